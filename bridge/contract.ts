@@ -251,17 +251,17 @@ type CallName = {
 type NoticeName = Exclude<ContractName, CallName>;
 type MethodName<Name extends string> = Name extends `${string}-${string}` ? never : Name;
 
-/** Operations that the bridge itself answers in the page. */
-type PageOperation = 'getPathForFile';
-
 /**
  * What the host's services register, by raw name. An operation that is absent fails in the page as
  * an unknown one does.
  */
 export type HostOperations = {
-  [Name in Exclude<CallName, PageOperation> as RawName<Name>]?: (
+  [Name in Exclude<CallName, 'getPathForFile'> as RawName<Name>]?: (
     ...parameters: Parameters<Call<Name>>
   ) => ReturnType<Call<Name>> | Promise<ReturnType<Call<Name>>>;
+} & {
+  /** A File can't travel: the page script keeps it for the host under a token. */
+  'get-path-for-file'?: (token: number) => Promise<string>;
 };
 
 /** The payload of each notice, by raw name. */

@@ -28,13 +28,7 @@ export interface SaveDialog extends FolderDialog {
 
 /** Commands that Chromium itself carries out on the focused element. */
 export type EditCommand =
-  | 'undo'
-  | 'redo'
-  | 'cut'
-  | 'copy'
-  | 'paste'
-  | 'pasteAndMatchStyle'
-  | 'selectAll';
+  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pasteAndMatchStyle' | 'selectAll';
 
 export interface MenuItem {
   /** Given back to the host when the item is chosen. */
@@ -69,6 +63,8 @@ export interface DrawnLayer {
   /** The chosen file, or null when cancelled. An existing file is only given after a question. */
   chooseSavePath(dialog: SaveDialog): Promise<string | null>;
   setMenu(layout: MenuLayout): void;
+  /** Shows the menu bar, or hides it; for the page's top frame only. */
+  toggleMenuBar(): void;
 }
 
 export interface FolderListing {
@@ -76,8 +72,14 @@ export interface FolderListing {
   /** Null at the top. */
   parent: string | null;
   entries: { name: string; path: string; isFolder: boolean }[];
-  /** Home, desktop, documents and the roots of the drives, those that exist. */
+  /** Home, desktop, documents, downloads and the roots of the drives, those that exist. */
   places: { name: string; path: string }[];
+}
+
+export interface SaveTarget {
+  path: string;
+  /** What stands there already; null when the place is free. */
+  taken: 'file' | 'folder' | null;
 }
 
 export interface DrawnLayerHost {
@@ -89,4 +91,8 @@ export interface DrawnLayerHost {
   openLink(address: string): void;
   listFolder(path?: string): Promise<FolderListing>;
   makeFolder(parent: string, name: string): Promise<string>;
+  /** Hidden files are not listed, so only the host knows whether a name is free. */
+  findSaveTarget(folder: string, name: string): Promise<SaveTarget>;
+  /** The menu bar was asked for inside a frame of the page: only the top frame can draw it. */
+  toggleMenuBar(): void;
 }

@@ -1,0 +1,33 @@
+/** The record of a user who has never signed in on this machine. */
+const FIRST_RECORD = {
+  state: {
+    token: null,
+    username: null,
+    email: null,
+    user_id: null,
+    appearance: 'light',
+    language: 'system',
+    isFirstLaunch: true,
+    modelType: 'cloud',
+    cloud_model_type: 'gpt-5.4',
+    initState: 'carousel',
+    share_token: null,
+    workerListData: {},
+  },
+  version: 0,
+};
+
+/**
+ * Makes the page begin with its installation screen. Everything else in the saved record stays. Must
+ * run before the page's store reads it.
+ */
+export function prepareInstallationScreen(storage: Pick<Storage, 'getItem' | 'setItem'>): void {
+  try {
+    const saved = storage.getItem('auth-storage');
+    const record = saved ? JSON.parse(saved) : FIRST_RECORD;
+    record.state.initState = 'carousel';
+    storage.setItem('auth-storage', JSON.stringify(record));
+  } catch (error) {
+    console.error('Could not prepare the installation screen', error);
+  }
+}

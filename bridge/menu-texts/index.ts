@@ -1,0 +1,41 @@
+import { nativeMenu as english } from './en-US.ts';
+
+const NATIVE_MENU_LOCALES = [
+  'en-US',
+  'zh-Hans',
+  'zh-Hant',
+  'de',
+  'ko',
+  'ja',
+  'fr',
+  'ru',
+  'it',
+  'ar',
+  'es',
+] as const;
+
+export type LocaleCode = (typeof NATIVE_MENU_LOCALES)[number];
+export type MenuTexts = typeof english;
+export type MenuLabel = keyof MenuTexts;
+
+const texts: Partial<Record<LocaleCode, MenuTexts>> = {
+  'en-US': english,
+};
+
+export function menuTexts(locale: LocaleCode): MenuTexts {
+  return texts[locale] ?? english;
+}
+
+export function isNativeMenuLocale(code: string): code is LocaleCode {
+  return NATIVE_MENU_LOCALES.some((locale) => locale === code);
+}
+
+/** The menu's locale for a language tag of browser or system; null when there is none. */
+export function toNativeMenuLocale(language: unknown): LocaleCode | null {
+  if (typeof language !== 'string') return null;
+  const tag = language.trim().replaceAll('_', '-').toLowerCase();
+  if (tag.startsWith('zh')) return /hant|tw|hk|mo/.test(tag) ? 'zh-Hant' : 'zh-Hans';
+  if (tag.startsWith('en')) return 'en-US';
+  const [base = ''] = tag.split('-');
+  return isNativeMenuLocale(base) ? base : null;
+}

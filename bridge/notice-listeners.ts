@@ -1,0 +1,60 @@
+type Listener = (...payload: unknown[]) => void;
+
+interface Registration {
+  listener: Listener;
+  clearable: boolean;
+  /** What the caller knows the listener by, when it isn't the listener itself. */
+  handler: unknown;
+}
+
+/** The page's listeners to the host's notices, in the order in which they were added. */
+export class NoticeListeners {
+  private readonly registrations = new Map<string, Registration[]>();
+  private readonly onChange: (count: (name: string) => number) => void;
+
+  constructor(onChange: (count: (name: string) => number) => void) {
+    this.onChange = onChange;
+  }
+
+  add(
+    name: string,
+    listener: Listener,
+    { clearable = false, handler = listener }: { clearable?: boolean; handler?: unknown } = {},
+  ): () => void {
+    const registration = { listener, clearable, handler };
+    this.set(name, [...this.of(name), registration]);
+    return () => this.keep(name, (other) => other !== registration);
+  }
+
+  remove(name: string, handler: unknown): void {
+    this.keep(name, (registration) => registration.handler !== handler);
+  }
+
+  clear(name: string): void {
+    this.keep(name, ({ clearable }) => !clearable);
+  }
+
+  emit(name: string, payload: unknown[]): void {
+    for (const { listener } of this.of(name)) {
+      try {
+        listener(...payload);
+      } catch (error) {
+        // One listener's fault must not keep a notice from the others.
+        reportError(error);
+      }
+    }
+  }
+
+  private of(name: string): Registration[] {
+    return this.registrations.get(name) ?? [];
+  }
+
+  private keep(name: string, isKept: (registration: Registration) => boolean): void {
+    this.set(name, this.of(name).filter(isKept));
+  }
+
+  private set(name: string, registrations: Registration[]): void {
+    this.registrations.set(name, registrations);
+    this.onChange((counted) => this.of(counted).length);
+  }
+}

@@ -1,0 +1,122 @@
+/**
+ * Runs in the page's top frame before the page's own scripts: gives it `desktopApi` and
+ * `desktopIpc`, shows that it is loading, and keeps its window from closing unasked.
+ */
+import { createAppCommandReceiver } from './app-command-receiver.ts';
+import type { AppCommand } from './app-commands.ts';
+import { contract, type DesktopApi, type DesktopIpc, rawName } from './contract.ts';
+import { prepareInstallationScreen } from './first-run.ts';
+import { showLoadingOverlay } from './loading-overlay.ts';
+import { NoticeListeners } from './notice-listeners.ts';
+import type { PageStart, ScriptCalls } from './shell-protocol.ts';
+import { decode, encode, HOST_BINDING, type HostMessage, PAGE_RECEIVER } from './wire.ts';
+
+type Globals = {
+  [HOST_BINDING]?: (text: string) => void;
+  [PAGE_RECEIVER]?: ((text: string) => void) & { takeFile(token: number): File | undefined };
+  /** Written by the host in front of this script. */
+  quelixStart: PageStart;
+  desktopApi: DesktopApi;
+  desktopIpc: DesktopIpc;
+  open: typeof window.open;
+};
+const page = globalThis as unknown as Globals;
+
+startBridge();
+
+function startBridge(): void {
+  const sendToHost = page[HOST_BINDING];
+  if (!sendToHost) return;
+  delete page[HOST_BINDING];
+  if (page.quelixStart.needsInstallation) prepareInstallationScreen(localStorage);
+
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const files = new Map<number, File>();
+  let lastId = 0;
+
+  function request(name: string, ...parameters: unknown[]): Promise<unknown> {
+    lastId += 1;
+    const id = lastId;
+    return new Promise((resolve, reject) => {
+      waiting.set(id, { resolve, reject });
+      sendToHost?.(encode({ id, name, parameters }));
+    });
+  }
+  function send(name: string, ...parameters: unknown[]): void {
+    sendToHost?.(encode({ name, parameters }));
+  }
+  function tellShell<Name extends keyof ScriptCalls>(
+    name: Name,
+    ...parameters: ScriptCalls[Name]
+  ): void {
+    send(name, ...parameters);
+  }
+  /** Only the host can see where a File lies; it takes the File itself to find out. */
+  async function getPathForFile(file: File): Promise<unknown> {
+    lastId += 1;
+    const token = lastId;
+    files.set(token, file);
+    return request('get-path-for-file', token).finally(() => files.delete(token));
+  }
+
+  const notices = new NoticeListeners((counts) =>
+    appCommands.listenersChanged(counts('close-request'), counts('app-command')),
+  );
+  const appCommands = createAppCommandReceiver({
+    epoch: crypto.randomUUID(),
+    call: tellShell,
+    emit: (commandId) => notices.emit('app-command', [commandId]),
+  });
+
+  function receive(text: string): void {
+    const message = decode(text) as HostMessage;
+    if ('notice' in message) {
+      if (message.notice === 'app-command') appCommands.receive(message.payload[0] as AppCommand);
+      else notices.emit(message.notice, message.payload);
+      return;
+    }
+    const call = waiting.get(message.answerTo);
+    waiting.delete(message.answerTo);
+    if ('error' in message) call?.reject(new Error(message.error));
+    else call?.resolve(message.value);
+  }
+  Object.defineProperty(page, PAGE_RECEIVER, {
+    value: Object.assign(receive, { takeFile: (token: number) => files.get(token) }),
+  });
+
+  const api: Record<string, unknown> = {
+    removeAllListeners: (name: string) => notices.clear(name),
+  };
+  for (const [name, entry] of Object.entries(contract)) {
+    if (name.includes('-')) continue;
+    const raw = rawName(name);
+    if (entry.kind === 'notice') {
+      api[name] = (listener: (...payload: unknown[]) => void) =>
+        notices.add(raw, listener, { clearable: entry.clearable });
+    } else {
+      const call = entry.kind === 'send' ? send : request;
+      api[name] = (...parameters: unknown[]) => call(raw, ...parameters);
+    }
+  }
+  api.getPathForFile = getPathForFile;
+  page.desktopApi = Object.freeze(api) as DesktopApi;
+
+  const ipc = {
+    invoke: (name: string, ...parameters: unknown[]) =>
+      name === 'get-path-for-file'
+        ? getPathForFile(parameters[0] as File)
+        : request(name, ...parameters),
+    on: (name: string, handler: (event: object, ...payload: unknown[]) => void) =>
+      void notices.add(name, (...payload) => handler({}, ...payload), { handler }),
+    off: (name: string, handler: unknown) => notices.remove(name, handler),
+  };
+  page.desktopIpc = Object.freeze(ipc) as unknown as DesktopIpc;
+
+  page.open = (address) => {
+    if (address) tellShell('window-asked-for', new URL(address, location.href).href);
+    return null;
+  };
+  // The host answers this veto: it asks the page's close listeners and closes the window itself.
+  addEventListener('beforeunload', (event) => event.preventDefault());
+  showLoadingOverlay(() => tellShell('page-painted'));
+}

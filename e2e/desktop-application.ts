@@ -1,0 +1,169 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { access, chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { test as base, chromium, expect, type Page } from '@playwright/test';
+
+const run = promisify(execFile);
+const HOST = join(import.meta.dirname, '../dist/host/main.js');
+
+/** One user's computer: a home folder, and the application in it as often as it is started. */
+export class DesktopApplication {
+  page!: Page;
+  output = '';
+  private process: ChildProcess | undefined;
+  private readonly home: string;
+  private readonly headless: boolean;
+
+  constructor(home: string, headless: boolean) {
+    this.home = home;
+    this.headless = headless;
+  }
+
+  get userData(): string {
+    return join(this.home, 'user-data');
+  }
+
+  private get env(): NodeJS.ProcessEnv {
+    return {
+      ...process.env,
+      HOME: this.home,
+      XDG_CONFIG_HOME: join(this.home, '.config'),
+      XDG_CACHE_HOME: join(this.home, '.cache'),
+      XDG_DATA_HOME: join(this.home, '.local/share'),
+      PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
+      QUELIX_USER_DATA: this.userData,
+      ...(this.headless && { QUELIX_TEST_HEADLESS: '1' }),
+    };
+  }
+
+  /** Starts the application and waits for its page. */
+  async start(...parameters: string[]): Promise<void> {
+    await rm(this.portFile, { force: true });
+    await this.startUnwatched({ QUELIX_TEST_DEBUGGABLE: '1' }, ...parameters);
+    await this.connect();
+  }
+
+  /** Waits until one application has ended and the next one shows its page. */
+  async restartBy(action: () => Promise<void>): Promise<void> {
+    await rm(this.portFile, { force: true });
+    await this.page.evaluate(action);
+    await this.ended();
+    await this.connect();
+  }
+
+  /** As users start it: nobody but the host can drive the window. */
+  async startUnwatched(env: NodeJS.ProcessEnv = {}, ...parameters: string[]): Promise<void> {
+    this.process = this.spawn(parameters, env);
+    await this.waitFor(() => this.output.includes('[WINDOW] Page painted'));
+  }
+
+  /** Chromium writes here how its window can be driven. */
+  private get portFile(): string {
+    return join(this.userData, 'profiles/window/DevToolsActivePort');
+  }
+
+  private async connect(): Promise<void> {
+    const { portFile } = this;
+    await this.waitFor(() =>
+      access(portFile).then(
+        () => true,
+        () => false,
+      ),
+    );
+    const [port] = (await readFile(portFile, 'utf8')).split('\n');
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const [page] = browser.contexts().flatMap((context) => context.pages());
+    if (!page) throw new Error('The application shows no page');
+    this.page = page;
+    // Without a listener the test runner would answer the window's veto itself.
+    page.on('dialog', () => {});
+  }
+
+  /** Runs the application to its end, as on a machine that lacks something. */
+  async startAndEnd(env: NodeJS.ProcessEnv, ...parameters: string[]) {
+    const child = this.spawn(parameters, env);
+    const [code] = await once(child, 'exit');
+    return { code: code as number, output: this.output };
+  }
+
+  private spawn(parameters: string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
+    const child = spawn(process.execPath, [HOST, ...parameters], {
+      env: { ...this.env, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    this.output = '';
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on('data', (text) => {
+        this.output += text;
+      });
+    }
+    return child;
+  }
+
+  /** A second start, as a click on the application's icon or on one of its links. */
+  async startAgain(...parameters: string[]): Promise<void> {
+    await run(process.execPath, [HOST, ...parameters], { env: this.env });
+  }
+
+  /** What the window's close button does. */
+  async clickClose(): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page);
+    // Never answered when the page is closed by it.
+    void session.send('Page.close').catch(() => {});
+  }
+
+  async ended(): Promise<number | null> {
+    const child = this.process;
+    if (child && child.exitCode === null) await once(child, 'exit');
+    return child?.exitCode ?? null;
+  }
+
+  async quit(): Promise<void> {
+    if (this.process?.exitCode !== null) return;
+    this.process.kill('SIGTERM');
+    await this.ended();
+  }
+
+  kill(): void {
+    this.process?.kill('SIGKILL');
+  }
+
+  /** The addresses that the system's browser was asked to open. */
+  async openedOutside(): Promise<string[]> {
+    const text = await readFile(join(this.home, 'opened'), 'utf8').catch(() => '');
+    return text.split('\n').filter(Boolean);
+  }
+
+  async prepareComputer(): Promise<void> {
+    const opener = join(this.home, 'bin/xdg-open');
+    await mkdir(join(this.home, 'bin'));
+    await writeFile(opener, `#!/bin/sh\necho "$1" >> "${join(this.home, 'opened')}"\n`);
+    await chmod(opener, 0o755);
+  }
+
+  /** Processes that still use the window's profile. */
+  async processesLeft(): Promise<string[]> {
+    const { stdout } = await run('ps', ['-eo', 'args']);
+    return stdout.split('\n').filter((line) => line.includes(this.userData));
+  }
+
+  private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
+    await expect.poll(condition, { message: this.output, timeout: 20_000 }).toBe(true);
+  }
+}
+
+export const test = base.extend<{ quelix: DesktopApplication }>({
+  quelix: async ({ headless }, use) => {
+    const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
+    const application = new DesktopApplication(home, headless ?? false);
+    await application.prepareComputer();
+    await use(application);
+    await application.quit();
+    await rm(home, { recursive: true, force: true, maxRetries: 5 });
+  },
+});
+
+export { expect } from '@playwright/test';

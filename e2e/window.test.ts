@@ -1,0 +1,182 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from './desktop-application.ts';
+
+test('what the page stores is there after a restart', async ({ quelix }) => {
+  await quelix.start();
+  await expect(quelix.page.getByText(/^Version \d/)).toBeVisible();
+  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+  await quelix.page.evaluate(async () => {
+    localStorage.setItem('theme', 'claw');
+    await new Promise((resolve) => {
+      indexedDB.open('projects').onsuccess = resolve;
+    });
+  });
+  await quelix.quit();
+  expect(await quelix.processesLeft()).toEqual([]);
+
+  await quelix.start();
+  const stored = await quelix.page.evaluate(async () => [
+    localStorage.getItem('theme'),
+    (await indexedDB.databases()).map(({ name }) => name),
+  ]);
+  expect(stored).toEqual(['claw', ['projects']]);
+});
+
+test('a page that listens decides whether the window closes', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.page.evaluate(() => {
+    const { desktopApi } = window;
+    desktopApi.onAppCommand(() => {});
+    desktopApi.onCloseRequest(({ intent }) => {
+      const asked = Number(document.title) + 1 || 1;
+      document.title = String(asked);
+      const action = asked === 1 ? 'cancel' : 'confirm';
+      desktopApi.respondToCloseRequest({ intent, action });
+    });
+  });
+  await quelix.clickClose();
+  await expect(quelix.page).toHaveTitle('1');
+  await quelix.clickClose();
+  expect(await quelix.ended(), quelix.output).toBe(0);
+  expect(await quelix.processesLeft()).toEqual([]);
+});
+
+test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.page.evaluate(() => {
+    window.desktopApi.onAppCommand(() => {});
+    window.desktopApi.onCloseRequest(() => {});
+  });
+  const clicked = Date.now();
+  await quelix.clickClose();
+  await quelix.ended();
+  expect(Date.now() - clicked).toBeGreaterThan(4900);
+});
+
+test('a second start brings its link to the window that is open', async ({ quelix }) => {
+  await quelix.start();
+  const token = quelix.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.desktopIpc.on('share-token', (_event, text) => resolve(text));
+        window.desktopApi.onAppCommand(() => {});
+        window.desktopApi.onCloseRequest(() => {});
+      }),
+  );
+  await quelix.startAgain('quelix://share?share_token=abc__1-2');
+  expect(await token).toBe('abc__1-2');
+});
+
+test('only the page itself can call the host', async ({ quelix }) => {
+  await quelix.start();
+  const answers = await quelix.page.evaluate(async () => {
+    const frame = document.createElement('iframe');
+    document.body.append(frame);
+    const inside = frame.contentWindow as Window & {
+      quelixHostCall?: (text: string) => void;
+      quelixReceive?: (text: string) => void;
+    };
+    const answer = new Promise((resolve) => {
+      inside.quelixReceive = resolve;
+    });
+    inside.quelixHostCall?.('{"id":1,"name":"get-app-version","parameters":[]}');
+    return [
+      typeof inside.desktopApi,
+      await answer,
+      await (window.desktopIpc.invoke as (name: string) => Promise<unknown>)('format-disk').catch(
+        (error) => error.message,
+      ),
+    ];
+  });
+  expect(answers).toEqual([
+    'undefined',
+    '{"answerTo":1,"error":"This operation is restricted to the main renderer"}',
+    'Unknown host operation: format-disk',
+  ]);
+});
+
+test('addresses outside never load in the window', async ({ quelix }) => {
+  await quelix.start();
+  const { page } = quelix;
+  const home = page.url();
+  await page.evaluate(() => {
+    location.href = 'https://example.com/by-script';
+  });
+  await expect.poll(() => quelix.openedOutside()).toEqual(['https://example.com/by-script']);
+  await page.evaluate(() => {
+    location.href = 'http://localhost:5001/';
+  });
+  await page.evaluate(() => {
+    document.body.innerHTML = '<a href="https://example.com/by-click" target="_blank">Go</a>';
+  });
+  await page.getByText('Go').click();
+  await page.evaluate(() => window.open('https://example.com/by-window'));
+  await expect
+    .poll(() => quelix.openedOutside())
+    .toEqual([
+      'https://example.com/by-script',
+      'https://example.com/by-click',
+      'https://example.com/by-window',
+    ]);
+  expect(page.url()).toBe(home);
+  expect(page.context().pages()).toHaveLength(1);
+});
+
+test('the page can start the application anew', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.restartBy(() => window.desktopApi.restartApp());
+  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+  await quelix.page.evaluate(() => window.desktopApi.closeWindow());
+  await expect.poll(() => quelix.processesLeft()).toEqual([]);
+});
+
+test('a page whose process dies comes back', async ({ quelix }) => {
+  await quelix.start();
+  const session = await quelix.page.context().newCDPSession(quelix.page);
+  void session.send('Page.crash').catch(() => {});
+  await expect.poll(() => quelix.output.match(/Page painted/g)?.length).toBe(2);
+});
+
+test('the host takes everything with it when it is killed', async ({ quelix }) => {
+  await quelix.startUnwatched();
+  quelix.kill();
+  await expect.poll(() => quelix.processesLeft()).toEqual([]);
+  await quelix.start();
+  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+});
+
+test('the window comes back where it was', async ({ quelix, headless }) => {
+  test.skip(headless === true, 'needs a window manager');
+  await mkdir(quelix.userData);
+  const file = join(quelix.userData, 'window-state.json');
+  await writeFile(file, '{"x": 1');
+  await quelix.start();
+  const session = await quelix.page.context().newCDPSession(quelix.page);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const bounds = { left: 90, top: 70, width: 1000, height: 720 };
+  await session.send('Browser.setWindowBounds', { windowId, bounds });
+  await quelix.quit();
+
+  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ width: 1000, height: 720 });
+  await quelix.start();
+  const again = await quelix.page.context().newCDPSession(quelix.page);
+  expect((await again.send('Browser.getWindowForTarget')).bounds).toMatchObject(bounds);
+});
+
+test('what is missing is told in one sentence', async ({ quelix }) => {
+  const file = join(quelix.userData, '..', 'file');
+  await writeFile(file, '');
+  const cases: [NodeJS.ProcessEnv, RegExp][] = [
+    [{ DISPLAY: '', WAYLAND_DISPLAY: '', QUELIX_TEST_HEADLESS: '' }, /needs a display/],
+    [{ DISPLAY: ':987', WAYLAND_DISPLAY: '', QUELIX_TEST_HEADLESS: '' }, /could not be started/],
+    [{ QUELIX_BROWSER: '/nowhere/chromium' }, /QUELIX_BROWSER/],
+    [{ QUELIX_USER_DATA: join(file, 'below') }, /can't/],
+  ];
+  for (const [env, sentence] of cases) {
+    const { code, output } = await quelix.startAndEnd(env);
+    expect(output).toMatch(sentence);
+    expect(output.trim().split('\n')).toHaveLength(1);
+    expect(code).toBe(1);
+  }
+});

@@ -1,0 +1,94 @@
+import { type Browser, type CDPSession, launch } from 'puppeteer-core';
+import { DesktopError } from './desktop-error.ts';
+
+export interface LaunchOptions {
+  browser: string;
+  profileFolder: string;
+  title: string;
+  bounds: { x?: number; y?: number; width: number; height: number; maximized: boolean };
+  /** Without a window, for tests on machines without a display. */
+  headless?: boolean;
+  /** Opens a debugging port beside the private pipe, for tests only. */
+  debuggable?: boolean;
+}
+
+/** Starts Chromium with one window without browser controls, driven over a pipe that nobody else has. */
+export async function launchBrowser(
+  options: LaunchOptions,
+): Promise<{ browser: Browser; session: CDPSession; targetId: string }> {
+  if (!options.headless && !hasDisplay()) {
+    throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
+  }
+  let browser: Browser;
+  try {
+    browser = await launch({
+      executablePath: options.browser,
+      headless: false,
+      pipe: true,
+      defaultViewport: null,
+      waitForInitialPage: false,
+      ignoreDefaultArgs: true,
+      args: commandLine(options),
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    });
+  } catch (error) {
+    throw new DesktopError(`The browser could not be started (${options.browser}).`, {
+      cause: error,
+    });
+  }
+  const target = await browser.waitForTarget((candidate) => candidate.type() === 'page');
+  const session = await target.createCDPSession();
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  // On macOS, and without a display, a browser outlives its last window.
+  browser.on('targetdestroyed', (gone) => {
+    if (gone === target) browser.close().catch(() => {});
+  });
+  return { browser, session, targetId: targetInfo.targetId };
+}
+
+function hasDisplay(): boolean {
+  if (process.platform !== 'linux') return true;
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
+function commandLine({ bounds, ...options }: LaunchOptions): string[] {
+  // The first document has the window's title and follows light and dark, so that nothing flashes.
+  const firstPage = `data:text/html,<meta name=color-scheme content="light dark"><title>${options.title}</title>`;
+  const lines = [
+    options.headless ? '--headless' : `--app=${firstPage}`,
+    `--user-data-dir=${options.profileFolder}`,
+    `--class=${options.title}`,
+    `--window-size=${bounds.width},${bounds.height}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-background-networking',
+    '--disable-breakpad',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-extensions',
+    '--disable-quic',
+    '--disable-search-engine-choice-screen',
+    '--disable-sync',
+    // Runs go on while the window is covered or minimised.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    // The page talks to the services on this machine's loopback address.
+    '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints',
+    // The profile holds no password; without these the system would ask for its keyring's.
+    '--password-store=basic',
+    '--use-mock-keychain',
+  ];
+  if (bounds.x !== undefined && bounds.y !== undefined) {
+    lines.push(`--window-position=${bounds.x},${bounds.y}`);
+  }
+  if (bounds.maximized) lines.push('--start-maximized');
+  if (options.debuggable) lines.push('--remote-debugging-port=0');
+  // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
+  if (process.getuid?.() === 0) lines.push('--no-sandbox', '--test-type');
+  if (options.headless) lines.push(firstPage);
+  return lines;
+}

@@ -1,0 +1,112 @@
+import type { DrawnLayerHost, FolderDialog, SaveDialog } from './contract.ts';
+import { Dialog } from './dialog.ts';
+import { element } from './element.ts';
+import { FolderView } from './folder-view.ts';
+import { ask } from './question.ts';
+import type { Stage } from './stage.ts';
+import { texts } from './texts.ts';
+
+export function chooseFolder(
+  stage: Stage,
+  host: DrawnLayerHost,
+  { title, action, startIn }: FolderDialog,
+): Promise<string | null> {
+  const dialog = new Dialog<string | null>(stage, 'folders', title, null);
+  const chosen = element('output', {});
+
+  async function choose() {
+    if (!(await view.finishTyping())) return;
+    const path = view.selected?.path ?? view.listing?.path;
+    if (path) dialog.close(path);
+  }
+  const view: FolderView = new FolderView(dialog, host, {
+    showFiles: false,
+    onChoose: choose,
+    onSelect: (entry) => {
+      chosen.textContent = entry?.path ?? view.listing?.path ?? '';
+    },
+  });
+
+  dialog.form.append(
+    element('div', { class: 'name' }, element('span', {}, texts.folder), chosen),
+    actions(dialog, host.platform, view.newFolder, action, choose),
+  );
+  const answer = dialog.open();
+  view.focus();
+  void view.start(startIn);
+  return answer;
+}
+
+export function chooseSavePath(
+  stage: Stage,
+  host: DrawnLayerHost,
+  { title, action, startIn, fileName }: SaveDialog,
+): Promise<string | null> {
+  const dialog = new Dialog<string | null>(stage, 'folders', title, null);
+  const name = element('input', { id: 'name', spellcheck: 'false' });
+  name.value = fileName;
+
+  async function choose() {
+    if (!(await view.finishTyping()) || !view.listing) return;
+    try {
+      const target = await host.findSaveTarget(view.listing.path, name.value.trim());
+      if (target.taken === 'folder') {
+        name.value = fileName;
+        await view.open(target.path);
+      } else if (target.taken === null || (await mayReplace(name.value.trim()))) {
+        dialog.close(target.path);
+      }
+    } catch (error) {
+      view.tell(error);
+    }
+  }
+  async function mayReplace(file: string) {
+    const answer = await ask(stage, host.platform, {
+      title: texts.replaceTitle,
+      message: texts.replaceMessage(file),
+      detail: texts.replaceDetail,
+      buttons: [texts.replace, texts.cancel],
+      defaultButton: 1,
+    });
+    return answer === 0;
+  }
+  const view: FolderView = new FolderView(dialog, host, {
+    showFiles: true,
+    onChoose: choose,
+    onSelect: (entry) => {
+      if (entry && !entry.isFolder) name.value = entry.name;
+    },
+  });
+  name.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    void choose();
+  });
+
+  dialog.form.append(
+    element('div', { class: 'name' }, element('label', { for: 'name' }, texts.name), name),
+    actions(dialog, host.platform, view.newFolder, action, choose),
+  );
+  const answer = dialog.open();
+  name.focus();
+  // The ending usually stays.
+  const ending = fileName.lastIndexOf('.');
+  name.setSelectionRange(0, ending > 0 ? ending : fileName.length);
+  void view.start(startIn);
+  return answer;
+}
+
+function actions(
+  dialog: Dialog<string | null>,
+  platform: NodeJS.Platform,
+  newFolder: HTMLButtonElement,
+  action: string,
+  choose: () => Promise<void>,
+): HTMLElement {
+  const buttons = [
+    dialog.button(texts.cancel, () => dialog.close(null)),
+    dialog.button(action, () => void choose(), { class: 'standard' }),
+  ];
+  if (platform === 'win32') buttons.reverse();
+  return element('div', { class: 'actions' }, newFolder, ...buttons);
+}

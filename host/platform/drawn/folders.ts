@@ -1,0 +1,94 @@
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { DesktopError } from '../desktop-error.ts';
+import type { FolderListing, SaveTarget } from './contract.ts';
+import { listPlaces } from './places.ts';
+import { texts } from './texts.ts';
+
+/** What the folder dialogs show: folders first, hidden entries left out. Without a path, the home folder. */
+export async function listFolder(wanted = '~'): Promise<FolderListing> {
+  const path = resolve(homedir(), wanted.replace(/^~(?=$|[/\\])/, homedir()));
+  const [entries, places] = await Promise.all([readEntries(path), listPlaces()]);
+  const parent = dirname(path);
+  return { path, parent: parent === path ? null : parent, entries, places };
+}
+
+async function readEntries(folder: string): Promise<FolderListing['entries']> {
+  const found = await readdir(folder, { withFileTypes: true }).catch((error: unknown) => {
+    throw new DesktopError(whyNotOpened(folder, error));
+  });
+  const entries = await Promise.all(
+    found
+      .filter(({ name }) => !isHidden(name))
+      .map(async (entry) => {
+        const path = join(folder, entry.name);
+        const isFolder = entry.isSymbolicLink() ? await leadsToFolder(path) : entry.isDirectory();
+        return { name: entry.name, path, isFolder };
+      }),
+  );
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  return entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || compare(a.name, b.name));
+}
+
+export async function makeFolder(parent: string, name: string): Promise<string> {
+  const path = join(parent, checkedName(name));
+  try {
+    await mkdir(path);
+    return path;
+  } catch (error) {
+    const reasons: Record<string, string> = {
+      EEXIST: texts.nameTaken(name),
+      EACCES: texts.notWritable(name),
+      EPERM: texts.notWritable(name),
+      EROFS: texts.notWritable(name),
+    };
+    throw new DesktopError(reasons[codeOf(error)] ?? texts.notMade(name));
+  }
+}
+
+export async function findSaveTarget(folder: string, name: string): Promise<SaveTarget> {
+  const path = join(folder, checkedName(name));
+  try {
+    return { path, taken: (await stat(path)).isDirectory() ? 'folder' : 'file' };
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT') return { path, taken: null };
+    throw new DesktopError(whyNotOpened(path, error));
+  }
+}
+
+const leadsToFolder = (path: string) =>
+  stat(path).then(
+    (target) => target.isDirectory(),
+    () => false,
+  );
+
+function isHidden(name: string): boolean {
+  if (name.startsWith('.')) return true;
+  // The mark that hides a file on Windows can't be read from here; these are always there.
+  return process.platform === 'win32' && /^(\$|ntuser\.|desktop\.ini$|System Volume)/i.test(name);
+}
+
+/** One name, never a path: a separator would lead out of the folder that the user sees. */
+function checkedName(name: string): string {
+  const isBad =
+    process.platform === 'win32'
+      ? /[<>:"/\\|?*]|[. ]$/.test(name)
+      : name.includes('/') || name === '.' || name === '..';
+  if (isBad || name === '' || name.includes('\0')) throw new DesktopError(texts.badName(name));
+  return name;
+}
+
+function whyNotOpened(path: string, error: unknown): string {
+  const reasons: Record<string, (path: string) => string> = {
+    ENOENT: texts.missing,
+    ENOTDIR: texts.notFolder,
+    EACCES: texts.notAllowed,
+    EPERM: texts.notAllowed,
+  };
+  return (reasons[codeOf(error)] ?? texts.unreadable)(path);
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : '';
+}

@@ -1,0 +1,82 @@
+import type { DrawnLayerHost, MenuLayout } from './contract.ts';
+import { isBrowserKey, matchesKeys } from './key-combinations.ts';
+import type { Menus } from './menus.ts';
+import { afterPage } from './page-turn.ts';
+import type { Stage } from './stage.ts';
+
+interface KeyboardOptions {
+  stage: Stage;
+  menus: Menus;
+  host: DrawnLayerHost;
+  /** Undefined until the host has given it: no key does anything before. */
+  layout(): MenuLayout | undefined;
+  toggleMenuBar(): void;
+}
+
+export function watchKeyboard(options: KeyboardOptions): void {
+  const { stage, menus, host, layout, toggleMenuBar } = options;
+  /** Alt is down and nothing else happened since. */
+  let altAlone = false;
+
+  function boundItem(event: KeyboardEvent, { menus, hiddenItems }: MenuLayout) {
+    return [...menus.flatMap(({ items }) => items), ...hiddenItems].find(
+      // Chromium does the edit commands itself.
+      ({ keys, bindsKeys, edit }) =>
+        keys && bindsKeys !== false && !edit && matchesKeys(event, keys, host.platform),
+    );
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const current = layout();
+    if (!current || !event.isTrusted) return;
+    altAlone = isAltAlone(event) && !event.repeat && !stage.isModal;
+
+    if (stage.isModal) {
+      if (isMenuKey(event) || isBrowserKey(event, host.platform)) event.preventDefault();
+      stage.takeKey(event);
+    } else if (menus.isOpen) {
+      event.stopImmediatePropagation();
+      if (event.key === 'Alt') return;
+      event.preventDefault();
+      menus.onKey(event);
+    } else if (!event.isComposing) {
+      const item = boundItem(event, current);
+      if (!item) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (!event.repeat) host.chooseMenuItem(item.id);
+    }
+  }
+
+  function onKeyUp(event: KeyboardEvent) {
+    if (stage.isModal || menus.isOpen) event.stopImmediatePropagation();
+    if (event.key !== 'Alt' || !altAlone) return;
+    altAlone = false;
+    event.preventDefault();
+    toggleMenuBar();
+  }
+
+  const forgetAlt = () => {
+    altAlone = false;
+  };
+  window.addEventListener('keydown', onKeyDown, true);
+  window.addEventListener('keyup', onKeyUp, true);
+  window.addEventListener('blur', forgetAlt);
+  window.addEventListener('mousedown', forgetAlt, true);
+
+  // A terminal in the page has its own use for F10, and the page for some of the browser's keys.
+  afterPage(
+    'keydown',
+    (event) => layout() !== undefined && (isMenuKey(event) || isBrowserKey(event, host.platform)),
+    (event) => {
+      event.preventDefault();
+      if (isMenuKey(event) && !event.repeat) toggleMenuBar();
+    },
+  );
+}
+
+const hasModifier = (event: KeyboardEvent) =>
+  event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
+const isMenuKey = (event: KeyboardEvent) => event.key === 'F10' && !hasModifier(event);
+const isAltAlone = (event: KeyboardEvent) =>
+  event.key === 'Alt' && !event.ctrlKey && !event.metaKey && !event.shiftKey;

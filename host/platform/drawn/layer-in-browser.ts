@@ -1,0 +1,116 @@
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core';
+import type { DrawnLayerHost, MenuLayout } from './contract.ts';
+import { connectDrawnLayer, type DrawnLayerLink, fileOperations } from './host-side.ts';
+import { REQUEST_BINDING } from './wire.ts';
+
+const browserPath = () => process.env.QUELIX_BROWSER ?? '/usr/bin/chromium';
+const WORLD = 'layer';
+const ORIGIN = 'https://quelix.app.internal';
+
+/** The layer as the host puts it into a page, with a record of what it asked of the host. */
+export interface LayerPage {
+  page: Page;
+  layer: DrawnLayerLink;
+  /** For example ["chooseMenuItem", "new-project"]. */
+  told: string[][];
+}
+
+export function startBrowser(): Promise<Browser> {
+  return launch({
+    executablePath: browserPath(),
+    pipe: true,
+    args: [
+      ...['--disable-quic', '--disable-background-networking', '--disable-component-update'],
+      ...['--disable-sync', '--no-first-run'],
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+  });
+}
+
+export async function bundleLayer(): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [fileURLToPath(new URL('./layer.ts', import.meta.url))],
+    bundle: true,
+    minify: true,
+    write: false,
+    format: 'iife',
+    target: 'es2023',
+  });
+  return outputFiles[0]?.text ?? '';
+}
+
+/** Opens a page whose files are given by their path; "/" is the page itself. */
+export async function openLayerPage(
+  browser: Browser,
+  script: string,
+  files: Record<string, string>,
+  { menu, platform = 'linux' }: { menu: MenuLayout; platform?: NodeJS.Platform },
+): Promise<LayerPage> {
+  const page = await browser.newPage();
+  await page.setRequestInterception(true);
+  page.on('request', (request) => {
+    const { origin, pathname } = new URL(request.url());
+    const body = origin === ORIGIN ? files[pathname] : undefined;
+    void (body === undefined
+      ? request.abort()
+      : request.respond({ contentType: 'text/html; charset=utf-8', body }));
+  });
+
+  const told: string[][] = [];
+  const links = new Map<number, DrawnLayerLink>();
+  let top: DrawnLayerLink | undefined;
+  const host: DrawnLayerHost = {
+    ...fileOperations,
+    platform,
+    chooseMenuItem: (id) => told.push(['chooseMenuItem', id]),
+    openLink: (address) => told.push(['openLink', address]),
+    toggleMenuBar: () => top?.toggleMenuBar(),
+    runEditCommand(command) {
+      told.push(['runEditCommand', command]);
+      void runEditCommand(session, command);
+    },
+  };
+
+  const session = await page.createCDPSession();
+  // The page's top frame has the same id.
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  session.on('Runtime.executionContextCreated', ({ context }) => {
+    if (context.name !== WORLD) return;
+    const link = connectDrawnLayer(
+      { evaluate: (expression) => evaluate(session, context.id, expression) },
+      host,
+    );
+    links.set(context.id, link);
+    if (context.auxData?.frameId === targetInfo.targetId) top = link;
+    link.setMenu(menu);
+  });
+  session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
+    links.get(executionContextId)?.receive(payload),
+  );
+  await session.send('Page.enable');
+  await session.send('Runtime.enable');
+  await session.send('Runtime.addBinding', { name: REQUEST_BINDING, executionContextName: WORLD });
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: WORLD });
+  await page.goto(`${ORIGIN}/`);
+  if (!top) throw new Error('The layer did not start');
+  return { page, layer: top, told };
+}
+
+async function evaluate(session: CDPSession, contextId: number, expression: string) {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression,
+    contextId,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
+  return result.value as unknown;
+}
+
+async function runEditCommand(session: CDPSession, command: string) {
+  const key = { key: 'Unidentified', commands: [command] };
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+}

@@ -1,0 +1,93 @@
+import type { DrawnLayerHost, MenuLayout } from './contract.ts';
+import { chooseFolder, chooseSavePath } from './folder-dialogs.ts';
+import { watchKeyboard } from './keyboard.ts';
+import { watchLinks } from './links.ts';
+import { Menus } from './menus.ts';
+import { afterPage } from './page-turn.ts';
+import { ask } from './question.ts';
+import { Stage } from './stage.ts';
+import {
+  type HostCalls,
+  LAYER_GLOBAL,
+  type LayerEndpoint,
+  type LayerRequest,
+  REQUEST_BINDING,
+} from './wire.ts';
+
+function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
+  const waiting = new Map<number, (ok: boolean, value: unknown) => void>();
+  let lastId = 0;
+
+  function request<Answer>(name: keyof HostCalls, ...parameters: unknown[]) {
+    const id = ++lastId;
+    return new Promise<Answer>((resolve, reject) => {
+      waiting.set(id, (ok, value) =>
+        ok ? resolve(value as Answer) : reject(new Error(String(value))),
+      );
+      send({ id, name, parameters });
+    });
+  }
+
+  const host: DrawnLayerHost = {
+    platform: 'linux',
+    chooseMenuItem: (id) => send({ name: 'chooseMenuItem', parameters: [id] }),
+    runEditCommand: (command) => send({ name: 'runEditCommand', parameters: [command] }),
+    openLink: (address) => send({ name: 'openLink', parameters: [address] }),
+    toggleMenuBar: () => send({ name: 'toggleMenuBar', parameters: [] }),
+    listFolder: (path = '~') => request('listFolder', path),
+    makeFolder: (parent, name) => request('makeFolder', parent, name),
+    findSaveTarget: (folder, name) => request('findSaveTarget', folder, name),
+  };
+  const inFrame = window.parent !== window;
+  const stage = new Stage();
+  const menus = new Menus(stage, host);
+  let layout: MenuLayout | undefined;
+
+  function toggleMenuBar() {
+    if (menus.isOpen) menus.close();
+    else if (inFrame) {
+      // The bar takes the focus to get the keys; coming back, it finds the frame but not the element.
+      const focused = document.activeElement as HTMLElement | null;
+      window.addEventListener('focus', () => focused?.focus(), { once: true });
+      host.toggleMenuBar();
+    } else if (layout && !stage.isModal) menus.openBar(layout.menus);
+  }
+
+  watchLinks(inFrame, host.openLink);
+  watchKeyboard({ stage, menus, host, layout: () => layout, toggleMenuBar });
+  afterPage(
+    'contextmenu',
+    () => true,
+    (event) => {
+      event.preventDefault();
+      if (layout) menus.openAt(event.clientX, event.clientY, layout.contextMenu);
+    },
+  );
+
+  return {
+    start({ platform, menu }) {
+      menus.close();
+      host.platform = platform;
+      layout = menu;
+    },
+    settle(id, ok, value) {
+      waiting.get(id)?.(ok, value);
+      waiting.delete(id);
+    },
+    toggleMenuBar,
+    ask: (question) => beforeDialog(() => ask(stage, host.platform, question)),
+    chooseFolder: (dialog) => beforeDialog(() => chooseFolder(stage, host, dialog)),
+    chooseSavePath: (dialog) => beforeDialog(() => chooseSavePath(stage, host, dialog)),
+  };
+
+  function beforeDialog<Answer>(open: () => Answer): Answer {
+    menus.close();
+    return open();
+  }
+}
+
+const world = globalThis as unknown as Record<string, unknown>;
+world[LAYER_GLOBAL] = startDrawnLayer((request) => {
+  const send = world[REQUEST_BINDING] as (text: string) => void;
+  send(JSON.stringify(request));
+});

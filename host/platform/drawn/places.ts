@@ -1,0 +1,69 @@
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { homedir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { FolderListing } from './contract.ts';
+import { texts } from './texts.ts';
+
+type Place = FolderListing['places'][number];
+
+/** Where people look first: their own folders and the drives, those that exist. */
+export async function listPlaces(): Promise<Place[]> {
+  const home = homedir();
+  const [own, drives] = await Promise.all([ownFolders(home), listDrives()]);
+  const places = [{ name: texts.home, path: home }, ...own, ...drives];
+  const exist = await Promise.all(places.map(({ path }) => exists(path)));
+  return places.filter((_place, index) => exist[index]);
+}
+
+async function ownFolders(home: string): Promise<Place[]> {
+  // Linux desktops name these folders in the user's language and write down how.
+  const settings =
+    process.platform === 'linux'
+      ? await readFile(
+          join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs'),
+          'utf8',
+        ).catch(() => '')
+      : '';
+  const folders = [
+    { name: texts.desktop, key: 'DESKTOP', usual: 'Desktop' },
+    { name: texts.documents, key: 'DOCUMENTS', usual: 'Documents' },
+    { name: texts.downloads, key: 'DOWNLOAD', usual: 'Downloads' },
+  ];
+  return folders
+    .map(({ name, key, usual }) => {
+      const written = settings.match(new RegExp(`^XDG_${key}_DIR="(.*)"`, 'm'))?.[1];
+      return { name, path: join(written?.replace('$HOME', home) ?? join(home, usual), '.') };
+    })
+    .filter(({ path }) => path.replace(/\/$/, '') !== home);
+}
+
+async function listDrives(): Promise<Place[]> {
+  if (process.platform === 'win32') {
+    return [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => ({
+      name: `${letter}:`,
+      path: `${letter}:\\`,
+    }));
+  }
+  const { username } = userInfo();
+  const mountFolders =
+    process.platform === 'darwin' ? ['/Volumes'] : [`/media/${username}`, `/run/media/${username}`];
+  const mounted = await Promise.all(
+    mountFolders.map(async (folder) => {
+      const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+      return entries
+        .filter((entry) => entry.isDirectory())
+        .map(({ name }) => ({ name, path: join(folder, name) }));
+    }),
+  );
+  return [{ name: texts.computer, path: '/' }, ...mounted.flat()];
+}
+
+/** A lost network drive can take half a minute to say that it is gone. */
+function exists(path: string): Promise<boolean> {
+  const found = stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );
+  return Promise.race([found, delay(300, false, { ref: false })]);
+}

@@ -1,0 +1,41 @@
+import type { Question } from './contract.ts';
+import { Dialog } from './dialog.ts';
+import { element } from './element.ts';
+import type { Stage } from './stage.ts';
+
+export function ask(stage: Stage, platform: NodeJS.Platform, question: Question): Promise<number> {
+  const { title, message, detail, buttons } = question;
+  const standard = question.defaultButton ?? 0;
+  const dialog = new Dialog(
+    stage,
+    'question',
+    title,
+    question.cancelButton ?? Math.max(buttons.length - 1, 0),
+  );
+
+  dialog.form.append(element('p', {}, message));
+  if (detail) dialog.form.append(element('p', { class: 'detail' }, detail));
+  dialog.box.setAttribute('aria-description', [message, detail].join(' '));
+  dialog.box.setAttribute('role', 'alertdialog');
+
+  const choices = buttons.map((label, index) =>
+    dialog.button(
+      label,
+      () => dialog.close(index),
+      index === standard ? { class: 'standard', autofocus: '' } : {},
+    ),
+  );
+  // Windows puts the first choice first, the others put it last.
+  const row = element(
+    'div',
+    { class: 'actions' },
+    ...(platform === 'win32' ? choices : choices.toReversed()),
+  );
+  dialog.form.append(row);
+  dialog.box.addEventListener('keydown', (event) => {
+    // The focus can be on none of the buttons after a click beside them.
+    if (event.key === 'Enter' && !event.repeat && event.target === dialog.box)
+      dialog.close(standard);
+  });
+  return dialog.open();
+}

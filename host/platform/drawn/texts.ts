@@ -1,0 +1,33 @@
+/** Everything that the drawn dialogs say by themselves; titles and buttons come from the caller. */
+export const texts = {
+  cancel: 'Cancel',
+  parentFolder: 'Parent folder',
+  path: 'Path',
+  places: 'Places',
+  content: 'Folder content',
+  newFolder: 'New folder',
+  noFolders: 'No folders in here',
+  emptyFolder: 'This folder is empty',
+  folder: 'Folder',
+  name: 'Name',
+  replaceTitle: 'Replace file?',
+  replaceMessage: (name: string) => `“${name}” already exists in this folder.`,
+  replaceDetail: 'Replacing it overwrites what it contains now.',
+  replace: 'Replace',
+  menuBar: 'Menu bar',
+
+  home: 'Home',
+  desktop: 'Desktop',
+  documents: 'Documents',
+  downloads: 'Downloads',
+  computer: 'Computer',
+
+  missing: (path: string) => `“${path}” doesn’t exist.`,
+  notFolder: (path: string) => `“${path}” isn’t a folder.`,
+  notAllowed: (path: string) => `You don’t have permission to open “${path}”.`,
+  unreadable: (path: string) => `“${path}” can’t be opened.`,
+  badName: (name: string) => `“${name}” can’t be used as a name.`,
+  nameTaken: (name: string) => `“${name}” already exists.`,
+  notWritable: (name: string) => `You don’t have permission to make “${name}” here.`,
+  notMade: (name: string) => `“${name}” can’t be made here.`,
+};

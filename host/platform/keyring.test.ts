@@ -1,0 +1,99 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+
+// A real keyring on a message bus of its own, which no keyring of the user can be reached through.
+const messageBus = 'dbus-run-session';
+const hasKeyring =
+  process.platform === 'linux' &&
+  [messageBus, 'gnome-keyring-daemon'].every(
+    (tool) => spawnSync(tool, ['--version']).error === undefined,
+  );
+
+const program = `
+  import { openSecretCipher } from './keyring.ts';
+  const [task, text] = process.argv.slice(2);
+  const cipher = await openSecretCipher();
+  console.log(cipher ? cipher[task](text) : 'no keyring');
+`;
+
+let built: string;
+let home: string;
+
+beforeAll(async () => {
+  // Inside the project, so that the keyring's library is found.
+  built = mkdtempSync(join(import.meta.dirname, '../../node_modules/.keyring-test-'));
+  await build({
+    stdin: { contents: program, resolveDir: import.meta.dirname },
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    outfile: join(built, 'program.mjs'),
+  });
+});
+afterAll(() => rmSync(built, { recursive: true }));
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'keyring-'));
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+const unlock = 'echo -n password | gnome-keyring-daemon --unlock --components=secrets >&2';
+
+/** Runs a script after `keyring` has started one; "$PROGRAM" seals and opens texts. */
+function run(keyring: string, script: string): string[] {
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...inherited } = process.env;
+  const env = {
+    ...inherited,
+    HOME: home,
+    XDG_DATA_HOME: join(home, 'data'),
+    XDG_RUNTIME_DIR: home,
+    PROGRAM: `${process.execPath} ${join(built, 'program.mjs')}`,
+  };
+  const output = execFileSync(
+    messageBus,
+    ['--', 'bash', '-c', `trap 'kill $(jobs -p) 2>/dev/null' EXIT\n${keyring}\n${script}`],
+    { env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] },
+  );
+  return output.trim().split('\n');
+}
+
+describe.skipIf(!hasKeyring)('the keyring', () => {
+  test('gives starts at the same time one key, and the next session the same', () => {
+    const sealed = run(unlock, 'for i in 1 2 3 4; do $PROGRAM encrypt "gehéim $i" & done; wait');
+    expect(new Set(sealed).size).toBe(4);
+    const opened = run(unlock, sealed.map((text) => `$PROGRAM decrypt ${text}`).join('\n'));
+    expect(opened.toSorted()).toEqual(['gehéim 1', 'gehéim 2', 'gehéim 3', 'gehéim 4']);
+  });
+
+  test('refuses a changed secret', () => {
+    const opened = run(
+      unlock,
+      `sealed=$($PROGRAM encrypt secret)
+       last=\${sealed: -3:1}; [ "$last" = A ] && other=B || other=A
+       $PROGRAM decrypt "\${sealed:0:-3}$other\${sealed: -2}" || echo refused`,
+    );
+    expect(opened).toEqual(['refused']);
+  });
+
+  test.each([
+    ['absent', ''],
+    ['locked', 'gnome-keyring-daemon --start --components=secrets >&2'],
+  ])('is not there while it is %s', (_state, keyring) => {
+    run(unlock, '$PROGRAM encrypt secret');
+    expect(run(keyring, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
+  });
+
+  test('does not count when it has no password and is a readable file', () => {
+    const folder = join(home, 'data', 'keyrings');
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'default'), 'login');
+    writeFileSync(join(folder, 'login.keyring'), '[keyring]\ndisplay-name=Login\n');
+    const start = 'gnome-keyring-daemon --start --components=secrets >&2';
+    expect(run(start, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
+  });
+});

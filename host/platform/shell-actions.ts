@@ -1,0 +1,196 @@
+import { spawn } from 'node:child_process';
+import { access, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { DesktopError } from './desktop-error.ts';
+
+// Every address given to another program is normalised and every path is absolute: neither can begin
+// with "-" and become an option there.
+
+/** Opens an address in the program that the system has for its scheme. */
+export async function openAddress(address: string): Promise<void> {
+  if (!URL.canParse(address)) throw new DesktopError('This is not an address that can be opened.');
+  // Some schemes keep these as they are, and Windows programs split their command line at them.
+  const safe = new URL(address).href.replace(/["\s]/g, encodeURIComponent);
+  try {
+    if (process.platform === 'win32') {
+      await run(windowsProgram('System32\\rundll32.exe'), ['url.dll,FileProtocolHandler', safe]);
+    } else {
+      await run(opener(), [safe]);
+    }
+  } catch (cause) {
+    // Without the address: it may carry a sign-in.
+    throw new DesktopError('The system found no program to open this address.', { cause });
+  }
+}
+
+/** Opens a file in the program that the system has for its type, a folder in the file manager. */
+export async function openPath(path: string): Promise<void> {
+  const place = await existing(path);
+  try {
+    if (process.platform === 'win32') await explore(`"${place}"`);
+    else await run(opener(), [place]);
+  } catch (cause) {
+    throw new DesktopError(`The system found no program to open "${place}".`, { cause });
+  }
+}
+
+export async function showInFolder(path: string): Promise<void> {
+  const place = await existing(path);
+  try {
+    if (process.platform === 'win32') return await explore(`/select,"${place}"`);
+    if (process.platform === 'darwin') return await run(opener(), ['-R', place]);
+    await run('dbus-send', [
+      '--session',
+      '--print-reply',
+      '--dest=org.freedesktop.FileManager1',
+      '/org/freedesktop/FileManager1',
+      'org.freedesktop.FileManager1.ShowItems',
+      // A comma would begin the next item.
+      `array:string:${pathToFileURL(place).href.replaceAll(',', '%2C')}`,
+      'string:',
+    ]);
+  } catch {
+    // No file manager that can select: the folder alone is better than nothing.
+    await openPath(dirname(place));
+  }
+}
+
+/**
+ * Makes `command`, followed by the address, what the system runs for addresses of this scheme. False
+ * where only an installed application can have one (macOS).
+ */
+export async function registerUrlScheme(scheme: string, command: string[]): Promise<boolean> {
+  if (process.platform === 'darwin') return false;
+  if (process.platform === 'win32') {
+    const key = `HKCU\\Software\\Classes\\${scheme}`;
+    const line = `${command.map(quoteForWindows).join(' ')} "%1"`;
+    const add = (...value: string[]) =>
+      run(windowsProgram('System32\\reg.exe'), ['add', ...value, '/f']);
+    await add(key, '/ve', '/d', `URL:${scheme}`);
+    await add(key, '/v', 'URL Protocol', '/d', '');
+    await add(`${key}\\shell\\open\\command`, '/ve', '/d', line);
+    return true;
+  }
+
+  const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
+  const name = `${scheme}-links.desktop`;
+  const file = join(data, 'applications', name);
+  const entry = `[Desktop Entry]
+Type=Application
+Name=Quelix
+Exec=${command.map(quoteForDesktopEntry).join(' ')} %u
+NoDisplay=true
+MimeType=x-scheme-handler/${scheme};
+`;
+  if ((await readFile(file, 'utf8').catch(() => null)) === entry) return true;
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, entry);
+  try {
+    await run('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`]);
+  } catch (error) {
+    // With the file in place the next start would take the work for done.
+    await rm(file, { force: true });
+    throw error;
+  }
+  return true;
+}
+
+/** Starts a command that goes on when this process ends. */
+export function relaunch(command: string[]): Promise<void> {
+  const [program = '', ...args] = command;
+  return new Promise((resolve, reject) => {
+    const child = startDetached(program, args);
+    child.once('error', (cause) =>
+      reject(new DesktopError('Quelix could not be started again.', { cause })),
+    );
+    child.once('spawn', () => {
+      child.unref();
+      resolve();
+    });
+  });
+}
+
+/** The user's language as a BCP 47 tag, such as "de-AT". */
+export function systemLocale(): string {
+  if (process.platform !== 'linux') return Intl.DateTimeFormat().resolvedOptions().locale;
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env;
+  // Such as "sr_RS.UTF-8@latin".
+  const [, tag = '', modifier] =
+    /^([^.@]*)[^@]*@?(.*)$/.exec(LC_ALL || LC_MESSAGES || LANG || '') ?? [];
+  const [language, ...rest] = tag.split('_');
+  const script = modifier === 'latin' ? ['Latn'] : modifier === 'cyrillic' ? ['Cyrl'] : [];
+  try {
+    return new Intl.Locale([language, ...script, ...rest].join('-')).toString();
+  } catch {
+    // "C", "POSIX" or nothing: no language was chosen.
+    return 'en-US';
+  }
+}
+
+/** Some openers stay as long as what they opened; one that can't open anything says so soon. */
+const settledMs = 3000;
+
+function run(program: string, args: string[]): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = startDetached(program, args);
+    const timer = setTimeout(() => {
+      child.unref();
+      resolve();
+    }, settledMs);
+    child.once('error', (error) => {
+      clearTimeout(timer);
+      reject(error);
+    });
+    child.once('exit', (code) => {
+      clearTimeout(timer);
+      if (code === 0) resolve();
+      else reject(new Error(`${program} ended with ${code ?? 'a signal'}`));
+    });
+  });
+}
+
+function startDetached(program: string, args: string[], verbatim = false) {
+  return spawn(program, args, {
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+    windowsVerbatimArguments: verbatim,
+  });
+}
+
+const opener = () => (process.platform === 'darwin' ? '/usr/bin/open' : 'xdg-open');
+
+/** By its full path: Windows looks for a bare name in the current folder first. */
+const windowsProgram = (name: string) => join(process.env.SystemRoot ?? 'C:\\Windows', name);
+
+/** The Explorer reads its command line in its own way, and ends with 1 when all went well. */
+async function explore(argument: string): Promise<void> {
+  const child = startDetached(windowsProgram('explorer.exe'), [argument], true);
+  await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject));
+  child.unref();
+}
+
+async function existing(path: string): Promise<string> {
+  const place = resolve(path);
+  await access(place).catch((cause) => {
+    throw new DesktopError(`"${place}" is not there any more.`, { cause });
+  });
+  return place;
+}
+
+function quoteForWindows(argument: string): string {
+  return `"${argument.replace(/(\\*)("|$)/g, (_, slashes, quote) => slashes + slashes + (quote && '\\"'))}"`;
+}
+
+/**
+ * Quoted only where needed, because simple openers don't understand quotes. A backslash is written
+ * once more for the file's own rules.
+ */
+function quoteForDesktopEntry(argument: string): string {
+  const text = argument.replaceAll('%', '%%');
+  if (/^[\w/.:,@%+=-]+$/.test(text)) return text;
+  const quoted = `"${text.replace(/["`$\\]/g, '\\$&')}"`;
+  return quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
+}

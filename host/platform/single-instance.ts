@@ -1,0 +1,230 @@
+import { createHash, randomBytes } from 'node:crypto';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readlinkSync,
+  realpathSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { DesktopError } from './desktop-error.ts';
+
+interface InstanceLock {
+  release(): Promise<void>;
+}
+
+const answerLimitMs = 5000;
+const retryMs = 50;
+const longestMessage = 1024 * 1024;
+/** The system cuts or refuses longer socket paths (104 bytes on macOS, 108 on Linux). */
+const longestSocketPath = 100;
+
+/**
+ * Makes this process the only one that works in `folder`, until it ends or releases the lock. Null
+ * when another one does already: it has then been given this process's arguments and has taken them.
+ */
+export async function takeInstanceLock(
+  folder: string,
+  onSecondInstance: (argv: string[]) => void,
+): Promise<InstanceLock | null> {
+  const place = process.platform === 'win32' ? pipePlace(folder) : socketPlace(folder);
+  const server = createServer((socket) =>
+    receiveArguments(socket, (argv) => {
+      // Who asks an instance that is ending must ask again, else its arguments are lost.
+      if (!server.listening) return false;
+      onSecondInstance(argv);
+      return true;
+    }),
+  );
+  const deadline = Date.now() + answerLimitMs;
+
+  while (Date.now() < deadline) {
+    const holder = place.findHolder();
+    const answer = holder ? await handOver(holder, deadline - Date.now()) : 'gone';
+    if (answer === 'taken') {
+      server.close();
+      return null;
+    }
+    if (answer === 'gone' && (await place.occupy(server))) {
+      // A host that has nothing left to do may end without releasing first.
+      server.unref();
+      return {
+        async release() {
+          server.close();
+        },
+      };
+    }
+    // Somebody else is starting or ending right now.
+    await sleep(retryMs);
+  }
+  server.close();
+  throw new DesktopError('Quelix is already running but does not answer. End it, then try again.');
+}
+
+interface Place {
+  /** The address of the instance that held the place last. It may be gone. */
+  findHolder(): string | null;
+  /** False when another process was faster. */
+  occupy(server: Server): Promise<boolean>;
+}
+
+/** Windows itself gives a pipe's name to one process at a time and frees it when that one ends. */
+function pipePlace(folder: string): Place {
+  const key = createHash('sha256').update(resolve(folder).toLowerCase()).digest('hex');
+  const pipe = `\\\\.\\pipe\\quelix-${key.slice(0, 32)}`;
+  return {
+    findHolder: () => pipe,
+    occupy: (server) =>
+      listen(server, pipe).then(
+        () => true,
+        (error) => {
+          if (error.code === 'EADDRINUSE' || error.code === 'EACCES') return false;
+          throw error;
+        },
+      ),
+  };
+}
+
+/**
+ * A killed process leaves its socket behind, and between finding it dead and deleting it another
+ * process may have put a living one there. So nothing is ever replaced: each holder makes a claim, a
+ * link to its own socket, under the next number, which the system lets only one process do. The
+ * highest number holds the place and is never deleted, only outbid.
+ */
+function socketPlace(folder: string): Place {
+  const given = join(folder, 'instance');
+  mkdirSync(given, { recursive: true, mode: 0o700 });
+  chmodSync(given, 0o700);
+  const claims = realpathSync(given);
+  const claim = (number: number) => join(claims, String(number));
+  const numbers = () => readdirSync(claims).map(Number).filter(Number.isInteger);
+  const highest = () => Math.max(0, ...numbers());
+  const socketOf = (number: number) => {
+    try {
+      return resolve(claims, readlinkSync(claim(number)));
+    } catch {
+      // Tidied up by a later holder since the folder was listed.
+      return null;
+    }
+  };
+
+  let socket: string | undefined;
+  let last = 0;
+  let lastSocket: string | null = null;
+  return {
+    findHolder() {
+      last = highest();
+      lastSocket = last === 0 ? null : socketOf(last);
+      return lastSocket;
+    },
+    async occupy(server) {
+      if (!socket) {
+        const path = newSocketPath(claims);
+        await listen(server, path);
+        server.once('close', () => removeSocket(path, claims));
+        socket = path;
+      }
+      // Without a pause from here on: no second instance is heard before the caller has its lock.
+      const own = last + 1;
+      try {
+        symlinkSync(dirname(socket) === claims ? basename(socket) : socket, claim(own));
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+        throw error;
+      }
+      // The number was free only because a later holder had tidied up.
+      if (highest() !== own) {
+        rmSync(claim(own), { force: true });
+        return false;
+      }
+      for (const old of numbers()) if (old < own) rmSync(claim(old), { force: true });
+      // Only the socket that was found dead: a lower claim may be that of a process about to withdraw.
+      if (lastSocket) removeSocket(lastSocket, claims);
+      return true;
+    },
+  };
+}
+
+function newSocketPath(claims: string): string {
+  const name = randomBytes(9).toString('base64url');
+  const fits = (path: string) => Buffer.byteLength(path) <= longestSocketPath;
+  const path = join(claims, `s-${name}`);
+  if (fits(path)) return path;
+  const temporary = fits(join(tmpdir(), 'quelix-XXXXXX', name)) ? tmpdir() : '/tmp';
+  // Open to this user alone, like the folder of the claims.
+  return join(mkdtempSync(join(temporary, 'quelix-')), name);
+}
+
+function removeSocket(path: string, claims: string) {
+  rmSync(path, { force: true });
+  if (dirname(path) === claims) return;
+  try {
+    rmdirSync(dirname(path));
+  } catch {
+    // Gone already, with everything else in the temporary folder.
+  }
+}
+
+function listen(server: Server, address: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(address, () => {
+      server.off('error', reject);
+      resolve();
+    });
+  });
+}
+
+function handOver(address: string, limitMs: number): Promise<'taken' | 'gone' | 'unclear'> {
+  return new Promise((resolve) => {
+    const socket = connect(address);
+    const timer = setTimeout(() => socket.destroy(), limitMs);
+    let answer = '';
+    let outcome: 'taken' | 'gone' | 'unclear' = 'unclear';
+    socket.setEncoding('utf8');
+    socket.on('connect', () => socket.write(`${JSON.stringify(process.argv.slice(2))}\n`));
+    socket.on('data', (text) => {
+      answer += text;
+      if (answer === 'taken\n') outcome = 'taken';
+    });
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ECONNREFUSED' || error.code === 'ENOENT') outcome = 'gone';
+    });
+    socket.on('close', () => {
+      clearTimeout(timer);
+      resolve(outcome);
+    });
+  });
+}
+
+function receiveArguments(socket: Socket, take: (argv: string[]) => boolean) {
+  let message = '';
+  socket.setEncoding('utf8');
+  socket.setTimeout(answerLimitMs, () => socket.destroy());
+  // The other process went away: nothing is lost here.
+  socket.on('error', () => socket.destroy());
+  socket.on('data', (text) => {
+    message += text;
+    if (message.length > longestMessage) return socket.destroy();
+    if (!message.endsWith('\n')) return;
+    const argv = parseArguments(message);
+    if (!argv || !take(argv)) return socket.destroy();
+    socket.end('taken\n');
+  });
+}
+
+function parseArguments(message: string): string[] | null {
+  try {
+    const value: unknown = JSON.parse(message);
+    return Array.isArray(value) && value.every((item) => typeof item === 'string') ? value : null;
+  } catch {
+    return null;
+  }
+}

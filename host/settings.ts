@@ -1,0 +1,37 @@
+/**
+ * The application's own environment variables. Only QUELIX_BROWSER is read elsewhere, by
+ * `platform/browser-places.mjs`, which the tools use too.
+ */
+const VARIABLES = {
+  /** The page's development server, in place of the built page. */
+  pageUrl: 'QUELIX_PAGE_URL',
+  repositoryPage: 'QUELIX_REPOSITORY_PAGE',
+  userDataFolder: 'QUELIX_USER_DATA',
+  /** For tests: no window on a screen, and a page that others can drive. */
+  headless: 'QUELIX_TEST_HEADLESS',
+  debuggable: 'QUELIX_TEST_DEBUGGABLE',
+} as const;
+
+/** Null: not set. */
+export type Settings = Record<keyof typeof VARIABLES, string | null>;
+
+export function readSettings(env: NodeJS.ProcessEnv): Settings {
+  const entries = Object.entries(VARIABLES).map(([name, variable]) => [
+    name,
+    env[variable] || null,
+  ]);
+  return Object.fromEntries(entries);
+}
+
+export interface CommandLine {
+  /** Shows the developer's menu items. */
+  developer: boolean;
+  deepLink: string | null;
+}
+
+export function readCommandLine(parameters: string[]): CommandLine {
+  return {
+    developer: parameters.includes('--enable-devtools'),
+    deepLink: parameters.find((parameter) => /^quelix:\/\//i.test(parameter)) ?? null,
+  };
+}

@@ -1,0 +1,229 @@
+import { mkdir } from 'node:fs/promises';
+import type { Notify } from '#bridge/contract.ts';
+import type { DesktopPlatform } from '#bridge/records.ts';
+import type { PageStart } from '#bridge/shell-protocol.ts';
+import { type AppWindow, openAddress, openWindow, systemLocale } from '#host/platform/index.ts';
+import type { Settings } from '#host/settings.ts';
+import { createAppCommands } from './app-commands.ts';
+import { liveOnInBackground } from './background-life.ts';
+import { createCloseGuard } from './close-guard.ts';
+import { createCrashReload } from './crash-reload.ts';
+import { createDeepLinks } from './deep-links.ts';
+import type { Folders } from './folders.ts';
+import type { Log } from './log.ts';
+import { createNativeMenu } from './menu.ts';
+import { createRegistry, refusal, shellOperations } from './operations.ts';
+import { opensOutside } from './outside-navigation.ts';
+import { EMPTY_PAGE, fetchPageFile, readPageFile } from './page-files.ts';
+import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
+
+const NAME = 'Quelix';
+/** Lets the answer to the page's request go out first. */
+const RESTART_DELAY_MS = 100;
+
+interface ApplicationOptions {
+  version: string;
+  /** Full path of the browser that shows the window. */
+  browser: string;
+  pageFolder: string;
+  pageScript: string;
+  /** Shows the developer's menu items. */
+  developer: boolean;
+  settings: Settings;
+  folders: Folders;
+  log: Log;
+  /** The last step of every end; `startAnew` begins the application again. */
+  leave(startAnew: boolean): Promise<void>;
+}
+
+/** The application as the user knows it: one window, its menu, its links, and how it ends. */
+export function createApplication(options: ApplicationOptions) {
+  const { version, developer, settings, folders, log } = options;
+  const windowState = createWindowState(folders.windowState, log.warn);
+  let opening: Promise<AppWindow> | null = null;
+  let window: AppWindow | null = null;
+  let ending: Promise<void> | null = null;
+  let stopBackgroundLife = () => {};
+
+  const notify: Notify = (name, ...payload) => window?.notify(name, payload);
+
+  const appCommands = createAppCommands({
+    deliver: (appCommand) => window?.notify('app-command', [appCommand]),
+    onNewPage: () => closeGuard.pageReloaded(),
+    onPageReady: () => deepLinks.pageReady(),
+  });
+
+  const closeGuard = createCloseGuard({
+    isPageReady: appCommands.isPageReady,
+    ask: (request) => notify('close-request', request),
+    proceed(intent) {
+      log.info(`[WINDOW CLOSE] Going on with "${intent}"`);
+      if (intent === 'quit-app') void shutDown();
+      else void window?.close();
+    },
+  });
+
+  const deepLinks = createDeepLinks({
+    notify,
+    isPageReady: appCommands.isPageReady,
+    bringForward: () => void showWindow(),
+    log: log.info,
+  });
+
+  const menu = createNativeMenu({
+    platform: process.platform as DesktopPlatform,
+    appName: NAME,
+    developer,
+    systemLocale: systemLocale(),
+    setMenu: (layout) => window?.setMenu(layout),
+    sendAppCommand: appCommands.send,
+    actions: {
+      about: () => void window?.ask({ title: NAME, message: version, buttons: ['OK'] }),
+      'close-window': () => closeGuard.requestClose('close-window'),
+      quit: () => closeGuard.requestClose('quit-app'),
+      'full-screen': () => void window?.toggleFullScreen(),
+      minimize: () => void window?.minimize(),
+      reload: () => void window?.load(),
+      'toggle-developer-tools': () => void window?.openDeveloperTools(),
+      'inspect-element': () => void window?.openDeveloperTools(),
+      ...(settings.repositoryPage && {
+        'repository-page': () => openOutside(settings.repositoryPage ?? ''),
+      }),
+    },
+  });
+
+  const answerCall = createRegistry(
+    shellOperations({
+      version,
+      setMenuLocale: menu.setLocale,
+      answerCloseRequest: closeGuard.respond,
+      askToClose: () => closeGuard.requestClose('close-window'),
+      restart,
+      outsideAddressOpened: deepLinks.outsideAddressOpened,
+      pathOfPageFile: async (token) => (await showWindow()).pathOfPageFile(token),
+    }),
+    appCommands.operations,
+    {
+      'page-painted': () => log.info('[WINDOW] Page painted'),
+      'window-asked-for': openOutside,
+    },
+  );
+
+  const pageLost = createCrashReload({
+    reload: () => void window?.load(),
+    askUser: () => void offerReload(),
+  });
+
+  async function createWindow(): Promise<AppWindow> {
+    stopBackgroundLife();
+    const start: PageStart = { needsInstallation: false };
+    const created = await openWindow({
+      title: NAME,
+      browser: options.browser,
+      profileFolder: folders.windowProfile,
+      debuggable: settings.debuggable !== null,
+      headless: settings.headless !== null,
+      bounds: await windowState.restore(),
+      minimumSize: MINIMUM_SIZE,
+      placeOnDisplay,
+      pageScript: `globalThis.quelixStart = ${JSON.stringify(start)};\n${options.pageScript}`,
+      readPageFile: (path) =>
+        settings.pageUrl
+          ? fetchPageFile(settings.pageUrl, path)
+          : readPageFile(options.pageFolder, path),
+      onCall: answerCall,
+      refusal,
+      onMenuItem: menu.choose,
+      onCloseAsked: () => closeGuard.requestClose('close-window'),
+      onBoundsChanged: windowState.boundsChanged,
+      onOutsideAddress: openOutside,
+      onPageLost(reason) {
+        log.error(`[WINDOW] The page was lost: ${reason}`);
+        appCommands.pageLost();
+        closeGuard.pageCrashed();
+        if (window) pageLost();
+      },
+      onClosed: windowClosed,
+    });
+    window = created;
+    menu.show();
+    await created.load();
+    return created;
+  }
+
+  /** Brings the window forward, or opens it when there is none. */
+  async function showWindow(): Promise<AppWindow> {
+    if (window) {
+      await window.bringForward();
+      return window;
+    }
+    opening ??= createWindow().finally(() => {
+      opening = null;
+    });
+    return opening;
+  }
+
+  function windowClosed(): void {
+    window = null;
+    appCommands.pageLost();
+    void windowState.save();
+    if (ending) return;
+    stopBackgroundLife = liveOnInBackground({ shutDown: () => void shutDown() });
+  }
+
+  function openOutside(address: string): void {
+    if (!opensOutside(address)) {
+      log.warn('[WINDOW] Refused to leave the page for an address that is not on the web');
+      return;
+    }
+    deepLinks.outsideAddressOpened(address);
+    openAddress(address).catch((error: Error) => log.error(`[WINDOW] ${error.message}`));
+  }
+
+  async function offerReload(): Promise<void> {
+    await window?.load(EMPTY_PAGE);
+    const answer = await window?.ask({
+      title: 'Quelix stopped working',
+      message: 'The window closed unexpectedly several times in a row.',
+      buttons: ['Reload', 'Quit'],
+    });
+    if (answer === 0) await window?.load();
+    else await shutDown();
+  }
+
+  async function endEverything(): Promise<void> {
+    const steps = {
+      'close the window': () => window?.close(),
+      "save the window's place": windowState.save,
+    };
+    for (const [step, run] of Object.entries(steps)) {
+      try {
+        await run();
+      } catch (error) {
+        log.error(`[WINDOW CLOSE] Could not ${step}: ${error}`);
+      }
+    }
+  }
+
+  function shutDown({ startAnew = false } = {}): Promise<void> {
+    ending ??= endEverything().then(() => options.leave(startAnew));
+    return ending;
+  }
+
+  function restart(): void {
+    log.info('[RESTART] Restarting app to apply user profile changes');
+    setTimeout(shutDown, RESTART_DELAY_MS, { startAnew: true });
+  }
+
+  return {
+    async start(): Promise<void> {
+      await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
+        log.error(`[WINDOW] Could not make ${folders.settings}: ${error.message}`),
+      );
+      await showWindow();
+    },
+    showWindow,
+    openLink: deepLinks.open,
+    shutDown,
+  };
+}

@@ -1,0 +1,37 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { writeFileAtomically } from './atomic-file.ts';
+
+let folder: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-atomic-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+test.skipIf(process.platform === 'win32')(
+  'a new file and its folders are the user’s alone',
+  async () => {
+    const path = join(folder, 'secure', 'tokens.json');
+    await writeFileAtomically(path, 'secret');
+    expect((await stat(path)).mode & 0o777).toBe(0o600);
+    expect((await stat(join(folder, 'secure'))).mode & 0o777).toBe(0o700);
+  },
+);
+
+test('writers at the same time leave one whole file and nothing else', async () => {
+  const path = join(folder, 'state');
+  await writeFile(path, 'old');
+  const texts = ['a', 'b', 'c', 'd'].map((letter) => letter.repeat(200_000));
+  await Promise.all(texts.map((text) => writeFileAtomically(path, text)));
+  expect(texts).toContain(await readFile(path, 'utf8'));
+  expect(await readdir(folder)).toEqual(['state']);
+});
+
+test('a failure is told and leaves no temporary file', async () => {
+  await mkdir(join(folder, 'taken', 'inside'), { recursive: true });
+  await expect(writeFileAtomically(join(folder, 'taken'), 'text')).rejects.toThrow();
+  expect(await readdir(folder)).toEqual(['taken']);
+});

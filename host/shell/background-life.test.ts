@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { liveOnInBackground } from './background-life.ts';
+
+const shutDown = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('the host ends at the first check that finds no unfinished run', async () => {
+  let unfinished = true;
+  liveOnInBackground({ hasUnfinishedRuns: async () => unfinished, shutDown });
+  await vi.advanceTimersByTimeAsync(25_000);
+  unfinished = false;
+  await vi.advanceTimersByTimeAsync(4999);
+  expect(shutDown).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(shutDown).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['there is no backend', undefined, 0],
+  ['the backend fails', () => Promise.reject(new Error('refused')), 0],
+  ['the backend hangs', () => new Promise<boolean>(() => {}), 10_000],
+])('the host ends when %s', async (_case, hasUnfinishedRuns, after) => {
+  liveOnInBackground({ hasUnfinishedRuns, shutDown });
+  await vi.advanceTimersByTimeAsync(after);
+  expect(shutDown).toHaveBeenCalledTimes(1);
+});
+
+test('a window that opens again during a check keeps the host alive', async () => {
+  const callOff = liveOnInBackground({ hasUnfinishedRuns: async () => false, shutDown });
+  callOff();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(shutDown).not.toHaveBeenCalled();
+});

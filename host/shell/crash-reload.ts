@@ -1,0 +1,20 @@
+const MAXIMUM_RELOADS = 3;
+const PERIOD_MS = 60_000;
+
+interface CrashReloadOptions {
+  reload(): void;
+  /** Offers "Reload" to the user. */
+  askUser(): void;
+}
+
+/** Returns what to do when the page is lost: reload it, but not over and over. */
+export function createCrashReload({ reload, askUser }: CrashReloadOptions): () => void {
+  let reloads: number[] = [];
+  return () => {
+    const now = Date.now();
+    reloads = reloads.filter((at) => now - at < PERIOD_MS);
+    if (reloads.length >= MAXIMUM_RELOADS) return askUser();
+    reloads.push(now);
+    reload();
+  };
+}

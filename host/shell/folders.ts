@@ -1,0 +1,82 @@
+import { posix, win32 } from 'node:path';
+
+interface Machine {
+  platform: NodeJS.Platform;
+  env: NodeJS.ProcessEnv;
+  home: string;
+  temporary: string;
+  /** In place of the platform's usual folder. */
+  userDataFolder?: string | null;
+}
+
+export type Folders = ReturnType<typeof findFolders>;
+
+/** Every place on disk that the application uses. */
+export function findFolders(machine: Machine) {
+  const { join } = machine.platform === 'win32' ? win32 : posix;
+  const userData = machine.userDataFolder || usualUserData(machine);
+  const settings = join(machine.home, '.quelix');
+  const output = join(machine.home, 'quelix');
+
+  function projectFolder(email: string, projectId: string): string {
+    return join(output, userFolderName(email), `project_${safeId(projectId)}`);
+  }
+
+  return {
+    userData,
+    windowState: join(userData, 'window-state.json'),
+    backendPort: join(userData, 'backend-port'),
+    installedVersion: join(userData, 'installed-version'),
+    desktopInstanceId: join(userData, 'desktop-instance-id'),
+    log: join(userData, 'logs', 'quelix.log'),
+    windowProfile: join(userData, 'profiles', 'window'),
+    automationProfile: join(userData, 'profiles', 'automation'),
+
+    settings,
+    globalEnv: join(settings, '.env'),
+    connectors: join(settings, 'mcp.json'),
+    browserPool: join(settings, 'cdp-browsers.json'),
+    skills: join(settings, 'skills'),
+    secure: join(settings, 'secure'),
+    programs: join(settings, 'bin'),
+    runtimes: join(settings, 'runtimes'),
+    userEnv: (email: string) => join(settings, `.env.${userFolderName(email)}`),
+    taskLog: (email: string, taskId: string) =>
+      join(settings, userFolderName(email), `task_${safeId(taskId)}`),
+
+    output,
+    projectFolder,
+    taskFolder: (email: string, taskId: string, projectId?: string | null) =>
+      join(
+        // Not for "": an empty id must fail, not name the folder above.
+        projectId == null ? join(output, userFolderName(email)) : projectFolder(email, projectId),
+        `task_${safeId(taskId)}`,
+      ),
+
+    pasted: join(machine.temporary, 'quelix-pasted'),
+  };
+}
+
+function usualUserData({ platform, env, home }: Machine): string {
+  if (platform === 'win32') {
+    return win32.join(env.APPDATA || win32.join(home, 'AppData', 'Roaming'), 'Quelix');
+  }
+  if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support', 'Quelix');
+  return posix.join(env.XDG_CONFIG_HOME || posix.join(home, '.config'), 'quelix');
+}
+
+/** The folder name of a user: the e-mail's local part, made fit for every file system. */
+export function userFolderName(email: string): string {
+  const [localPart = ''] = email.split('@');
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't hold them
+  const name = localPart.replace(/[\s\u0000-\u001f<>:"/\\|?*]/g, '_').replace('.', '_');
+  if (!name) throw new Error('The e-mail address gives no folder name');
+  return name;
+}
+
+/** A project or task id as part of a path: folders named by it are deleted with all they hold. */
+export function safeId(id: string): string {
+  const safe = id.replace(/[^A-Za-z0-9_-]/g, '');
+  if (!safe) throw new Error('The id gives no folder name');
+  return safe;
+}

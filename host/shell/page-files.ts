@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize, sep } from 'node:path';
+import type { PageFile } from '#host/platform/index.ts';
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+};
+
+/** Where the page stands when it crashed too often: something must be there to ask the user on. */
+export const EMPTY_PAGE = '/stopped';
+
+/** Reads the page's own files; `path` is an address's path with its query. */
+export async function readPageFile(folder: string, path: string): Promise<PageFile | null> {
+  const { pathname } = new URL(path, 'file:');
+  if (pathname === EMPTY_PAGE) {
+    const html = "<title>Quelix</title><script>postMessage({ payload: 'removeLoading' })</script>";
+    return { type: 'text/html', body: Buffer.from(html) };
+  }
+  const name = pathname === '/' ? 'index.html' : decodeURIComponent(pathname);
+  const file = normalize(join(folder, name));
+  if (!file.startsWith(folder + sep)) return null;
+  try {
+    const type = TYPES[extname(file)] ?? 'application/octet-stream';
+    return { type, body: await readFile(file) };
+  } catch {
+    return null;
+  }
+}
+
+/** The same from the server that builds the page anew at each change. */
+export async function fetchPageFile(server: string, path: string): Promise<PageFile | null> {
+  const response = await fetch(new URL(path, server));
+  if (!response.ok) return null;
+  return {
+    type: response.headers.get('content-type') ?? 'application/octet-stream',
+    body: new Uint8Array(await response.arrayBuffer()),
+  };
+}

@@ -1,0 +1,74 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createWindowState, placeOnDisplay } from './window-state.ts';
+
+const display = { x: 0, y: 0, width: 1920, height: 1080 };
+const centred = { x: 320, y: 140, width: 1280, height: 800, maximized: false };
+const place = { x: 10, y: 20, width: 1000, height: 700, maximized: false };
+const log = vi.fn();
+let folder: string;
+let file: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-window-'));
+  file = join(folder, 'window-state.json');
+  vi.clearAllMocks();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
+
+test.each([
+  ['as it was', { ...place, maximized: true }, { ...place, maximized: true }],
+  ['too small', { ...place, width: 1, height: -5 }, { ...place, width: 800, height: 600 }],
+  ['beside the display', { ...place, x: 1920 }, centred],
+  ['incomplete', { x: 5, maximized: true }, centred],
+  ['not a record', null, centred],
+])('a saved place: %s', async (_case, saved, expected) => {
+  await writeFile(file, JSON.stringify(saved));
+  const restored = await createWindowState(file, log).restore();
+  expect(placeOnDisplay(display, restored)).toEqual(expected);
+});
+
+test('a missing or broken file gives the first place, which fits the display', async () => {
+  const state = createWindowState(file, log);
+  const first = await state.restore();
+  await writeFile(file, '{"x": 1');
+  expect(await state.restore()).toEqual(first);
+  expect(placeOnDisplay(display, first)).toEqual(centred);
+  expect(placeOnDisplay({ x: 0, y: 25, width: 1366, height: 743 }, first)).toEqual({
+    x: 43,
+    y: 25,
+    width: 1280,
+    height: 743,
+    maximized: false,
+  });
+});
+
+test('a moving window is saved when it rests, and at once when it closes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const state = createWindowState(file, log);
+  const saved = async () => JSON.parse(await readFile(file, 'utf8').catch(() => 'null'));
+
+  state.boundsChanged(place);
+  vi.advanceTimersByTime(499);
+  state.boundsChanged({ ...place, x: 11 });
+  vi.advanceTimersByTime(499);
+  expect(await saved()).toBeNull();
+  vi.advanceTimersByTime(1);
+  state.boundsChanged({ ...place, x: 12 });
+  await state.save();
+  expect(await saved()).toEqual({ ...place, x: 12 });
+  expect(log).not.toHaveBeenCalled();
+});
+
+test('a place that cannot be saved does not stop the window from closing', async () => {
+  const state = createWindowState(join(file, 'inside'), log);
+  await writeFile(file, '');
+  state.boundsChanged(place);
+  await state.save();
+  expect(log).toHaveBeenCalledTimes(1);
+});

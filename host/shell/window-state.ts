@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises';
+import type { Rectangle } from '#bridge/records.ts';
+import type { WindowBounds } from '#host/platform/index.ts';
+import { writeFileAtomically } from './atomic-file.ts';
+
+const DEFAULT_SIZE = { width: 1280, height: 800 };
+export const MINIMUM_SIZE = { width: 800, height: 600 };
+const SAVE_DELAY_MS = 500;
+
+/** Remembers in `file` where the window was. */
+export function createWindowState(file: string, log: (text: string) => void) {
+  let unsaved: WindowBounds | null = null;
+  let timer: NodeJS.Timeout | undefined;
+  let writing = Promise.resolve();
+
+  function save(): Promise<void> {
+    clearTimeout(timer);
+    if (!unsaved) return writing;
+    const text = JSON.stringify(unsaved);
+    unsaved = null;
+    writing = writing
+      .then(() => writeFileAtomically(file, text))
+      .catch((error) => log(`[WINDOW] Could not save the window's place: ${error}`));
+    return writing;
+  }
+
+  return {
+    async restore(): Promise<WindowBounds> {
+      const text = await readFile(file, 'utf8').catch(() => '');
+      return readBounds(text) ?? { ...DEFAULT_SIZE, maximized: false };
+    },
+    boundsChanged(bounds: WindowBounds): void {
+      unsaved = bounds;
+      clearTimeout(timer);
+      timer = setTimeout(save, SAVE_DELAY_MS);
+    },
+    /** For the window's end: doesn't wait for further changes. */
+    save,
+  };
+}
+
+/** Where a window belongs on the display nearest to it: a display that it was on may be gone. */
+export function placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds {
+  const { x, y, width, height } = bounds;
+  if (x !== undefined && y !== undefined && overlap(display, { x, y, width, height }))
+    return bounds;
+
+  const size = {
+    width: Math.min(DEFAULT_SIZE.width, display.width),
+    height: Math.min(DEFAULT_SIZE.height, display.height),
+  };
+  return {
+    x: display.x + Math.round((display.width - size.width) / 2),
+    y: display.y + Math.round((display.height - size.height) / 2),
+    ...size,
+    maximized: false,
+  };
+}
+
+function readBounds(text: string): WindowBounds | null {
+  let saved: Partial<WindowBounds> | null;
+  try {
+    saved = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  const { x, y, width, height, maximized } = saved ?? {};
+  if (!isNumber(x) || !isNumber(y) || !isNumber(width) || !isNumber(height)) return null;
+  return {
+    x,
+    y,
+    width: Math.max(width, MINIMUM_SIZE.width),
+    height: Math.max(height, MINIMUM_SIZE.height),
+    maximized: maximized === true,
+  };
+}
+
+function overlap(a: Rectangle, b: Rectangle): boolean {
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+function isNumber(value: unknown): value is number {
+  return typeof value === 'number';
+}

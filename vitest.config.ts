@@ -1,0 +1,25 @@
+import { configDefaults, defineConfig } from 'vitest/config';
+
+const browserTests = '**/*.browser.test.ts';
+
+export default defineConfig({
+  test: {
+    exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', exclude: [browserTests] },
+      },
+      {
+        extends: true,
+        // Each of them starts a browser.
+        test: {
+          name: 'browser',
+          include: [browserTests],
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+    ],
+  },
+});
