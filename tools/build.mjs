@@ -1,39 +1,53 @@
-import { rm } from 'node:fs/promises';
+import { rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';
 import { build as buildPage } from 'vite';
+import { buildIsCurrent, buildStamp } from './current-build.mjs';
+import { hostBundles } from './host-bundles.mjs';
+import { alone } from './lock.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+const dist = join(root, 'dist');
 
-/** Bundles the host into one file (packages stay outside) and the scripts that it puts into the page. */
-export async function buildHost() {
-  const shared = { absWorkingDir: root, bundle: true, logLevel: 'warning', sourcemap: true };
+/** A failed build leaves the last good one; a running application is disturbed as little as can be. */
+async function build() {
+  const startedAt = new Date();
+  const nextHost = join(dist, 'host.next');
+  const nextPage = join(dist, 'page.next');
+  await rm(nextHost, { recursive: true, force: true });
   await Promise.all([
-    bundle({
-      ...shared,
-      entryPoints: ['host/main.ts'],
-      outfile: 'dist/host/main.js',
-      platform: 'node',
-      format: 'esm',
-      target: 'node20',
-      packages: 'external',
-    }),
-    bundle({
-      ...shared,
-      sourcemap: false,
-      minify: true,
-      entryPoints: { 'page-script': 'bridge/page-script.ts', 'drawn-layer': 'host/platform/drawn/layer.ts' },
-      outdir: 'dist/host',
-      platform: 'browser',
-      format: 'iife',
-      target: 'es2023',
+    ...hostBundles(nextHost).map((options) => bundle(options)),
+    buildPage({
+      configFile: join(root, 'vite.config.ts'),
+      logLevel: 'warn',
+      build: { outDir: nextPage, emptyOutDir: true },
     }),
   ]);
+  await replace(join(dist, 'host'), nextHost);
+  await replace(join(dist, 'page'), nextPage);
+
+  // Sources that changed while the build ran are newer than it.
+  await writeFile(buildStamp, '');
+  await utimes(buildStamp, startedAt, startedAt);
 }
 
-export async function buildAll() {
-  await rm(`${root}/dist`, { recursive: true, force: true });
-  await Promise.all([buildHost(), buildPage({ root, logLevel: 'warn' })]);
+/**
+ * @param {string} folder
+ * @param {string} next
+ */
+async function replace(folder, next) {
+  await rm(folder, { recursive: true, force: true });
+  await rename(next, folder);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();
+const onlyWhenNeeded = process.argv.includes('--when-needed');
+try {
+  await alone(async () => {
+    if (onlyWhenNeeded && (await buildIsCurrent())) return;
+    await build();
+  });
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}

@@ -1,0 +1,49 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** As old as the sources that the build was made from. */
+export const buildStamp = join(root, 'dist/built');
+
+const sources = [
+  ...['api', 'bridge', 'host', 'page', 'standalone'],
+  ...['package-lock.json', 'package.json', 'tsconfig.json', 'vite.config.ts'],
+  ...['tools/build.mjs', 'tools/host-bundles.mjs'],
+];
+
+/** Builds when a source is newer than the last build, in a process of its own: it takes much memory. */
+export async function provideBuild() {
+  if (await buildIsCurrent()) return;
+  console.error('Building…');
+  const script = join(root, 'tools/build.mjs');
+  const child = spawn(process.execPath, [script, '--when-needed'], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+  });
+  const [code] = await once(child, 'exit');
+  if (code !== 0) process.exit(1);
+}
+
+export async function buildIsCurrent() {
+  const built = await stat(buildStamp).catch(() => null);
+  if (!built) return false;
+  const changes = await Promise.all(sources.map((source) => lastChange(join(root, source))));
+  return Math.max(...changes) < built.mtimeMs;
+}
+
+/**
+ * Folders count too: they tell of files that were removed.
+ * @param {string} place
+ * @returns {Promise<number>}
+ */
+async function lastChange(place) {
+  const entry = await stat(place).catch(() => null);
+  if (!entry) return 0;
+  if (!entry.isDirectory()) return entry.mtimeMs;
+  const names = await readdir(place);
+  const changes = await Promise.all(names.map((name) => lastChange(join(place, name))));
+  return Math.max(entry.mtimeMs, ...changes);
+}

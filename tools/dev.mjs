@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer as createHttpServer } from 'node:http';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { context } from 'esbuild';
+import { createServer } from 'vite';
+import { hostBundles } from './host-bundles.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const hostFolder = join(root, 'dist/host');
+const pageHost = 'quelix.app.internal';
+/** How long the host may take to leave before it is ended by force. */
+const patience = 10_000;
+
+/**
+ * The application on its sources: the page changes in place, the host starts anew. Ends when the user
+ * closes the window.
+ * @param {string[]} parameters The host's own.
+ */
+export async function develop(parameters) {
+  const pageUrl = await servePage();
+  /** @type {import('node:child_process').ChildProcess | null} */
+  let host = null;
+  let restart = Promise.resolve();
+  let ending = false;
+
+  async function stopHost() {
+    const leaving = host;
+    host = null;
+    if (!leaving || leaving.exitCode !== null || leaving.signalCode !== null) return;
+    const gone = once(leaving, 'exit');
+    leaving.kill('SIGTERM');
+    const force = setTimeout(() => leaving.kill('SIGKILL'), patience);
+    await gone;
+    clearTimeout(force);
+  }
+
+  async function startHost() {
+    await stopHost();
+    if (ending) return;
+    const started = spawn(process.execPath, [join(hostFolder, 'main.js'), ...parameters], {
+      stdio: 'inherit',
+      env: { ...process.env, QUELIX_PAGE_URL: pageUrl },
+    });
+    host = started;
+    started.on('exit', (code) => {
+      if (host !== started) return;
+      // Closed by the user. After a crash the next change of a source may mend it.
+      if (code === 0) process.exit(0);
+      console.error(`The host ended with code ${code}; it starts again when a source changes.`);
+    });
+  }
+
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, async () => {
+      ending = true;
+      await restart;
+      await stopHost();
+      process.exit(0);
+    });
+  }
+
+  /** @type {NodeJS.Timeout | undefined} */
+  let soon;
+  const bundles = hostBundles(hostFolder);
+  const unfinished = new Set(bundles);
+  for (const options of bundles) {
+    const watched = await context({
+      ...options,
+      plugins: [
+        {
+          name: 'restart-host',
+          setup: (build) =>
+            build.onEnd(({ errors }) => {
+              if (errors.length > 0) return;
+              unfinished.delete(options);
+              if (unfinished.size > 0) return;
+              // One change may touch both bundles.
+              clearTimeout(soon);
+              soon = setTimeout(() => {
+                restart = restart.then(startHost);
+              }, 100);
+            }),
+        },
+      ],
+    });
+    await watched.watch();
+  }
+}
+
+/** The window keeps the page's own address; the host passes its requests on to this server. */
+async function servePage() {
+  const server = createHttpServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = /** @type {import('node:net').AddressInfo} */ (server.address());
+  const vite = await createServer({
+    configFile: join(root, 'vite.config.ts'),
+    server: {
+      middlewareMode: true,
+      allowedHosts: [pageHost],
+      cors: { origin: `https://${pageHost}` },
+      // A web socket can't be passed on: the page opens it directly.
+      hmr: { server, protocol: 'ws', host: '127.0.0.1', clientPort: port },
+    },
+  });
+  server.on('request', vite.middlewares);
+  return `http://127.0.0.1:${port}`;
+}

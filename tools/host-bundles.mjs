@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/**
+ * The host in one file (packages stay outside), and beside it the scripts that it puts into the page.
+ * @param {string} folder
+ * @returns {import('esbuild').BuildOptions[]}
+ */
+export function hostBundles(folder) {
+  /** @type {import('esbuild').BuildOptions} */
+  const shared = { absWorkingDir: root, bundle: true, logLevel: 'warning' };
+  return [
+    {
+      ...shared,
+      entryPoints: ['host/main.ts'],
+      outfile: join(folder, 'main.js'),
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      packages: 'external',
+      sourcemap: true,
+    },
+    {
+      ...shared,
+      entryPoints: {
+        'page-script': 'bridge/page-script.ts',
+        'drawn-layer': 'host/platform/drawn/layer.ts',
+      },
+      outdir: folder,
+      platform: 'browser',
+      format: 'iife',
+      target: 'es2023',
+      minify: true,
+    },
+  ];
+}

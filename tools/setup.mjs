@@ -1,0 +1,176 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { alone } from './lock.mjs';
+
+// Runs before any package is installed: nothing here may import one.
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const isDebian = process.platform === 'linux' && existsSync('/etc/debian_version');
+
+/** What the tests use beside a browser, as Debian's package and what shows that it is there. */
+const testTools = [
+  { debian: 'xvfb', command: 'Xvfb' },
+  { debian: 'openbox', command: 'openbox' },
+  { debian: 'dbus', command: 'dbus-daemon' },
+  { debian: 'gnome-keyring', command: 'gnome-keyring-daemon' },
+  { debian: 'git', command: 'git' },
+  { debian: 'xdotool', command: 'xdotool' },
+  { debian: 'xdg-utils', command: 'xdg-open' },
+  { debian: 'libglib2.0-bin', command: 'gio' },
+  { debian: 'fonts-noto-cjk' },
+  { debian: 'fonts-noto-color-emoji' },
+];
+
+/**
+ * Brings the machine to where `needs` can run, and costs next to nothing when it is there already.
+ * What only the user can do is said in one sentence, and the process ends.
+ * @param {'packages' | 'app' | 'tests'} needs
+ */
+export async function setUp(needs) {
+  try {
+    if (!(await packagesAreCurrent())) await alone(installPackages);
+    if (needs !== 'packages') await provideBrowser();
+    if (needs === 'tests' && process.platform === 'linux') await provideTestTools();
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(1);
+  }
+}
+
+async function installPackages() {
+  // Another run may have done it while this one waited.
+  if (await packagesAreCurrent()) return;
+  console.error('Installing packages…');
+  // `--include=dev`: the build needs them, whatever NODE_ENV says.
+  await run('npm', ['ci', '--include=dev'], 'The packages could not be installed.');
+}
+
+/** npm keeps its own record of what it installed, also after a plain `npm install`. */
+async function packagesAreCurrent() {
+  const [wanted, installed] = await Promise.all([
+    readLock('package-lock.json'),
+    readLock('node_modules/.package-lock.json').catch(() => null),
+  ]);
+  if (!installed) return false;
+  return Object.entries(wanted).every(([place, { version, integrity, optional }]) => {
+    const present = installed[place];
+    // Optional ones are mostly other platforms' programs.
+    if (!present) return place === '' || optional;
+    return present.version === version && present.integrity === integrity;
+  });
+}
+
+/**
+ * @param {string} file
+ * @returns {Promise<Record<string, { version?: string, integrity?: string, optional?: boolean }>>}
+ */
+async function readLock(file) {
+  return JSON.parse(await readFile(join(root, file), 'utf8')).packages;
+}
+
+async function provideBrowser() {
+  const find = () => findBrowserPath({ env: process.env, platform: process.platform });
+  if (find()) return;
+  const { QUELIX_BROWSER } = process.env;
+  if (QUELIX_BROWSER) {
+    throw new Error(`QUELIX_BROWSER names no program that can be run: ${QUELIX_BROWSER}`);
+  }
+  const missing = () => (find() ? [] : ['chromium', 'chromium-sandbox']);
+  await installFromDebian(missing).catch((error) => console.error(error.message));
+  if (!find()) {
+    throw new Error(
+      'Quelix needs a browser for its window: install Chromium, Google Chrome or Microsoft Edge.',
+    );
+  }
+}
+
+async function provideTestTools() {
+  const missing = await missingTestTools();
+  if (missing.length === 0) return;
+  if (!(await installFromDebian(missingTestTools))) {
+    throw new Error(`The tests need these programs, please install them: ${missing.join(', ')}`);
+  }
+}
+
+async function missingTestTools() {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const missing = await Promise.all(
+    testTools.map(async ({ debian, command }) => {
+      const present = command
+        ? folders.some((folder) => existsSync(join(folder, command)))
+        : !isDebian || (await succeeds('dpkg-query', ['--show', debian]));
+      return present ? [] : [debian];
+    }),
+  );
+  return missing.flat();
+}
+
+/**
+ * Answers false where this user may not install anything.
+ * @param {() => string[] | Promise<string[]>} listMissing Asked again once no other run installs.
+ */
+async function installFromDebian(listMissing) {
+  if (!isDebian) return false;
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot && !(await succeeds('sudo', ['-n', 'true']))) return false;
+
+  await alone(async () => {
+    const packages = await listMissing();
+    if (packages.length === 0) return;
+    console.error(`Installing ${packages.join(', ')}…`);
+    /** @param {string[]} parameters */
+    const aptGet = (...parameters) => {
+      const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...parameters];
+      if (!isRoot) command.unshift('sudo', '-n');
+      const [program = '', ...rest] = command;
+      return run(program, rest, `Debian's packages could not be installed: ${packages.join(', ')}`);
+    };
+    await aptGet('update');
+    await aptGet(
+      ...['-o', 'DPkg::Lock::Timeout=300', '--no-install-recommends', '-y', 'install'],
+      ...packages,
+    );
+  });
+  return true;
+}
+
+/**
+ * Runs a command quietly; its output is shown only when it fails.
+ * @param {string} command
+ * @param {string[]} parameters
+ * @param {string} failure
+ * @returns {Promise<void>}
+ */
+function run(command, parameters, failure) {
+  return new Promise((resolve, reject) => {
+    // On Windows npm is a script, which only a shell can run; no parameter comes from outside.
+    const child = spawn(command, parameters, {
+      cwd: root,
+      shell: process.platform === 'win32',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let output = '';
+    child.stdout.on('data', (text) => (output += text));
+    child.stderr.on('data', (text) => (output += text));
+    child.on('error', (error) => reject(new Error(`${failure}\n${error.message}`)));
+    child.on('close', (code) => {
+      if (code === 0) resolve();
+      else reject(new Error(`${output.trim()}\n${failure}`));
+    });
+  });
+}
+
+/**
+ * @param {string} command
+ * @param {string[]} parameters
+ */
+function succeeds(command, parameters) {
+  return run(command, parameters, '').then(
+    () => true,
+    () => false,
+  );
+}

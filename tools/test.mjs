@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { constants, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { endWithNpm } from './npm-shell.mjs';
+import { openPrivateDesktop } from './private-desktop.mjs';
+import { setUp } from './setup.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const filters = process.argv.slice(2);
+const total = { passed: 0, failed: 0 };
+
+endWithNpm();
+await setUp('tests');
+
+/** @type {import('./private-desktop.mjs').PrivateDesktop | undefined} */
+let desktop;
+/** @type {import('node:child_process').ChildProcess | undefined} */
+let running;
+/** @type {NodeJS.Signals | undefined} */
+let stoppedBy;
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+  process.on(signal, () => {
+    stoppedBy ??= signal;
+    running?.kill('SIGTERM');
+    // Ends what the tests started, too, should they not get to it.
+    void desktop?.close();
+  });
+}
+
+// A running application keeps its files when they are still good.
+const build = ['npm', 'run', '--silent', 'build', '--', '--when-needed'];
+const reports = await mkdtemp(join(tmpdir(), 'quelix-reports-'));
+try {
+  desktop = await openPrivateDesktop();
+  // Whoever names single files wants to know about them alone, and soon.
+  if (filters.length === 0) await run('npm run check', ['npm', 'run', '--silent', 'check']);
+  if (await run('npm run build', build)) {
+    await runUnitTests(join(reports, 'unit.json'));
+    await runEndToEndTests(join(reports, 'end-to-end.json'));
+  }
+} finally {
+  await desktop?.close();
+  await rm(reports, { recursive: true, force: true });
+}
+if (stoppedBy) process.exit(128 + constants.signals[stoppedBy]);
+
+if (filters.length > 0 && total.passed + total.failed === 0) {
+  console.log(`No test that can be run matches: ${filters.join(' ')}`);
+  total.failed = 1;
+}
+console.log(`${total.passed} passed, ${total.failed} failed`);
+process.exitCode = total.failed === 0 ? 0 : 1;
+
+/** @param {string} report */
+async function runUnitTests(report) {
+  const vitest = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run', '--passWithNoTests'];
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
+  await run('Unit tests', [...vitest, ...reporters, ...filters], {}, async () => {
+    const { numPassedTests, numFailedTests } = await readReport(report);
+    return { passed: numPassedTests, failed: numFailedTests };
+  });
+}
+
+/** @param {string} report */
+async function runEndToEndTests(report) {
+  const playwright = [process.execPath, 'node_modules/@playwright/test/cli.js', 'test'];
+  const options = ['--pass-with-no-tests', '--reporter=list,json'];
+  const env = { PLAYWRIGHT_JSON_OUTPUT_FILE: report };
+  await run('End-to-end tests', [...playwright, ...options, ...filters], env, async () => {
+    const { expected, flaky, unexpected } = (await readReport(report)).stats;
+    return { passed: expected + flaky, failed: unexpected };
+  });
+}
+
+/** @param {string} file */
+async function readReport(file) {
+  return JSON.parse(await readFile(file, 'utf8'));
+}
+
+/**
+ * Runs one step on the private desktop and adds its tests to the total. A step that fails without a
+ * failed test (a type error, a test file that can't be loaded) counts as one.
+ * @param {string} title
+ * @param {string[]} command
+ * @param {NodeJS.ProcessEnv} [env]
+ * @param {() => Promise<typeof total>} [count]
+ * @returns {Promise<boolean>}
+ */
+async function run(title, [program = '', ...parameters], env, count) {
+  if (stoppedBy) return false;
+  running = spawn(program, parameters, {
+    cwd: root,
+    env: { ...desktop?.env, ...env },
+    stdio: ['ignore', 'inherit', 'inherit'],
+    // On Windows npm is a script, which only a shell can run.
+    shell: program === 'npm' && process.platform === 'win32',
+  });
+  const [code] = await once(running, 'exit');
+  if (stoppedBy) return false;
+
+  const { passed, failed } = (await count?.().catch(() => null)) ?? { passed: 0, failed: 0 };
+  total.passed += passed;
+  total.failed += code === 0 ? failed : Math.max(failed, 1);
+  if (code !== 0) console.log(`\n${title}: failed\n`);
+  return code === 0;
+}
