@@ -13,12 +13,15 @@ import { decode, encode, HOST_BINDING, type HostMessage, PAGE_RECEIVER } from '.
 
 type Globals = {
   [HOST_BINDING]?: (text: string) => void;
-  [PAGE_RECEIVER]?: ((text: string) => void) & { takeFile(token: number): File | undefined };
+  [PAGE_RECEIVER]?: ((part: string, isUnfinished: boolean) => void) & {
+    takeFile(token: number): File | undefined;
+  };
   /** Written by the host in front of this script. */
   quelixStart: PageStart;
   desktopApi: DesktopApi;
   desktopIpc: DesktopIpc;
   open: typeof window.open;
+  navigation: typeof window.navigation;
 };
 const page = globalThis as unknown as Globals;
 
@@ -68,8 +71,13 @@ function startBridge(): void {
     emit: (commandId) => notices.emit('app-command', [commandId]),
   });
 
-  function receive(text: string): void {
-    const message = decode(text) as HostMessage;
+  let received = '';
+  /** Long messages come in several parts. */
+  function receive(part: string, isUnfinished: boolean): void {
+    received += part;
+    if (isUnfinished) return;
+    const message = decode(received) as HostMessage;
+    received = '';
     if ('notice' in message) {
       if (message.notice === 'app-command') appCommands.receive(message.payload[0] as AppCommand);
       else notices.emit(message.notice, message.payload);
@@ -116,6 +124,11 @@ function startBridge(): void {
     if (address) tellShell('window-asked-for', new URL(address, location.href).href);
     return null;
   };
+  // Only requests over the network pass by the host: other addresses would start other programs.
+  page.navigation.addEventListener('navigate', (event) => {
+    const isDownload = event.downloadRequest !== null;
+    if (!isDownload && !/^https?:/.test(event.destination.url)) event.preventDefault();
+  });
   // The host answers this veto: it asks the page's close listeners and closes the window itself.
   addEventListener('beforeunload', (event) => event.preventDefault());
   showLoadingOverlay(() => tellShell('page-painted'));

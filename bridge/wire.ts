@@ -47,7 +47,9 @@ function toBase64(bytes: Uint8Array): string {
   const step = 0x8000;
   let binary = '';
   for (let start = 0; start < bytes.length; start += step) {
-    binary += String.fromCharCode(...bytes.subarray(start, start + step));
+    const part = bytes.subarray(start, start + step) as unknown as number[];
+    // Many times faster than spreading them.
+    binary += String.fromCharCode.apply(null, part);
   }
   return btoa(binary);
 }

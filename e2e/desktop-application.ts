@@ -9,6 +9,14 @@ import { test as base, chromium, expect, type Page } from '@playwright/test';
 const run = promisify(execFile);
 const HOST = join(import.meta.dirname, '../dist/host/main.js');
 
+type WindowPlace = {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+};
+
 /** One user's computer: a home folder, and the application in it as often as it is started. */
 export class DesktopApplication {
   page!: Page;
@@ -57,7 +65,10 @@ export class DesktopApplication {
   /** As users start it: nobody but the host can drive the window. */
   async startUnwatched(env: NodeJS.ProcessEnv = {}, ...parameters: string[]): Promise<void> {
     this.process = this.spawn(parameters, env);
-    await this.waitFor(() => this.output.includes('[WINDOW] Page painted'));
+    await this.waitFor(() => {
+      if (!this.isRunning) throw new Error(this.output);
+      return this.output.includes('[WINDOW] Page painted');
+    });
   }
 
   /** Chromium writes here how its window can be driven. */
@@ -115,15 +126,41 @@ export class DesktopApplication {
     void session.send('Page.close').catch(() => {});
   }
 
+  async placeWindow(bounds: WindowPlace): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page);
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds });
+    // The window manager takes its time.
+    await expect.poll(() => this.windowPlace()).toMatchObject(bounds);
+  }
+
+  async windowPlace(): Promise<WindowPlace> {
+    const session = await this.page.context().newCDPSession(this.page);
+    return (await session.send('Browser.getWindowForTarget')).bounds;
+  }
+
+  /** Ends the page's process, and waits until something is shown again. */
+  async crashPage(): Promise<void> {
+    const timesPainted = () => this.output.split('Page painted').length;
+    const before = timesPainted();
+    const session = await this.page.context().newCDPSession(this.page);
+    void session.send('Page.crash').catch(() => {});
+    await this.waitFor(() => timesPainted() > before);
+  }
+
   async ended(): Promise<number | null> {
     const child = this.process;
     if (child && child.exitCode === null) await once(child, 'exit');
     return child?.exitCode ?? null;
   }
 
+  get isRunning(): boolean {
+    return this.process?.exitCode === null;
+  }
+
   async quit(): Promise<void> {
-    if (this.process?.exitCode !== null) return;
-    this.process.kill('SIGTERM');
+    if (!this.isRunning) return;
+    this.process?.kill('SIGTERM');
     await this.ended();
   }
 
@@ -138,9 +175,14 @@ export class DesktopApplication {
   }
 
   async prepareComputer(): Promise<void> {
-    const opener = join(this.home, 'bin/xdg-open');
     await mkdir(join(this.home, 'bin'));
-    await writeFile(opener, `#!/bin/sh\necho "$1" >> "${join(this.home, 'opened')}"\n`);
+    await this.installOpener(`echo "$1" >> "${join(this.home, 'opened')}"`);
+  }
+
+  /** What the system does to open an address. */
+  async installOpener(script: string): Promise<void> {
+    const opener = join(this.home, 'bin/xdg-open');
+    await writeFile(opener, `#!/bin/sh\n${script}\n`);
     await chmod(opener, 0o755);
   }
 

@@ -54,6 +54,17 @@ test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
   expect(Date.now() - clicked).toBeGreaterThan(4900);
 });
 
+test('a page whose script never ends can be closed', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.page.evaluate(() => {
+    setTimeout(() => {
+      for (;;);
+    });
+  });
+  await quelix.clickClose();
+  expect(await quelix.ended()).toBe(0);
+});
+
 test('a second start brings its link to the window that is open', async ({ quelix }) => {
   await quelix.start();
   const token = quelix.page.evaluate(
@@ -96,10 +107,43 @@ test('only the page itself can call the host', async ({ quelix }) => {
   ]);
 });
 
+test('what a former page asked for does not reach the next one', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.installOpener('sleep 1');
+  await quelix.page.evaluate(() => {
+    for (let call = 0; call < 9; call++) void window.desktopApi.openExternal('https://a.example');
+    location.reload();
+  });
+  await expect.poll(() => quelix.output.match(/Page painted/g)?.length).toBe(2);
+  await quelix.installOpener('sleep 2; exit 1');
+  const answer = await quelix.page.evaluate(() =>
+    window.desktopApi.openExternal('https://a.example'),
+  );
+  expect(answer.success).toBe(false);
+});
+
+test('workers run, and long answers arrive whole', async ({ quelix }) => {
+  await quelix.start();
+  const answers = await quelix.page.evaluate(async () => {
+    const script = new Blob(['postMessage("works")'], { type: 'text/javascript' });
+    const worker = new Worker(URL.createObjectURL(script));
+    const message = await new Promise<MessageEvent>((resolve) => {
+      worker.onmessage = resolve;
+    });
+    const invoke = window.desktopIpc.invoke as (name: string) => Promise<unknown>;
+    const error = await invoke('x'.repeat(105e6)).catch((reason: Error) => reason.message.length);
+    return [message.data, error];
+  });
+  expect(answers).toEqual(['works', 'Unknown host operation: '.length + 105e6]);
+});
+
 test('addresses outside never load in the window', async ({ quelix }) => {
   await quelix.start();
   const { page } = quelix;
   const home = page.url();
+  await page.evaluate(() => {
+    location.href = 'mailto:somebody@example.com';
+  });
   await page.evaluate(() => {
     location.href = 'https://example.com/by-script';
   });
@@ -112,13 +156,21 @@ test('addresses outside never load in the window', async ({ quelix }) => {
   });
   await page.getByText('Go').click();
   await page.evaluate(() => window.open('https://example.com/by-window'));
+  await page.evaluate(() => {
+    const frame = document.createElement('iframe');
+    frame.sandbox.add('allow-scripts', 'allow-top-navigation');
+    frame.srcdoc = '<script>top.location = "https://example.com/by-frame"</script>';
+    document.body.append(frame);
+  });
   await expect
     .poll(() => quelix.openedOutside())
     .toEqual([
       'https://example.com/by-script',
       'https://example.com/by-click',
       'https://example.com/by-window',
+      'https://example.com/by-frame',
     ]);
+  await page.evaluate(() => history.back());
   expect(page.url()).toBe(home);
   expect(page.context().pages()).toHaveLength(1);
 });
@@ -131,11 +183,16 @@ test('the page can start the application anew', async ({ quelix }) => {
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
 });
 
-test('a page whose process dies comes back', async ({ quelix }) => {
+test('a page whose process dies comes back, but not for ever', async ({ quelix }) => {
   await quelix.start();
+  for (let crash = 1; crash <= 4; crash++) await quelix.crashPage();
+  // After the fourth time in a minute the user is asked; Escape is "Quit".
   const session = await quelix.page.context().newCDPSession(quelix.page);
-  void session.send('Page.crash').catch(() => {});
-  await expect.poll(() => quelix.output.match(/Page painted/g)?.length).toBe(2);
+  await expect(async () => {
+    const press = { type: 'keyDown', key: 'Escape', windowsVirtualKeyCode: 27 } as const;
+    void session.send('Input.dispatchKeyEvent', press).catch(() => {});
+    await expect.poll(() => quelix.isRunning, { timeout: 1000 }).toBe(false);
+  }).toPass();
 });
 
 test('the host takes everything with it when it is killed', async ({ quelix }) => {
@@ -151,17 +208,22 @@ test('the window comes back where it was', async ({ quelix, headless }) => {
   await mkdir(quelix.userData);
   const file = join(quelix.userData, 'window-state.json');
   await writeFile(file, '{"x": 1');
+  const place = { left: 90, top: 70, width: 1000, height: 720 };
+
   await quelix.start();
-  const session = await quelix.page.context().newCDPSession(quelix.page);
-  const { windowId } = await session.send('Browser.getWindowForTarget');
-  const bounds = { left: 90, top: 70, width: 1000, height: 720 };
-  await session.send('Browser.setWindowBounds', { windowId, bounds });
+  await quelix.placeWindow(place);
+  await quelix.quit();
+  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ width: 1000, height: 720 });
+
+  await quelix.start();
+  expect(await quelix.windowPlace()).toMatchObject(place);
+  await quelix.placeWindow({ windowState: 'maximized' });
   await quelix.quit();
 
-  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ width: 1000, height: 720 });
   await quelix.start();
-  const again = await quelix.page.context().newCDPSession(quelix.page);
-  expect((await again.send('Browser.getWindowForTarget')).bounds).toMatchObject(bounds);
+  expect(await quelix.windowPlace()).toMatchObject({ windowState: 'maximized' });
+  await quelix.placeWindow({ windowState: 'normal' });
+  await expect.poll(() => quelix.windowPlace()).toMatchObject(place);
 });
 
 test('what is missing is told in one sentence', async ({ quelix }) => {

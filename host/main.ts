@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import manifest from '../package.json' with { type: 'json' };
@@ -26,24 +26,26 @@ async function main(): Promise<void> {
     userDataFolder: settings.userDataFolder,
   });
 
-  await mkdir(folders.userData, { recursive: true, mode: 0o700 }).catch((error: Error) => {
-    throw new DesktopError(`Quelix can't use its folder: ${error.message}`);
-  });
+  const browser = findBrowser();
+  const pageScript = await readFile(new URL('./page-script.js', import.meta.url), 'utf8');
   const lock = await takeInstanceLock(folders.userData, (parameters) => {
+    if (application.isLeaving()) return false;
     const { deepLink } = readCommandLine(parameters);
     if (deepLink) application.openLink(deepLink);
     else void application.showWindow();
+    return true;
   });
   // The running instance has taken over what this one was asked to do.
   if (!lock) return;
 
+  // No pause from here to the application: the next instance may speak to it at once.
   const command = [process.execPath, fileURLToPath(import.meta.url)];
   const log = openLog(folders.log);
   const application = createApplication({
     version: manifest.version,
-    browser: findBrowser(),
+    browser,
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
-    pageScript: await readFile(new URL('./page-script.js', import.meta.url), 'utf8'),
+    pageScript,
     developer,
     settings,
     folders,

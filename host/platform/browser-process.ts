@@ -1,27 +1,35 @@
-import { type Browser, type CDPSession, launch } from 'puppeteer-core';
+import { type Browser, type CDPSession, launch, type Target } from 'puppeteer-core';
 import { DesktopError } from './desktop-error.ts';
 
 export interface LaunchOptions {
   browser: string;
   profileFolder: string;
   title: string;
-  bounds: { x?: number; y?: number; width: number; height: number; maximized: boolean };
+  bounds: { x?: number; y?: number; width: number; height: number };
   /** Without a window, for tests on machines without a display. */
   headless?: boolean;
   /** Opens a debugging port beside the private pipe, for tests only. */
   debuggable?: boolean;
 }
 
+interface BrowserProcess {
+  browser: Browser;
+  /** Drives the browser and its window. */
+  control: CDPSession;
+  windowId: number;
+  /** Drives the page in the window. */
+  session: CDPSession;
+  targetId: string;
+  ended: Promise<void>;
+}
+
 /** Starts Chromium with one window without browser controls, driven over a pipe that nobody else has. */
-export async function launchBrowser(
-  options: LaunchOptions,
-): Promise<{ browser: Browser; session: CDPSession; targetId: string }> {
+export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
-  let browser: Browser;
   try {
-    browser = await launch({
+    const browser = await launch({
       executablePath: options.browser,
       headless: false,
       pipe: true,
@@ -33,19 +41,28 @@ export async function launchBrowser(
       handleSIGTERM: false,
       handleSIGHUP: false,
     });
+    // The pipe is closed earlier, while the profile is still being written.
+    const ended = new Promise<void>((resolve) => {
+      browser.process()?.once('exit', () => resolve());
+    });
+    const isPage = (target: Target) => target.type() === 'page';
+    const target = await Promise.race([browser.waitForTarget(isPage), ended]);
+    if (!target) throw new Error('The browser ended before it showed a window');
+    const session = await target.createCDPSession();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const { targetId } = targetInfo;
+    const control = await browser.target().createCDPSession();
+    const { windowId } = await control.send('Browser.getWindowForTarget', { targetId });
+    // On macOS, and without a display, a browser outlives its last window.
+    browser.on('targetdestroyed', (gone) => {
+      if (gone === target) browser.close().catch(() => {});
+    });
+    return { browser, control, windowId, session, targetId, ended };
   } catch (error) {
     throw new DesktopError(`The browser could not be started (${options.browser}).`, {
       cause: error,
     });
   }
-  const target = await browser.waitForTarget((candidate) => candidate.type() === 'page');
-  const session = await target.createCDPSession();
-  const { targetInfo } = await session.send('Target.getTargetInfo');
-  // On macOS, and without a display, a browser outlives its last window.
-  browser.on('targetdestroyed', (gone) => {
-    if (gone === target) browser.close().catch(() => {});
-  });
-  return { browser, session, targetId: targetInfo.targetId };
 }
 
 function hasDisplay(): boolean {
@@ -85,7 +102,6 @@ function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   if (bounds.x !== undefined && bounds.y !== undefined) {
     lines.push(`--window-position=${bounds.x},${bounds.y}`);
   }
-  if (bounds.maximized) lines.push('--start-maximized');
   if (options.debuggable) lines.push('--remote-debugging-port=0');
   // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
   if (process.getuid?.() === 0) lines.push('--no-sandbox', '--test-type');

@@ -35,7 +35,7 @@ export async function openSecretCipher(): Promise<SecretCipher | null> {
 async function createKey(): Promise<string> {
   const deadline = Date.now() + keyringLimitMs;
   while (Date.now() < deadline) {
-    const lock = await takeInstanceLock(join(homedir(), '.quelix', 'keyring'), () => {});
+    const lock = await takeInstanceLock(join(homedir(), '.quelix', 'keyring'), () => true);
     if (!lock) {
       await sleep(100);
       continue;

@@ -18,12 +18,18 @@ interface PageFramesOptions {
   /** `path` is the address's path with its query. */
   readPageFile(path: string): Promise<PageFile | null>;
   /** Text sent through the page script's binding by the page's own top frame. */
-  onPageCall(text: string): void;
-  /** The same from anywhere else; what is returned goes back to the sender. */
-  refuseCall(text: string): string | null;
+  onPageCall(text: string, caller: Caller): void;
+  /** The same from anywhere else. */
+  onForeignCall(text: string, caller: Caller): void;
   onOutsideAddress(address: string): void;
   layerHost: DrawnLayerHost;
 }
+
+/**
+ * Evaluates an expression where a call came from, and nowhere else: after a reload the new page must
+ * not get what the former one had asked for.
+ */
+export type Caller = (expression: string) => void;
 
 /** One of the worlds in which scripts of a frame run. */
 interface World {
@@ -41,7 +47,8 @@ export class PageFrames {
   private pageContext = 0;
   private layerContext = 0;
   private menu: MenuLayout | undefined;
-  private readonly layers = new Set<DrawnLayerLink>();
+  /** By the id of their context. */
+  private readonly worlds = new Map<CDPSession, Map<number, World>>();
   private pageLayer: DrawnLayerLink | undefined;
 
   constructor(
@@ -57,7 +64,9 @@ export class PageFrames {
 
   setMenu(menu: MenuLayout): void {
     this.menu = menu;
-    for (const layer of this.layers) layer.setMenu(menu);
+    for (const worlds of this.worlds.values()) {
+      for (const { layer } of worlds.values()) layer?.setMenu(menu);
+    }
   }
 
   async start(): Promise<void> {
@@ -96,18 +105,15 @@ export class PageFrames {
     if (!file.objectId) throw new Error('Not a file');
     const { path } = await this.session.send('DOM.getFileInfo', { objectId: file.objectId });
     await this.session.send('Runtime.releaseObject', { objectId: file.objectId });
+    if (!path) throw new Error('The file is not on disk');
     return path;
   }
 
   /** Frames of other origins live in sessions of their own; each is watched like the first. */
   private async watch(session: CDPSession, layerScript: string): Promise<void> {
     const worlds = new Map<number, World>();
-
-    const forget = (contextId: number) => {
-      const layer = worlds.get(contextId)?.layer;
-      if (layer) this.layers.delete(layer);
-      worlds.delete(contextId);
-    };
+    this.worlds.set(session, worlds);
+    session.on('sessiondetached', (child) => this.worlds.delete(child));
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData ?? {};
       const isTop = session === this.session && frameId === this.mainFrameId;
@@ -120,21 +126,23 @@ export class PageFrames {
       const evaluate = async (expression: string) =>
         (await evaluateIn(session, context.id, expression)).value;
       world.layer = connectDrawnLayer({ evaluate }, this.options.layerHost);
-      this.layers.add(world.layer);
       if (this.menu) world.layer.setMenu(this.menu);
       if (!isTop) return;
       this.layerContext = context.id;
       this.pageLayer = world.layer;
     });
-    session.on('Runtime.executionContextDestroyed', (event) => forget(event.executionContextId));
-    session.on('Runtime.executionContextsCleared', () => [...worlds.keys()].forEach(forget));
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      worlds.delete(executionContextId),
+    );
+    session.on('Runtime.executionContextsCleared', () => worlds.clear());
 
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const world = worlds.get(executionContextId);
       if (name === REQUEST_BINDING) return world?.layer?.receive(payload);
-      if (world?.isPage) return this.options.onPageCall(payload);
-      const refusal = this.options.refuseCall(payload);
-      if (refusal) ignoreGone(evaluateIn(session, executionContextId, refusal));
+      const caller: Caller = (expression) =>
+        ignoreGone(evaluateIn(session, executionContextId, expression));
+      if (world?.isPage) this.options.onPageCall(payload, caller);
+      else this.options.onForeignCall(payload, caller);
     });
     session.on('Fetch.requestPaused', (request) => ignoreGone(this.answer(session, request)));
     session.on('sessionattached', (child: CDPSession) => {
@@ -164,6 +172,8 @@ export class PageFrames {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
+        // Workers need no watching: they can't call the host, and their page answers for their files.
+        filter: [{ type: 'iframe' }],
       }),
     ]);
   }
@@ -177,7 +187,9 @@ export class PageFrames {
       if (frameId === this.mainFrameId) this.options.onOutsideAddress(request.url);
       return;
     }
-    const file = await this.options.readPageFile(request.url.slice(PAGE_ORIGIN.length));
+    const path = request.url.slice(PAGE_ORIGIN.length);
+    // Without an answer the page would wait for ever.
+    const file = await this.options.readPageFile(path).catch(() => null);
     await session.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: file ? 200 : 404,

@@ -15,7 +15,10 @@ const program = `
   const [folder, startAt] = process.argv.slice(2);
   while (Date.now() < Number(startAt));
   try {
-    const lock = await takeInstanceLock(folder, (argv) => say({ heard: argv }));
+    const lock = await takeInstanceLock(folder, (argv) => {
+      say({ heard: argv });
+      return true;
+    });
     say(lock ? 'first' : 'second');
     if (lock) setInterval(() => {}, 1000);
   } catch (error) {
@@ -99,18 +102,27 @@ test('a first instance that hangs is told to the user', { timeout: 15_000 }, asy
 
 test('a released lock is free at once, also in a folder too deep for a socket', async () => {
   const deep = join(folder, 'ü'.repeat(60), 'b'.repeat(60));
-  const first = await takeInstanceLock(deep, () => {});
+  const first = await takeInstanceLock(deep, () => true);
   expect(first).not.toBeNull();
-  expect(await takeInstanceLock(deep, () => {})).toBeNull();
+  expect(await takeInstanceLock(deep, () => true)).toBeNull();
   await first?.release();
-  const next = await takeInstanceLock(deep, () => {});
+  const next = await takeInstanceLock(deep, () => true);
   expect(next).not.toBeNull();
   await next?.release();
 });
 
+test('who starts while the first instance is ending becomes the next one', async () => {
+  const ending = await takeInstanceLock(folder, () => false);
+  const next = takeInstanceLock(folder, () => true);
+  setTimeout(() => ending?.release(), 300);
+  const lock = await next;
+  expect(lock).not.toBeNull();
+  await lock?.release();
+});
+
 test('nobody else can connect, and what is no list of arguments is not heard', async () => {
   const heard: string[][] = [];
-  const lock = await takeInstanceLock(folder, (argv) => heard.push(argv));
+  const lock = await takeInstanceLock(folder, (argv) => heard.push(argv) > 0);
   const place = join(folder, 'instance');
   expect(statSync(place).mode & 0o777).toBe(0o700);
 

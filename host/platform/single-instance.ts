@@ -21,6 +21,8 @@ interface InstanceLock {
 }
 
 const answerLimitMs = 5000;
+/** An instance that ends may have other processes to wait for. */
+const endLimitMs = 20_000;
 const retryMs = 50;
 const longestMessage = 1024 * 1024;
 /** The system cuts or refuses longer socket paths (104 bytes on macOS, 108 on Linux). */
@@ -29,25 +31,22 @@ const longestSocketPath = 100;
 /**
  * Makes this process the only one that works in `folder`, until it ends or releases the lock. Null
  * when another one does already: it has then been given this process's arguments and has taken them.
+ * One that is about to end takes none, so that the next one waits and becomes the first.
  */
 export async function takeInstanceLock(
   folder: string,
-  onSecondInstance: (argv: string[]) => void,
+  takeArguments: (argv: string[]) => boolean,
 ): Promise<InstanceLock | null> {
-  const place = process.platform === 'win32' ? pipePlace(folder) : socketPlace(folder);
+  const place = openPlace(folder);
   const server = createServer((socket) =>
-    receiveArguments(socket, (argv) => {
-      // Who asks an instance that is ending must ask again, else its arguments are lost.
-      if (!server.listening) return false;
-      onSecondInstance(argv);
-      return true;
-    }),
+    receiveArguments(socket, (argv) => server.listening && takeArguments(argv)),
   );
-  const deadline = Date.now() + answerLimitMs;
+  const deadline = Date.now() + endLimitMs;
 
   while (Date.now() < deadline) {
     const holder = place.findHolder();
-    const answer = holder ? await handOver(holder, deadline - Date.now()) : 'gone';
+    const answer = holder ? await handOver(holder) : 'gone';
+    if (answer === 'none') break;
     if (answer === 'taken') {
       server.close();
       return null;
@@ -73,6 +72,15 @@ interface Place {
   findHolder(): string | null;
   /** False when another process was faster. */
   occupy(server: Server): Promise<boolean>;
+}
+
+function openPlace(folder: string): Place {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return process.platform === 'win32' ? pipePlace(folder) : socketPlace(folder);
+  } catch (cause) {
+    throw new DesktopError(`Quelix can't use its folder: ${(cause as Error).message}`, { cause });
+  }
 }
 
 /** Windows itself gives a pipe's name to one process at a time and frees it when that one ends. */
@@ -182,12 +190,15 @@ function listen(server: Server, address: string): Promise<void> {
   });
 }
 
-function handOver(address: string, limitMs: number): Promise<'taken' | 'gone' | 'unclear'> {
+function handOver(address: string): Promise<'taken' | 'refused' | 'gone' | 'none'> {
   return new Promise((resolve) => {
     const socket = connect(address);
-    const timer = setTimeout(() => socket.destroy(), limitMs);
     let answer = '';
-    let outcome: 'taken' | 'gone' | 'unclear' = 'unclear';
+    let outcome: 'taken' | 'refused' | 'gone' | 'none' = 'refused';
+    const timer = setTimeout(() => {
+      outcome = 'none';
+      socket.destroy();
+    }, answerLimitMs);
     socket.setEncoding('utf8');
     socket.on('connect', () => socket.write(`${JSON.stringify(process.argv.slice(2))}\n`));
     socket.on('data', (text) => {

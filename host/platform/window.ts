@@ -13,7 +13,7 @@ import type {
 import { fileOperations } from './drawn/host-side.ts';
 import { chooseFiles, type FileChoice } from './file-chooser.ts';
 import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
-import { type PageFile, PageFrames } from './page-frames.ts';
+import { type Caller, type PageFile, PageFrames } from './page-frames.ts';
 
 export interface WindowBounds {
   x?: number;
@@ -43,11 +43,11 @@ export interface WindowOptions extends LaunchOptions {
   /** An address outside the application that the user asked for; it isn't loaded. */
   onOutsideAddress(address: string): void;
   onPageLost(reason: 'crashed' | 'load-failed'): void;
-  /** The window is gone, for whatever reason. */
-  onClosed(): void;
 }
 
 export interface AppWindow {
+  /** The window is gone, for whatever reason; also when that happened while it was opening. */
+  closed: Promise<void>;
   /** Loads the page, or loads it anew. */
   load(path?: string): Promise<void>;
   bringForward(): Promise<void>;
@@ -67,25 +67,23 @@ export interface AppWindow {
   close(): Promise<void>;
 }
 
-/** Windows can be moved without any notice of it, so their place is looked up. */
-const BOUNDS_CHECK_MS = 1000;
+/** A window can be moved, and a page can hang, without any notice of it. */
+const CHECK_MS = 1000;
+const HANGING_CHECKS = 10;
 const CLOSE_LIMIT_MS = 5000;
+/** The browser ends when it is sent more than 100 MB at once. */
+const MESSAGE_PART_LENGTH = 10_000_000;
 
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
-  const { browser, session, targetId } = await launchBrowser(options);
-  const control = await browser.target().createCDPSession();
-  const { windowId } = await control.send('Browser.getWindowForTarget', { targetId });
-
-  let pageAsksToLeave = false;
-  let hostLeaves = false;
+  const { browser, control, windowId, session, targetId, ended } = await launchBrowser(options);
 
   const frames = new PageFrames(session, {
     pageScript: options.pageScript,
     readPageFile: options.readPageFile,
-    onPageCall: (text) => void answerCall(text),
-    refuseCall(text) {
+    onPageCall: (text, caller) => void answerCall(text, caller),
+    onForeignCall(text, caller) {
       const { id, name } = decode(text) as CallMessage;
-      return id === undefined ? null : receiving({ answerTo: id, error: options.refusal(name) });
+      if (id !== undefined) tell(caller, { answerTo: id, error: options.refusal(name) });
     },
     onOutsideAddress: options.onOutsideAddress,
     layerHost: {
@@ -98,23 +96,28 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     },
   });
 
-  /** The expression that hands a message to the page script. */
-  function receiving(message: HostMessage): string {
-    return `globalThis.${PAGE_RECEIVER}?.(${JSON.stringify(encode(message))})`;
+  const evaluateInPage: Caller = (expression) => {
+    // The page may be loading or gone: then nobody listens.
+    frames.evaluate(expression).catch(() => {});
+  };
+
+  /** Hands a message to the page script. */
+  function tell(caller: Caller, message: HostMessage): void {
+    const text = encode(message);
+    for (let start = 0; start < text.length; start += MESSAGE_PART_LENGTH) {
+      const end = start + MESSAGE_PART_LENGTH;
+      const part = JSON.stringify(text.slice(start, end));
+      caller(`globalThis.${PAGE_RECEIVER}?.(${part}, ${end < text.length})`);
+    }
   }
 
-  function tell(message: HostMessage): void {
-    // The page may be loading or gone: then there is nobody who waits for it.
-    frames.evaluate(receiving(message)).catch(() => {});
-  }
-
-  async function answerCall(text: string): Promise<void> {
+  async function answerCall(text: string, caller: Caller): Promise<void> {
     const { id, name, parameters } = decode(text) as CallMessage;
     try {
       const value = await options.onCall(name, parameters);
-      if (id !== undefined) tell({ answerTo: id, value });
+      if (id !== undefined) tell(caller, { answerTo: id, value });
     } catch (error) {
-      if (id !== undefined) tell({ answerTo: id, error: (error as Error).message });
+      if (id !== undefined) tell(caller, { answerTo: id, error: (error as Error).message });
     }
   }
 
@@ -127,30 +130,43 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Unidentified' });
   }
 
+  // The page vetoes its end whether the window closes or only another document comes. The second is
+  // announced before: by the first of these events when the page itself began it (the other one then
+  // follows the veto), by the other one when a frame, a key or the host did.
+  let navigation: 'by-page' | 'allowed' | 'by-others' | null = null;
+  let isClosing = false;
   session.on('Page.frameRequestedNavigation', ({ frameId }) => {
-    if (frameId === targetId) pageAsksToLeave = true;
+    if (frameId === targetId) navigation = 'by-page';
+  });
+  session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+    if (frameId !== targetId || /sameDocument$/i.test(navigationType)) return;
+    navigation = navigation === 'by-page' || navigation === 'allowed' ? null : 'by-others';
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return;
-    pageAsksToLeave = false;
+    navigation = null;
+    if (frame.unreachableUrl) options.onPageLost('load-failed');
     // Whatever brought another document here, the window belongs to the page.
-    if (!isPageAddress(frame.url) && !frame.url.startsWith('data:')) void load();
+    else if (!isPageAddress(frame.url) && !frame.url.startsWith('data:')) void load();
   });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
-    const leaves = pageAsksToLeave || hostLeaves;
-    pageAsksToLeave = false;
-    session.send('Page.handleJavaScriptDialog', { accept: leaves }).catch(() => {});
-    if (!leaves) options.onCloseAsked();
+    const accept = isClosing || navigation === 'by-page' || navigation === 'by-others';
+    navigation = navigation === 'by-page' ? 'allowed' : null;
+    session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    if (!accept) options.onCloseAsked();
   });
   session.on('Page.domContentEventFired', () => {
     // Chromium lets a page veto only after the user has done something in it.
     frames.evaluate('0', { userGesture: true }).catch(() => {});
+    // The way back leads out of the page.
+    session.send('Page.resetNavigationHistory').catch(() => {});
   });
   session.on('Inspector.targetCrashed', () => options.onPageLost('crashed'));
 
+  // The application has one window: what would open in another one opens outside.
+  session.on('Page.windowOpen', ({ url }) => options.onOutsideAddress(url));
   browser.on('targetcreated', async (target) => {
-    // The application has one window; what a frame still manages to open is closed at once.
     if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
     const other = await target.createCDPSession();
     const { targetInfo } = await other.send('Target.getTargetInfo');
@@ -160,14 +176,13 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   });
 
   let bounds = options.bounds;
-  const boundsCheck = setInterval(() => {
+  let unansweredChecks = 0;
+  const regularCheck = setInterval(() => {
     // The window may be closing.
     checkBounds().catch(() => {});
-  }, BOUNDS_CHECK_MS);
-  browser.once('disconnected', () => {
-    clearInterval(boundsCheck);
-    options.onClosed();
-  });
+    checkPage().catch(() => {});
+  }, CHECK_MS);
+  void ended.then(() => clearInterval(regularCheck));
 
   async function checkBounds(): Promise<void> {
     const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
@@ -184,11 +199,19 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     });
   }
 
+  /** Chromium never closes the window of a hanging page that is driven: its script has to be ended. */
+  async function checkPage(): Promise<void> {
+    unansweredChecks += 1;
+    if (unansweredChecks === HANGING_CHECKS) await session.send('Runtime.terminateExecution');
+    if (unansweredChecks > 1) return;
+    await session.send('Runtime.evaluate', { expression: '0' }).finally(() => {
+      unansweredChecks = 0;
+    });
+  }
+
   async function load(path = '/'): Promise<void> {
-    hostLeaves = true;
-    const { errorText } = await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` });
-    hostLeaves = false;
-    if (errorText) options.onPageLost('load-failed');
+    // Fails when the page crashes or the window is closed meanwhile, which is told by itself.
+    await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` }).catch(() => {});
   }
 
   async function setWindowState(windowState: Protocol.Browser.WindowState): Promise<void> {
@@ -202,25 +225,33 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       returnByValue: true,
     });
     const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
-    const wanted = options.placeOnDisplay(result.value, options.bounds);
-    if (wanted.maximized || (wanted.x === now.left && wanted.y === now.top)) return;
-    const { x: left, y: top, width, height } = wanted;
+    bounds = options.placeOnDisplay(result.value, options.bounds);
+    options.onBoundsChanged(bounds);
+    if (bounds.maximized) return setWindowState('maximized');
+    const { x: left, y: top, width, height } = bounds;
+    if (left === now.left && top === now.top) return;
     await control.send('Browser.setWindowBounds', {
       windowId,
       bounds: { left, top, width, height },
     });
   }
 
-  await Promise.all([frames.start(), place()]);
+  try {
+    await Promise.all([frames.start(), place()]);
+  } catch (error) {
+    // The user may close the window at any moment.
+    if (!session.detached) throw error;
+  }
 
   return {
+    closed: ended,
     load,
     async bringForward() {
       const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
       if (now.windowState === 'minimized') await setWindowState('normal');
       await session.send('Page.bringToFront');
     },
-    notify: (notice, payload) => tell({ notice, payload }),
+    notify: (notice, payload) => tell(evaluateInPage, { notice, payload }),
     setMenu: (layout) => frames.setMenu(layout),
     async toggleFullScreen() {
       const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
@@ -237,13 +268,13 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     pathOfPageFile: (token) =>
       frames.pathOfFile(`globalThis.${PAGE_RECEIVER}.takeFile(${token})`, 'page'),
     async close() {
-      if (!browser.connected) return;
-      const closed = new Promise((resolve) => browser.once('disconnected', resolve));
-      await checkBounds().catch(() => {});
-      hostLeaves = true;
-      await control.send('Target.closeTarget', { targetId }).catch(() => {});
-      await Promise.race([closed, delay(CLOSE_LIMIT_MS)]);
-      if (browser.connected) browser.process()?.kill('SIGKILL');
+      isClosing = true;
+      checkBounds()
+        .finally(() => control.send('Target.closeTarget', { targetId }))
+        .catch(() => {});
+      await Promise.race([ended, delay(CLOSE_LIMIT_MS)]);
+      browser.process()?.kill('SIGKILL');
+      await ended;
     },
   };
 }

@@ -14,7 +14,7 @@ import type { Log } from './log.ts';
 import { createNativeMenu } from './menu.ts';
 import { createRegistry, refusal, shellOperations } from './operations.ts';
 import { opensOutside } from './outside-navigation.ts';
-import { EMPTY_PAGE, fetchPageFile, readPageFile } from './page-files.ts';
+import { EMPTY_PAGE, readPageFile } from './page-files.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 
 const NAME = 'Quelix';
@@ -40,8 +40,10 @@ interface ApplicationOptions {
 export function createApplication(options: ApplicationOptions) {
   const { version, developer, settings, folders, log } = options;
   const windowState = createWindowState(folders.windowState, log.warn);
-  let opening: Promise<AppWindow> | null = null;
+  let opening: Promise<void> | null = null;
   let window: AppWindow | null = null;
+  let isClosing = false;
+  let pageStopped = false;
   let ending: Promise<void> | null = null;
   let stopBackgroundLife = () => {};
 
@@ -58,8 +60,9 @@ export function createApplication(options: ApplicationOptions) {
     ask: (request) => notify('close-request', request),
     proceed(intent) {
       log.info(`[WINDOW CLOSE] Going on with "${intent}"`);
-      if (intent === 'quit-app') void shutDown();
-      else void window?.close();
+      if (intent === 'quit-app') return void shutDown();
+      isClosing = true;
+      void window?.close();
     },
   });
 
@@ -100,21 +103,30 @@ export function createApplication(options: ApplicationOptions) {
       askToClose: () => closeGuard.requestClose('close-window'),
       restart,
       outsideAddressOpened: deepLinks.outsideAddressOpened,
-      pathOfPageFile: async (token) => (await showWindow()).pathOfPageFile(token),
+      async pathOfPageFile(token) {
+        if (!window) throw new Error('The window was closed');
+        return window.pathOfPageFile(token);
+      },
     }),
     appCommands.operations,
     {
-      'page-painted': () => log.info('[WINDOW] Page painted'),
+      'page-painted'() {
+        log.info('[WINDOW] Page painted');
+        if (pageStopped) void offerReload();
+      },
       'window-asked-for': openOutside,
     },
   );
 
   const pageLost = createCrashReload({
     reload: () => void window?.load(),
-    askUser: () => void offerReload(),
+    askUser() {
+      pageStopped = true;
+      void window?.load(EMPTY_PAGE);
+    },
   });
 
-  async function createWindow(): Promise<AppWindow> {
+  async function createWindow(): Promise<void> {
     stopBackgroundLife();
     const start: PageStart = { needsInstallation: false };
     const created = await openWindow({
@@ -128,9 +140,7 @@ export function createApplication(options: ApplicationOptions) {
       placeOnDisplay,
       pageScript: `globalThis.quelixStart = ${JSON.stringify(start)};\n${options.pageScript}`,
       readPageFile: (path) =>
-        settings.pageUrl
-          ? fetchPageFile(settings.pageUrl, path)
-          : readPageFile(options.pageFolder, path),
+        readPageFile({ folder: options.pageFolder, server: settings.pageUrl }, path),
       onCall: answerCall,
       refusal,
       onMenuItem: menu.choose,
@@ -141,30 +151,32 @@ export function createApplication(options: ApplicationOptions) {
         log.error(`[WINDOW] The page was lost: ${reason}`);
         appCommands.pageLost();
         closeGuard.pageCrashed();
-        if (window) pageLost();
+        if (!isLeaving()) pageLost();
       },
-      onClosed: windowClosed,
     });
     window = created;
+    void created.closed.then(windowClosed);
     menu.show();
     await created.load();
-    return created;
   }
 
   /** Brings the window forward, or opens it when there is none. */
-  async function showWindow(): Promise<AppWindow> {
-    if (window) {
-      await window.bringForward();
-      return window;
-    }
+  async function showWindow(): Promise<void> {
+    if (window) return window.bringForward();
     opening ??= createWindow().finally(() => {
       opening = null;
     });
     return opening;
   }
 
+  /** It has said yes to closing or ending, and can take no wishes any more. */
+  function isLeaving(): boolean {
+    return isClosing || ending !== null;
+  }
+
   function windowClosed(): void {
     window = null;
+    isClosing = false;
     appCommands.pageLost();
     void windowState.save();
     if (ending) return;
@@ -181,7 +193,9 @@ export function createApplication(options: ApplicationOptions) {
   }
 
   async function offerReload(): Promise<void> {
-    await window?.load(EMPTY_PAGE);
+    pageStopped = false;
+    // A crash takes the keyboard away from the window.
+    await window?.bringForward();
     const answer = await window?.ask({
       title: 'Quelix stopped working',
       message: 'The window closed unexpectedly several times in a row.',
@@ -224,6 +238,7 @@ export function createApplication(options: ApplicationOptions) {
     },
     showWindow,
     openLink: deepLinks.open,
+    isLeaving,
     shutDown,
   };
 }

@@ -17,13 +17,24 @@ const TYPES: Record<string, string> = {
 /** Where the page stands when it crashed too often: something must be there to ask the user on. */
 export const EMPTY_PAGE = '/stopped';
 
+interface PageSource {
+  folder: string;
+  /** Takes the folder's place: a server that builds the page anew at each change. */
+  server: string | null;
+}
+
 /** Reads the page's own files; `path` is an address's path with its query. */
-export async function readPageFile(folder: string, path: string): Promise<PageFile | null> {
-  const { pathname } = new URL(path, 'file:');
-  if (pathname === EMPTY_PAGE) {
+export async function readPageFile(
+  { folder, server }: PageSource,
+  path: string,
+): Promise<PageFile | null> {
+  if (path === EMPTY_PAGE) {
     const html = "<title>Quelix</title><script>postMessage({ payload: 'removeLoading' })</script>";
     return { type: 'text/html', body: Buffer.from(html) };
   }
+  if (server) return fetchFile(server, path);
+
+  const { pathname } = new URL(path, 'file:');
   const name = pathname === '/' ? 'index.html' : decodeURIComponent(pathname);
   const file = normalize(join(folder, name));
   if (!file.startsWith(folder + sep)) return null;
@@ -35,8 +46,7 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
   }
 }
 
-/** The same from the server that builds the page anew at each change. */
-export async function fetchPageFile(server: string, path: string): Promise<PageFile | null> {
+async function fetchFile(server: string, path: string): Promise<PageFile | null> {
   const response = await fetch(new URL(path, server));
   if (!response.ok) return null;
   return {

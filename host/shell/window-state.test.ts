@@ -25,6 +25,8 @@ test.each([
   ['as it was', { ...place, maximized: true }, { ...place, maximized: true }],
   ['too small', { ...place, width: 1, height: -5 }, { ...place, width: 800, height: 600 }],
   ['beside the display', { ...place, x: 1920 }, centred],
+  ['with its title bar above the display', { ...place, y: -600 }, centred],
+  ['in parts of a pixel', { ...place, x: 10.5 }, centred],
   ['incomplete', { x: 5, maximized: true }, centred],
   ['not a record', null, centred],
 ])('a saved place: %s', async (_case, saved, expected) => {

@@ -5,6 +5,7 @@ import { writeFileAtomically } from './atomic-file.ts';
 
 const DEFAULT_SIZE = { width: 1280, height: 800 };
 export const MINIMUM_SIZE = { width: 800, height: 600 };
+const TITLE_HEIGHT = 30;
 const SAVE_DELAY_MS = 500;
 
 /** Remembers in `file` where the window was. */
@@ -41,9 +42,11 @@ export function createWindowState(file: string, log: (text: string) => void) {
 
 /** Where a window belongs on the display nearest to it: a display that it was on may be gone. */
 export function placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds {
-  const { x, y, width, height } = bounds;
-  if (x !== undefined && y !== undefined && overlap(display, { x, y, width, height }))
-    return bounds;
+  const { x, y, width } = bounds;
+  // Without its title bar a window can't be moved back.
+  const isReachable =
+    x !== undefined && y !== undefined && overlap(display, { x, y, width, height: TITLE_HEIGHT });
+  if (isReachable) return bounds;
 
   const size = {
     width: Math.min(DEFAULT_SIZE.width, display.width),
@@ -65,7 +68,7 @@ function readBounds(text: string): WindowBounds | null {
     return null;
   }
   const { x, y, width, height, maximized } = saved ?? {};
-  if (!isNumber(x) || !isNumber(y) || !isNumber(width) || !isNumber(height)) return null;
+  if (!isLength(x) || !isLength(y) || !isLength(width) || !isLength(height)) return null;
   return {
     x,
     y,
@@ -79,6 +82,7 @@ function overlap(a: Rectangle, b: Rectangle): boolean {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 }
 
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number';
+/** In pixels; no window system goes further. */
+function isLength(value: unknown): value is number {
+  return Number.isInteger(value) && Math.abs(value as number) < 0x8000;
 }
