@@ -14,6 +14,9 @@ import { createApplication } from './shell/application.ts';
 import { findFolders } from './shell/folders.ts';
 import { openLog } from './shell/log.ts';
 
+/** Exit code that asks `npm run dev` for another start. */
+const START_ANEW = 75;
+
 /** The life of the host, from its command line to its end. */
 async function main(): Promise<void> {
   const settings = readSettings(process.env);
@@ -52,6 +55,8 @@ async function main(): Promise<void> {
     log,
     async leave(startAnew) {
       await lock.release();
+      // The development server starts it, so that both go on together.
+      if (startAnew && settings.pageUrl) process.exit(START_ANEW);
       if (startAnew) await relaunch([...command, ...(developer ? ['--enable-devtools'] : [])]);
       process.exit(0);
     },

@@ -12,6 +12,8 @@ const hostFolder = join(root, 'dist/host');
 const pageHost = 'quelix.app.internal';
 /** How long the host may take to leave before it is ended by force. */
 const patience = 10_000;
+/** The host's exit code when the page asked it to start anew. */
+const startAnew = 75;
 
 /**
  * The application on its sources: the page changes in place, the host starts anew. Ends when the user
@@ -48,6 +50,10 @@ export async function develop(parameters) {
       if (host !== started) return;
       // Closed by the user. After a crash the next change of a source may mend it.
       if (code === 0) process.exit(0);
+      if (code === startAnew) {
+        restart = restart.then(startHost);
+        return;
+      }
       console.error(`The host ended with code ${code}; it starts again when a source changes.`);
     });
   }
