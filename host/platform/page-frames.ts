@@ -14,6 +14,7 @@ export interface PageFile {
 }
 
 interface PageFramesOptions {
+  mainFrameId: string;
   pageScript: string;
   /** `path` is the address's path with its query. */
   readPageFile(path: string): Promise<PageFile | null>;
@@ -43,7 +44,6 @@ interface World {
  * drawn layer of each.
  */
 export class PageFrames {
-  private mainFrameId = '';
   private pageContext = 0;
   private layerContext = 0;
   private menu: MenuLayout | undefined;
@@ -71,8 +71,6 @@ export class PageFrames {
 
   async start(): Promise<void> {
     const layerScript = await readFile(new URL('./drawn-layer.js', import.meta.url), 'utf8');
-    const { targetInfo } = await this.session.send('Target.getTargetInfo');
-    this.mainFrameId = targetInfo.targetId;
     await Promise.all([
       this.watch(this.session, layerScript),
       this.session.send('Runtime.addBinding', { name: HOST_BINDING }),
@@ -87,21 +85,16 @@ export class PageFrames {
     expression: string,
     {
       world = 'page',
-      userGesture = false,
-    }: { world?: 'page' | 'layer'; userGesture?: boolean } = {},
+      ...how
+    }: { world?: 'page' | 'layer'; userGesture?: boolean; byValue?: boolean } = {},
   ): Promise<Protocol.Runtime.RemoteObject> {
     const contextId = world === 'page' ? this.pageContext : this.layerContext;
-    return evaluateIn(this.session, contextId, expression, { userGesture });
+    return evaluateIn(this.session, contextId, expression, how);
   }
 
   /** The path on disk of a File that an expression gives. */
   async pathOfFile(expression: string, world: 'page' | 'layer'): Promise<string> {
-    const file = await evaluateIn(
-      this.session,
-      world === 'page' ? this.pageContext : this.layerContext,
-      expression,
-      { byValue: false },
-    );
+    const file = await this.evaluate(expression, { world, byValue: false });
     if (!file.objectId) throw new Error('Not a file');
     const { path } = await this.session.send('DOM.getFileInfo', { objectId: file.objectId });
     await this.session.send('Runtime.releaseObject', { objectId: file.objectId });
@@ -116,7 +109,7 @@ export class PageFrames {
     session.on('sessiondetached', (child) => this.worlds.delete(child));
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData ?? {};
-      const isTop = session === this.session && frameId === this.mainFrameId;
+      const isTop = session === this.session && frameId === this.options.mainFrameId;
       const isPage = isTop && isDefault === true && context.origin === PAGE_ORIGIN;
       const world: World = { isPage };
       worlds.set(context.id, world);
@@ -184,7 +177,7 @@ export class PageFrames {
   ): Promise<void> {
     if (!isPageAddress(request.url)) {
       await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      if (frameId === this.mainFrameId) this.options.onOutsideAddress(request.url);
+      if (frameId === this.options.mainFrameId) this.options.onOutsideAddress(request.url);
       return;
     }
     const path = request.url.slice(PAGE_ORIGIN.length);

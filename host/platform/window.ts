@@ -78,6 +78,8 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   const { browser, control, windowId, session, targetId, ended } = await launchBrowser(options);
 
   const frames = new PageFrames(session, {
+    // The page's frame bears the id of its target.
+    mainFrameId: targetId,
     pageScript: options.pageScript,
     readPageFile: options.readPageFile,
     onPageCall: (text, caller) => void answerCall(text, caller),

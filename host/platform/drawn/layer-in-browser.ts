@@ -1,13 +1,13 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core';
+import { findBrowser } from '../find-browser.ts';
+import { PAGE_ORIGIN } from '../page-address.ts';
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
 import { connectDrawnLayer, type DrawnLayerLink, fileOperations } from './host-side.ts';
 import { REQUEST_BINDING } from './wire.ts';
 
-const browserPath = () => process.env.QUELIX_BROWSER ?? '/usr/bin/chromium';
 const WORLD = 'layer';
-const ORIGIN = 'https://quelix.app.internal';
 
 /** The layer as the host puts it into a page, with a record of what it asked of the host. */
 export interface LayerPage {
@@ -19,7 +19,7 @@ export interface LayerPage {
 
 export function startBrowser(): Promise<Browser> {
   return launch({
-    executablePath: browserPath(),
+    executablePath: findBrowser(),
     pipe: true,
     args: [
       ...['--disable-quic', '--disable-background-networking', '--disable-component-update'],
@@ -52,7 +52,7 @@ export async function openLayerPage(
   await page.setRequestInterception(true);
   page.on('request', (request) => {
     const { origin, pathname } = new URL(request.url());
-    const body = origin === ORIGIN ? files[pathname] : undefined;
+    const body = origin === PAGE_ORIGIN ? files[pathname] : undefined;
     void (body === undefined
       ? request.abort()
       : request.respond({ contentType: 'text/html; charset=utf-8', body }));
@@ -93,7 +93,7 @@ export async function openLayerPage(
   await session.send('Runtime.enable');
   await session.send('Runtime.addBinding', { name: REQUEST_BINDING, executionContextName: WORLD });
   await session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: WORLD });
-  await page.goto(`${ORIGIN}/`);
+  await page.goto(`${PAGE_ORIGIN}/`);
   if (!top) throw new Error('The layer did not start');
   return { page, layer: top, told };
 }
