@@ -1,0 +1,549 @@
+import type {
+  Artifact,
+  ArtifactManifest,
+  ChatStep,
+  RunEvent,
+  RunStatus,
+  Subtask,
+} from './run-stream.ts';
+
+/** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
+export interface BackendRequests {
+  'GET /health': { answer: { status: string } };
+
+  // Runs and the chat that starts them
+  'POST /chat': { body: ChatRunRequest; answer: EventStream<ChatStep> };
+  'POST /chat/{projectId}': { body: NextMessage; answer: Accepted };
+  'PUT /chat/{projectId}': { body: NextMessage; answer: Accepted };
+  'DELETE /chat/{projectId}': { answer: Accepted };
+  'GET /chat/{projectId}/status': { answer: { has_lock: boolean; status: string } };
+  'POST /chat/{projectId}/human-reply': {
+    body: HumanReply;
+    answer: { code: 0 | 1; text?: string };
+  };
+  'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: Accepted };
+  'POST /chat/{projectId}/add-task': { body: AddedTask; answer: Accepted };
+  'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: Accepted };
+  'PUT /task/{projectId}': { body: { task: Subtask[] }; answer: Accepted };
+  'POST /task/{projectId}/start': { body: object; answer: Accepted };
+  'PUT /task/{projectId}/take-control': {
+    body: { action: 'pause' | 'resume' | 'stop' };
+    answer: Accepted;
+  };
+  'POST /task/{projectId}/add-agent': { body: AddedAgent; answer: Accepted };
+  'GET /runs': { query: RunListQuery; answer: RunList };
+  'GET /runs/{runId}/events': {
+    query: { after_sequence: number; limit: number };
+    answer: RunEventPage;
+  };
+  'GET /runs/{runId}/stream': { query: { after_sequence: number }; answer: EventStream<RunEvent> };
+  'POST /runs/{runId}/resume': { body: RunWish; answer: Accepted };
+  'POST /runs/{runId}/cancel': { body: RunWish; answer: Accepted };
+  'GET /runs/{runId}/interactions': {
+    query: { status: 'pending' };
+    answer: { interactions: PendingInteraction[] };
+  };
+  'POST /runs/{runId}/interactions/{interactionId}/decisions': {
+    body: InteractionDecision;
+    answer: Accepted;
+  };
+  'GET /projects/{projectId}/follow-ups': { answer: { items: FollowUpRequest[] } };
+  'POST /projects/{projectId}/follow-ups': { body: NewFollowUp; answer: FollowUpRequest };
+  'POST /projects/{projectId}/follow-ups/{requestId}/send-now': { answer: FollowUpRequest };
+  'DELETE /projects/{projectId}/follow-ups/{requestId}': { answer: FollowUpRequest };
+  'GET /follow-ups/pending': {
+    query: { source: FollowUpSource };
+    answer: { items: FollowUpRequest[] };
+  };
+  'GET /follow-ups/source-command/{commandId}': { answer: FollowUpRequest };
+
+  // Files
+  'POST /files': { body: FormData; answer: { file_id: string; filename: string } };
+  'GET /files': { query: ProjectFilesQuery; answer: ProjectFile[] };
+  'GET /files/changes': { query: FileChangesQuery; answer: ArtifactManifest };
+  'GET /files/stream': { query: ProjectFilesQuery & { path: string }; answer: Bytes };
+  'GET /files/preview/{email}/{projectId}/{path}': {
+    query: Omit<ProjectFilesQuery, 'project_id' | 'email'>;
+    answer: Bytes;
+  };
+
+  // Spaces on disk
+  'GET /workspace/capabilities': { answer: { binding_enabled: boolean } };
+  'GET /workspace/current': {
+    query: User & { space_id: string };
+    answer: { bound: boolean; workspace_root: string | null };
+  };
+  'POST /workspace/bind': { body: User & { space_id: string; path: string }; answer: Accepted };
+  'POST /workspace/scratch': {
+    body: User & { space_id: string };
+    answer: { workspace_root: string };
+  };
+  'DELETE /workspace/{spaceId}': { query: User; answer: Accepted };
+  'POST /workspace/reconcile': { body: User & { active_space_ids: string[] }; answer: Accepted };
+  'POST /workspace/{spaceId}/projects/{projectId}/refresh': {
+    body: User & { force?: boolean; server_refresh_confirmed?: boolean };
+    answer: { base_snapshot_id: string };
+  };
+  'GET /spaces/{spaceId}/permission-profile': { answer: PermissionProfile };
+  'PUT /spaces/{spaceId}/permission-profile': {
+    body: PermissionProfileChange;
+    answer: PermissionProfile;
+  };
+
+  // Versions of a space's files
+  'GET /spaces/{spaceId}/git/status': { query: User; answer: GitStatus };
+  'POST /spaces/{spaceId}/git/bootstrap': {
+    body: User & { allow_init: boolean; quelix_owned_space: boolean };
+    answer: Accepted;
+  };
+  'POST /spaces/{spaceId}/git/save-point': { body: User & SavePoint; answer: { paths: string[] } };
+  'GET /spaces/{spaceId}/git/history': { query: User & { limit?: number }; answer: GitHistory };
+  'POST /spaces/{spaceId}/git/operations:preview': {
+    body: User & { operation_request_id: string; argv: string[] };
+    answer: GitOperationPreview;
+  };
+  'POST /spaces/{spaceId}/git/operations': {
+    body: User & GitOperation;
+    answer: GitOperationResult;
+  };
+  'GET /projects/{projectId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
+  'GET /projects/{projectId}/git/changes/content': {
+    query: GitChangeQuery;
+    answer: GitChangeContent;
+  };
+  'GET /projects/{projectId}/git/changes/blob': {
+    query: GitChangeQuery & { side: 'before' | 'after' };
+    answer: Bytes;
+  };
+  'GET /runs/{runId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
+  'GET /runs/{runId}/git/changes/content': { query: GitChangeQuery; answer: GitChangeContent };
+  'GET /runs/{runId}/git/changes/blob': {
+    query: GitChangeQuery & { side: 'before' | 'after' };
+    answer: Bytes;
+  };
+
+  // Skills
+  'GET /skills': { answer: { success: boolean; skills: SkillSummary[] } };
+  'GET /skills/{folder}': { answer: { success: boolean; content: string } };
+  'POST /skills/{folder}': { body: { content: string }; answer: Success };
+  'DELETE /skills/{folder}': { answer: Success };
+  'GET /skills/{folder}/files': { answer: { success: boolean; files: SkillFile[] } };
+  'GET /skills/{folder}/file': { query: { path: string }; answer: Bytes };
+  'POST /skills/import': { body: FormData; answer: SkillImport };
+  'GET /skills/config': { query: SkillUser; answer: { success: boolean; config: SkillConfig } };
+  'POST /skills/config/init': {
+    body: SkillUser;
+    answer: { success: boolean; config: SkillConfig };
+  };
+  'PUT /skills/config/{name}': { body: SkillUser & SkillSettings; answer: Success };
+  'DELETE /skills/config/{name}': { query: SkillUser; answer: Success };
+
+  // Connectors
+  'GET /mcp/list': { answer: { mcpServers: Record<string, McpServer> } };
+  'POST /mcp/install': { body: { name: string; mcp: McpServer }; answer: Success };
+  'PUT /mcp/{name}': { body: McpServer; answer: Success };
+  'DELETE /mcp/{name}': { answer: Success };
+  'POST /install/tool/{tool}': { answer: ToolInstallation };
+  'GET /oauth/status/{tool}': { answer: { status: string; error?: string } };
+  'DELETE /uninstall/tool/{tool}': { answer: Success };
+}
+
+/** An answer that is no JSON: the bytes of a file. */
+export type Bytes = Uint8Array;
+
+/** Server-sent events, each with one of these as its data. */
+export interface EventStream<Event> {
+  events?: Event;
+}
+
+/** Nothing that anybody reads. */
+export type Accepted = object;
+
+export interface Success {
+  success: boolean;
+  error?: string;
+}
+
+export interface User {
+  email: string;
+  user_id?: number | string;
+}
+
+export interface ModelConfig {
+  model_platform: string;
+  model_type?: string;
+  api_key?: string;
+  api_url?: string;
+  model_config_dict?: Record<string, unknown>;
+  extra_params?: Record<string, unknown>;
+}
+
+export interface NewAgent {
+  name: string;
+  description: string;
+  tools: string[];
+  mcp_tools: { mcpServers: Record<string, McpServer> };
+  custom_model_config?: ModelConfig;
+}
+
+export interface AddedAgent extends NewAgent {
+  email: string;
+}
+
+/** A browser that the agents of a run may drive. */
+export interface RunBrowser {
+  id: string;
+  port: number;
+  endpoint?: string;
+  isExternal: boolean;
+  name?: string;
+  managedBy?: string;
+  targetUrl?: string;
+}
+
+export type SessionMode = 'workforce' | 'single_agent';
+export type WorkdirMode = 'direct-write' | 'artifact-only';
+
+/** What starts a run, or takes it up again. */
+export interface ChatRunRequest extends User {
+  space_id?: string;
+  project_id: string;
+  task_id: string;
+  run_id: string;
+  space_root_path?: string;
+  workdir_mode?: WorkdirMode;
+  question: string;
+  model_platform: string;
+  model_type: string;
+  api_key: string;
+  api_url: string;
+  model_config_dict: Record<string, unknown>;
+  extra_params: Record<string, unknown>;
+  thinking_effort?: string;
+  auth_source?: 'codex_subscription';
+  installed_mcp: { mcpServers: Record<string, McpServer> };
+  language: string;
+  allow_local_system: boolean;
+  attaches: string[];
+  summary_prompt: string;
+  new_agents: NewAgent[];
+  browser_port?: number;
+  cdp_browsers: RunBrowser[];
+  env_path: string;
+  search_config: Record<string, string>;
+  server_url?: string;
+  session_mode: SessionMode;
+  remote_sub_agent_config: object | null;
+  project_context?: string;
+  resume_request_id?: string;
+  review_handoff_ids: string[];
+}
+
+/** A further message of a session whose stream is open. */
+export interface NextMessage {
+  question: string;
+  task_id: string;
+  attaches?: string[];
+  project_context?: string;
+  review_handoff_ids?: string[];
+  target?: string;
+}
+
+export interface AddedTask {
+  content: string;
+  project_id: string;
+  task_id?: string;
+  additional_info?: unknown;
+  insert_position?: number;
+}
+
+export interface HumanReply {
+  agent: string;
+  reply: string;
+  interaction_id?: string;
+  decision_request_id?: string;
+}
+
+export interface RunListQuery {
+  project_id?: string;
+  status?: RunStatus[];
+  limit?: number;
+}
+
+export interface RunRecord {
+  run_id: string;
+  project_id: string;
+  status: RunStatus;
+  /** The sequence of its last event. */
+  version: number;
+  created_at: number;
+  updated_at: number;
+  origin: RunEvent['origin'];
+  resume_blocked_reason?: string | null;
+  latest_attempt?: { attempt_number: number; status: string };
+  total_attempt_elapsed_ms?: number;
+}
+
+export interface RunList {
+  project_id?: string;
+  runs: RunRecord[];
+  has_more?: boolean;
+  cloud_restore_pending?: boolean;
+}
+
+export interface RunEventPage {
+  run_id: string;
+  events: RunEvent[];
+  has_more: boolean;
+  next_sequence: number;
+}
+
+/** Repeated with the same `request_id`, it is granted once. */
+export interface RunWish {
+  request_id: string;
+  reason: string;
+}
+
+export interface PendingInteraction {
+  interaction_id: string;
+  status: 'requested' | 'presented';
+  version: number;
+  action_digest?: string;
+}
+
+export interface InteractionDecision {
+  decision_request_id: string;
+  decision:
+    | { decision: 'approved' | 'rejected'; scope?: 'once' | 'run' | 'space' }
+    | { option_id: string; value?: unknown }
+    | { values: Record<string, unknown> };
+  expected_version: number;
+  action_digest?: string;
+  actor_type: 'user';
+  actor_id: string;
+  source: 'desktop' | 'remote_control';
+  continue_active_attempt: boolean;
+}
+
+export type FollowUpSource = 'local' | 'scheduled' | 'remote_control';
+
+export interface NewFollowUp {
+  request_id: string;
+  content: string;
+  attachment_paths: string[];
+  review_handoff_ids?: string[];
+  delivery_mode: 'wait' | 'send_now';
+  source: FollowUpSource;
+  source_command_id?: string;
+}
+
+export interface FollowUpRequest extends Required<Omit<NewFollowUp, 'source_command_id'>> {
+  project_id: string;
+  source_command_id: string | null;
+  /** In seconds. */
+  created_at: number;
+  status: 'pending' | 'admitted' | 'cancelled';
+  admitted_run_id: string | null;
+  last_error: string | null;
+}
+
+export interface ProjectFilesQuery extends User {
+  project_id: string;
+  space_id?: string;
+}
+
+export interface FileChangesQuery extends ProjectFilesQuery {
+  task_id: string;
+}
+
+export interface ProjectFile {
+  filename: string;
+  /** Absolute, or a path on the backend. */
+  url: string;
+  relativePath: string;
+  size: number;
+  modifiedAt: number;
+  supportsRanges: boolean;
+  artifact_id?: Artifact['artifact_id'];
+}
+
+export interface PermissionProfile {
+  profile_name: 'read_only' | 'request_approval' | 'auto_reviewer' | 'full_access';
+  revision: number;
+}
+
+export interface PermissionProfileChange {
+  profile_name: PermissionProfile['profile_name'];
+  request_id: string;
+  updated_by: string;
+  expected_revision: number;
+}
+
+export interface GitStatus {
+  enabled: boolean;
+  consent_required: boolean;
+  /** "ready" when versions can be kept. */
+  state: string;
+  diagnostics: { healthy: boolean; repo_state: { digest: string } | null };
+  pending_managed_paths: string[];
+  pending_managed_paths_truncated: boolean;
+}
+
+export interface SavePoint {
+  operation_request_id: string;
+  expected_repo_state_digest: string | null;
+  actor_id: string;
+  message: string;
+}
+
+export interface GitBranch {
+  ref: string;
+  oid: string;
+  committed_at: number;
+  subject: string;
+  project_id?: string;
+  archived: boolean;
+}
+
+export interface GitCommit {
+  oid: string;
+  parent_oids: string[];
+  subject: string;
+  author: string;
+  committed_at: number;
+  initiated_by: string;
+  kind?: string;
+}
+
+export interface GitHistory {
+  branches: GitBranch[];
+  commits: GitCommit[];
+  operations?: {
+    operation_id: string;
+    kind: 'push';
+    head_oid: string;
+    remote_name?: string;
+    occurred_at: number;
+  }[];
+  large_repository: { warning: boolean };
+  repo_state_digest: string;
+}
+
+export interface GitOperationPreview {
+  classification: string;
+  effect: 'allow' | 'deny';
+  display_argv: string[];
+  requires_confirmation: boolean;
+  action_digest: string;
+}
+
+export interface GitOperation {
+  operation_request_id: string;
+  argv: string[];
+  expected_repo_state_digest: string | null;
+  confirmed_action_digest: string | null;
+  actor_id: string;
+}
+
+export interface GitOperationResult {
+  stdout: string;
+  stderr: string;
+  stdout_truncated: boolean;
+  stderr_truncated: boolean;
+  publish_scan?: { outgoing_object_count: number };
+}
+
+export interface GitChangesQuery extends User {
+  space_id?: string;
+}
+
+export interface GitChangeQuery extends GitChangesQuery {
+  path: string;
+  base_commit: string;
+  target_commit: string;
+}
+
+export interface GitChangedFile {
+  path: string;
+  status: 'added' | 'modified' | 'deleted';
+  binary: boolean;
+  before_size: number | null;
+  after_size: number | null;
+  added_lines: number | null;
+  removed_lines: number | null;
+}
+
+/** Only a run that can't be reviewed says whether it can. */
+export type GitChanges =
+  | { available: false }
+  | {
+      available?: undefined;
+      base_commit: string;
+      target_commit: string;
+      files: GitChangedFile[];
+      totals: { added: number; removed: number };
+      truncated: boolean;
+    };
+
+interface GitChangeSide {
+  content: string | null;
+  too_large: boolean;
+  binary: boolean;
+}
+
+export interface GitChangeContent {
+  before: GitChangeSide;
+  after: GitChangeSide;
+}
+
+export interface SkillSummary {
+  name: string;
+  description: string;
+  path: string;
+  skillDirName: string;
+  isExample: boolean;
+}
+
+export interface SkillFile {
+  path: string;
+  size: number;
+  mimeType: string;
+}
+
+export interface SkillImport extends Success {
+  conflicts?: { folderName: string; skillName: string }[];
+}
+
+export interface SkillUser {
+  user_id: string;
+  legacy_user_id?: string;
+}
+
+export interface SkillSettings {
+  enabled: boolean;
+  scope: { isGlobal: boolean; selectedAgents: string[] };
+  addedAt: number;
+  isExample: boolean;
+}
+
+export interface SkillConfig {
+  skills: Record<string, SkillSettings>;
+}
+
+export interface McpServer {
+  command?: string;
+  /** Some writers give the list as text. */
+  args?: string[] | string;
+  env?: Record<string, string>;
+  url?: string;
+  description?: string;
+  [more: string]: unknown;
+}
+
+export interface ToolInstallation {
+  success: boolean;
+  status?: string;
+  toolkit_name?: string;
+  warning?: string;
+  error?: string;
+}

@@ -1,0 +1,451 @@
+import type { SessionMode, WorkdirMode } from './backend.ts';
+import type { ChatStep } from './run-stream.ts';
+
+/** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
+export interface CloudRequests {
+  // Accounts
+  'POST /api/v1/user/sign-in': { body: { email: string; password: string }; answer: SignedIn };
+  'POST /api/v1/user/sign-up': {
+    body: { email: string; password: string; invite_code?: string };
+    answer: SignedIn;
+  };
+  'POST /api/v1/user/sign-in/provider': {
+    body: { access_token: string; invite_code?: string };
+    answer: SignedIn;
+  };
+  'GET /api/v1/user/me': { answer: CloudUser };
+  'GET /api/v1/user/key': { answer: UserKey };
+  'GET /api/v1/user/invite-code': { answer: { invite_code: string } };
+  'GET /api/v1/user/privacy': { answer: Privacy };
+  'PUT /api/v1/user/privacy': { body: Privacy; answer: Privacy };
+
+  // Spaces and their sessions
+  'GET /api/v1/spaces': { answer: CloudSpace[] };
+  'POST /api/v1/spaces': { body: NewSpace; answer: CloudSpace };
+  'POST /api/v1/spaces/legacy': { body: object; answer: CloudSpace };
+  'GET /api/v1/spaces/{spaceId}': { answer: CloudSpace };
+  'PATCH /api/v1/spaces/{spaceId}': { body: SpaceChange; answer: CloudSpace };
+  'DELETE /api/v1/spaces/{spaceId}': { answer: object };
+  'POST /api/v1/spaces/{spaceId}/archive': { body: object; answer: CloudSpace };
+  'POST /api/v1/spaces/{spaceId}/unarchive': { body: object; answer: CloudSpace };
+  'POST /api/v1/spaces/{spaceId}/relocate': {
+    body: { root_path: string; force?: boolean };
+    answer: CloudSpace;
+  };
+  'GET /api/v1/spaces/{spaceId}/projects': { answer: CloudProject[] };
+  'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: CloudProject };
+  'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': {
+    body: ProjectChange;
+    answer: CloudProject;
+  };
+  'POST /api/v1/spaces/{spaceId}/projects/{projectId}/promote': {
+    body: object;
+    answer: CloudProject;
+  };
+  'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': {
+    body: { force?: boolean };
+    answer: CloudProject;
+  };
+  'GET /api/v1/spaces/{spaceId}/projects/{projectId}/overlays': {
+    query: { run_id?: string };
+    answer: { overlays: Overlay[] };
+  };
+  'POST /api/v1/spaces/{spaceId}/projects/{projectId}/apply': {
+    body: OverlayChoice;
+    answer: object;
+  };
+  'POST /api/v1/spaces/{spaceId}/projects/{projectId}/discard': {
+    body: OverlayChoice;
+    answer: object;
+  };
+
+  // What was said and done in them
+  'POST /api/v1/chat/history': { body: HistoryRecord; answer: StoredHistory };
+  'PUT /api/v1/chat/history/{historyId}': { body: HistoryChange; answer: StoredHistory };
+  'DELETE /api/v1/chat/history/{historyId}': { answer: object };
+  'GET /api/v1/chat/histories': { answer: { items: StoredHistory[] } };
+  'GET /api/v1/chat/histories/grouped': {
+    query: { include_tasks: boolean | 'true' | 'false'; space_id?: string };
+    answer: { projects: GroupedHistoryProject[] };
+  };
+  'GET /api/v1/chat/histories/grouped/{projectId}': {
+    query: { include_tasks: boolean | 'true' | 'false' };
+    answer: GroupedHistoryProject;
+  };
+  'PUT /api/v1/chat/project/{projectId}/name': {
+    query: { new_name: string };
+    answer: { code: number };
+  };
+  'GET /api/v1/chat/steps/playback/{taskId}': { query: { delay_time?: number }; answer: Playback };
+  'POST /api/v1/chat/share': { body: { task_id: string }; answer: { share_token: string } };
+  'GET /api/v1/chat/share/info/{shareToken}': { answer: { question: string } };
+  'GET /api/v1/chat/share/playback/{shareToken}': {
+    query: { delay_time?: number };
+    answer: Playback;
+  };
+  'GET /api/v1/chat/snapshots': { query: { api_task_id: string }; answer: StoredSnapshot[] };
+  'POST /api/v1/chat/snapshots': { body: NewSnapshot; answer: StoredSnapshot };
+  'POST /api/v1/chat/files/upload': { body: FormData; answer: UploadedFile };
+  'GET /api/v1/chat/files/{fileId}/download': { answer: { download_url: string } };
+  'POST /api/chat/logs': { body: FormData; answer: object };
+
+  // Models
+  'GET /api/v1/providers': { query: { prefer?: boolean }; answer: { items: ModelProvider[] } };
+  'POST /api/v1/provider': { body: NewModelProvider; answer: ModelProvider };
+  'PUT /api/v1/provider/{providerId}': { body: NewModelProvider; answer: ModelProvider };
+  'DELETE /api/v1/provider/{providerId}': { answer: object };
+  'POST /api/v1/provider/prefer': { body: { provider_id: number }; answer: object };
+  'GET /api/v1/cloud-models': { query: { kind: 'chat' }; answer: CloudModels };
+  'GET /api/v1/remote-sub-agent-providers': {
+    query: { provider_name?: string; enabled?: boolean };
+    answer: { items: RemoteSubAgentProvider[] };
+  };
+
+  // Settings and connectors
+  'GET /api/v1/configs': { query: { config_group?: string }; answer: ConfigEntry[] };
+  'POST /api/v1/configs': { body: NewConfigEntry; answer: ConfigEntry };
+  'PUT /api/v1/configs/{configId}': { body: NewConfigEntry; answer: ConfigEntry };
+  'DELETE /api/v1/configs/{configId}': { answer: object };
+  'GET /api/v1/config/info': { answer: Record<string, { env_vars: string[]; toolkit: string }> };
+  'GET /api/v1/mcp/users': { answer: { items: UserConnector[] } };
+  'GET /api/v1/server/capabilities': { answer: ServerCapabilities };
+  'GET /api/v1/connectors/providers': {
+    query: { page?: number; page_size?: number; q?: string };
+    answer: ConnectorProviders;
+  };
+
+  // Automations
+  'GET /api/v1/trigger/': {
+    query: { page?: number; size?: number; project_id?: string };
+    answer: { items: CloudTrigger[]; total: number };
+  };
+  'POST /api/v1/trigger/': { body: NewTrigger; answer: CloudTrigger };
+  'GET /api/v1/trigger/{triggerId}': { answer: CloudTrigger };
+  'PUT /api/v1/trigger/{triggerId}': { body: Partial<NewTrigger>; answer: CloudTrigger };
+  'DELETE /api/v1/trigger/{triggerId}': { answer: object };
+  'POST /api/v1/trigger/{triggerId}/activate': { answer: CloudTrigger };
+  'POST /api/v1/trigger/{triggerId}/deactivate': { answer: CloudTrigger };
+  'GET /api/v1/trigger/{triggerId}/executions': {
+    query: { page?: number; size?: number };
+    answer: { items: TriggerExecution[]; total: number };
+  };
+  'PUT /api/v1/execution/{executionId}': { body: ExecutionChange; answer: TriggerExecution };
+}
+
+export interface CloudUser {
+  username: string;
+  email: string;
+  user_id: number;
+}
+
+/** The token's payload holds the user's number as `id`. */
+export interface SignedIn extends CloudUser {
+  token: string;
+}
+
+/** What the user's runs on cloud models are paid with; without a `value` none starts. */
+export interface UserKey {
+  value?: string;
+  api_url?: string;
+  text?: string;
+}
+
+export interface Privacy {
+  help_improve: boolean;
+}
+
+export interface NewSpace {
+  id?: string;
+  name: string;
+  description?: string | null;
+  source_type: 'blank' | 'folder' | 'legacy';
+  root_path?: string | null;
+  root_fingerprint?: string | null;
+  metadata?: Record<string, unknown> | null;
+}
+
+export interface SpaceChange extends Partial<Omit<NewSpace, 'id'>> {
+  status?: CloudSpace['status'];
+}
+
+export interface CloudSpace {
+  id: string;
+  name: string;
+  description: string | null;
+  user_id: number;
+  source_type: NewSpace['source_type'];
+  root_path: string | null;
+  root_fingerprint: string | null;
+  status: 'active' | 'archived';
+  schema_version: number;
+  created_at: string;
+  updated_at: string;
+  metadata: Record<string, unknown>;
+}
+
+export interface NewProject {
+  id: string;
+  name: string;
+  description?: string | null;
+  mode?: SessionMode | null;
+  workdir_mode?: WorkdirMode | null;
+  metadata?: Record<string, unknown> | null;
+}
+
+/** `metadata` is merged key by key; null takes a key's value away. */
+export interface ProjectChange extends Partial<Omit<NewProject, 'id'>> {
+  status?: string;
+}
+
+export interface CloudProject {
+  id: string;
+  user_id: number;
+  space_id: string;
+  name: string;
+  description: string | null;
+  mode: SessionMode | null;
+  workdir_mode: WorkdirMode | null;
+  status: string;
+  created_at: string;
+  updated_at: string;
+  metadata: Record<string, unknown>;
+  base_snapshot_id?: string;
+}
+
+/** A file that a run keeps apart from the space until it is applied. */
+export interface Overlay {
+  run_id: string;
+  path: string;
+  status: string;
+  metadata: { source_path?: string; source_root?: string };
+}
+
+export interface OverlayChoice {
+  run_id?: string;
+  paths?: string[];
+  force_resolutions?: unknown;
+}
+
+/** What the page tells of a run when it starts. */
+export interface HistoryRecord {
+  space_id?: string;
+  project_id: string;
+  task_id: string;
+  run_id: string;
+  user_id: number | null;
+  mode?: SessionMode;
+  workdir_mode?: WorkdirMode;
+  question: string;
+  language: string;
+  model_platform: string;
+  model_type: string;
+  api_url: string;
+  max_retries: number;
+  file_save_path: string;
+  installed_mcp: string;
+  /** 1 ongoing or stopped, 2 completed. */
+  status: number;
+  tokens: number;
+}
+
+export interface HistoryChange {
+  project_name?: string;
+  summary?: string;
+  tokens?: number;
+  status?: number;
+}
+
+export interface StoredHistory extends HistoryRecord {
+  id: number;
+  project_name: string | null;
+  summary: string | null;
+  created_at: string;
+  updated_at: string;
+}
+
+export interface GroupedHistoryProject {
+  project_id: string;
+  space_id: string | null;
+  project_name: string | null;
+  total_tokens: number;
+  task_count: number;
+  total_triggers: number;
+  latest_task_date: string;
+  last_prompt: string;
+  tasks: StoredHistory[];
+  total_completed_tasks: number;
+  total_ongoing_tasks: number;
+  average_tokens_per_task: number;
+}
+
+/** Server-sent events, closed at the end; or one error. */
+export interface Playback {
+  events?: ChatStep | { error: string };
+}
+
+export interface NewSnapshot {
+  api_task_id: string;
+  run_id?: string;
+  space_id?: string;
+  project_id?: string;
+  zarno_task_id: string;
+  browser_url: string;
+  image_base64: string;
+}
+
+export interface StoredSnapshot {
+  id: number;
+  zarno_task_id: string;
+  browser_url: string;
+  image_url: string;
+}
+
+export interface UploadedFile {
+  chat_file_id: number;
+  key: string;
+  bucket: string;
+  filename: string;
+  size: number;
+  content_type: string;
+}
+
+export interface NewModelProvider {
+  provider_name: string;
+  api_key: string;
+  endpoint_url: string;
+  model_type: string;
+  /** 2 when the key was tried and works. */
+  is_valid: number;
+  encrypted_config?: Record<string, unknown> | null;
+}
+
+export interface ModelProvider extends NewModelProvider {
+  id: number;
+  prefer: boolean;
+}
+
+export interface CloudModel {
+  id: string;
+  display_name: string;
+  model_type: string;
+  model_platform: string;
+  provider_family: string;
+  kind: 'chat';
+  sort_order: number;
+  is_default: boolean;
+  capabilities?: Record<string, unknown>;
+}
+
+export interface CloudModels {
+  models: CloudModel[];
+  retired: { id: string; replaced_by_model_id: string | null }[];
+  default_model_id: string;
+  version: string;
+}
+
+export interface RemoteSubAgentProvider {
+  id: number;
+  provider_name: string;
+  enabled: boolean;
+  api_key: string;
+  endpoint_url: string;
+  agent_name: string;
+  model_name: string;
+  model_type: string;
+  config: { max_wall_time_seconds?: number; poll_interval_seconds?: number };
+}
+
+export interface NewConfigEntry {
+  config_group: string;
+  config_name: string;
+  config_value: string;
+}
+
+export interface ConfigEntry extends NewConfigEntry {
+  id: number;
+}
+
+export interface UserConnector {
+  id: number;
+  mcp_name: string;
+  mcp_key: string;
+  mcp_desc: string;
+  command: string | null;
+  args: string | null;
+  env: Record<string, string> | null;
+  server_url: string | null;
+  /** 2: reached over the network. */
+  type: number;
+  /** 1 enabled, 2 disabled. */
+  status: number;
+}
+
+export interface ServerCapabilities {
+  features: {
+    connector_gateway: { enabled: boolean; provider: string | null; reason: string | null };
+  };
+}
+
+export interface ConnectorProvider {
+  service: string;
+  displayName: string;
+  iconUrl: string;
+  actions: { id: string; name: string }[];
+  connection: { configured: boolean; virtual: boolean; connectionName?: string };
+}
+
+export interface ConnectorProviders {
+  enabled: boolean;
+  provider_count: number;
+  filtered_count: number;
+  connected_count: number;
+  page: number;
+  page_size: number;
+  total_pages: number;
+  providers: ConnectorProvider[];
+}
+
+export interface NewTrigger {
+  name: string;
+  description: string;
+  trigger_type: 'schedule' | 'webhook' | 'slack_trigger';
+  space_id?: string;
+  project_id: string;
+  custom_cron_expression?: string | null;
+  listener_type?: string;
+  webhook_method?: string | null;
+  agent_model?: string | null;
+  task_prompt: string;
+  max_executions_per_hour?: number | null;
+  max_executions_per_day?: number | null;
+  config?: Record<string, unknown> | null;
+}
+
+export interface CloudTrigger extends NewTrigger {
+  id: number;
+  status: 'pending_verification' | 'inactive' | 'active';
+  webhook_url: string | null;
+  created_at: string;
+  updated_at: string;
+  last_executed_at: string | null;
+  last_execution_status: TriggerExecution['status'] | null;
+  execution_count: number;
+}
+
+export interface TriggerExecution {
+  id: string;
+  status: 'pending' | 'running' | 'completed' | 'failed' | 'cancelled' | 'missed';
+  created_at: string;
+  started_at: string | null;
+  duration_seconds: number | null;
+  error_message: string | null;
+}
+
+export interface ExecutionChange {
+  status: TriggerExecution['status'];
+  error_message?: string;
+  skip_reason?: string;
+  duration_seconds?: number;
+  tokens_used?: number;
+  completed_at?: string;
+}
