@@ -76,6 +76,8 @@ export interface CloudRequests {
     query: { new_name: string };
     answer: { code: number };
   };
+  /** From the standalone agent backend, at the end of a run, for playbacks elsewhere. */
+  'POST /api/v1/chat/steps': { body: { task_id: string; steps: ChatStep[] }; answer: object };
   'GET /api/v1/chat/steps/playback/{taskId}': { query: { delay_time?: number }; answer: Playback };
   'POST /api/v1/chat/share': { body: { task_id: string }; answer: { share_token: string } };
   'GET /api/v1/chat/share/info/{shareToken}': { answer: { question: string } };

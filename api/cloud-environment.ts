@@ -1,0 +1,17 @@
+/**
+ * Where the standalone cloud is found. It never changes: the page's stored sessions belong to the
+ * address of their cloud.
+ */
+export const CLOUD_PORT = 46_517;
+
+/** What the standalone cloud is told at its start, by the name of its environment variable. */
+export const CLOUD_ENVIRONMENT = {
+  port: 'QUELIX_CLOUD_PORT',
+  /** Folder of everything it stores. */
+  data: 'QUELIX_CLOUD_DATA',
+  /** The pages that may use it, separated by blanks. */
+  pageOrigins: 'QUELIX_PAGE_ORIGINS',
+} as const;
+
+/** Set to "1", both standalone services take the control requests of tests. */
+export const TEST_CONTROL = 'QUELIX_TEST_CONTROL';

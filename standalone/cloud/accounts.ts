@@ -1,0 +1,147 @@
+import { createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import type { CloudRequests, CloudUser, SignedIn } from '#api/cloud.ts';
+import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import type { Records } from '../storage/records.ts';
+
+export interface Account extends CloudUser {
+  id: number;
+  /** Salt and hash. */
+  password: string;
+  invite_code: string;
+  help_improve: boolean;
+}
+
+const MINIMUM_PASSWORD_LENGTH = 8;
+const deriveKey = promisify(scrypt) as (
+  password: string,
+  salt: string,
+  length: number,
+) => Promise<Buffer>;
+
+export class Accounts {
+  constructor(
+    private readonly records: Records,
+    private readonly signingKey: string,
+  ) {}
+
+  private get table() {
+    return this.records.table<Account>('users');
+  }
+
+  /** Null for a token that isn't ours, or whose account is gone. */
+  findByToken(token: string): Account | null {
+    const [header = '', payload = '', signature = ''] = token.split('.');
+    if (!isSame(signature, this.sign(`${header}.${payload}`))) return null;
+    const { id } = JSON.parse(Buffer.from(payload, 'base64url').toString());
+    return this.table.get(id) ?? null;
+  }
+
+  async signUp(email: string, password: string, inviteCode?: string): Promise<SignedIn> {
+    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Refused(422, 'The e-mail address is not valid');
+    if (password.length < MINIMUM_PASSWORD_LENGTH) {
+      throw new Refused(422, 'Password must be at least 8 characters');
+    }
+    if (inviteCode && !this.table.all().some((account) => account.invite_code === inviteCode)) {
+      throw new Refused(422, 'The invitation code is not known');
+    }
+    const hash = await hashPassword(password);
+    // Looked up after the wait, so that two sign-ups at once make one account.
+    if (this.findByEmail(email))
+      throw new Refused(409, 'An account with this e-mail exists already');
+    const id = this.records.nextId('users');
+    const [username = email] = email.split('@');
+    return this.signedIn(
+      this.table.put(id, {
+        id,
+        user_id: id,
+        username,
+        email,
+        password: hash,
+        invite_code: randomBytes(5).toString('hex'),
+        help_improve: false,
+      }),
+    );
+  }
+
+  async signIn(email: string, password: string): Promise<SignedIn> {
+    const account = this.findByEmail(email);
+    if (!account || !(await isPassword(password, account.password))) {
+      throw new Refused(401, 'The e-mail address or the password is wrong');
+    }
+    return this.signedIn(account);
+  }
+
+  update(account: Account, change: Partial<Account>): Account {
+    return this.table.put(account.id, { ...account, ...change });
+  }
+
+  private findByEmail(email: string): Account | undefined {
+    return this.table.all().find((one) => one.email.toLowerCase() === email.toLowerCase());
+  }
+
+  private signedIn(account: Account): SignedIn {
+    const text = [
+      { alg: 'HS256', typ: 'JWT' },
+      { id: account.id, iat: Math.floor(Date.now() / 1000) },
+    ]
+      .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+      .join('.');
+    return { token: `${text}.${this.sign(text)}`, ...publicUser(account) };
+  }
+
+  private sign(text: string): string {
+    return createHmac('sha256', this.signingKey).update(text).digest('base64url');
+  }
+}
+
+export function accountRoutes(accounts: Accounts): Routes<CloudRequests, Account> {
+  return {
+    'GET /api/v1/user/me': ({ caller }) => publicUser(caller),
+    // No model stands behind it: runs need some key to begin.
+    'GET /api/v1/user/key': ({ caller }) => ({ value: `standalone-${caller.id}`, api_url: '' }),
+    'GET /api/v1/user/invite-code': ({ caller }) => ({ invite_code: caller.invite_code }),
+    'GET /api/v1/user/privacy': ({ caller }) => ({ help_improve: caller.help_improve }),
+    'PUT /api/v1/user/privacy': ({ caller, body }) => {
+      const { help_improve } = accounts.update(caller, {
+        help_improve: body.help_improve === true,
+      });
+      return { help_improve };
+    },
+  };
+}
+
+/** For those who have no token yet. */
+export function signInRoutes(accounts: Accounts): Routes<CloudRequests, null> {
+  return {
+    'POST /api/v1/user/sign-up': ({ body }) =>
+      accounts.signUp(
+        requiredText(body, 'email').trim(),
+        requiredText(body, 'password'),
+        body.invite_code,
+      ),
+    'POST /api/v1/user/sign-in': ({ body }) =>
+      accounts.signIn(requiredText(body, 'email').trim(), requiredText(body, 'password')),
+  };
+}
+
+function publicUser({ username, email, user_id }: Account): CloudUser {
+  return { username, email, user_id };
+}
+
+async function hashPassword(
+  password: string,
+  salt = randomBytes(16).toString('hex'),
+): Promise<string> {
+  return `${salt}:${(await deriveKey(password, salt, 32)).toString('hex')}`;
+}
+
+async function isPassword(password: string, stored: string): Promise<boolean> {
+  const [salt] = stored.split(':');
+  return isSame(await hashPassword(password, salt), stored);
+}
+
+export function isSame(one: string, other: string): boolean {
+  const [a, b] = [Buffer.from(one), Buffer.from(other)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}

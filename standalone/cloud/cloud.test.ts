@@ -1,0 +1,179 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { startCloud } from './server.ts';
+
+const PAGE = 'https://page.test';
+const ALICE = { email: 'alice@example.test', password: 'correct horse' };
+
+let folder: string;
+let cloud: Awaited<ReturnType<typeof startCloud>>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-cloud-'));
+  await start();
+});
+afterEach(async () => {
+  stop();
+  await rm(folder, { recursive: true });
+});
+
+async function start(): Promise<void> {
+  cloud = await startCloud({ folder, port: 0, origins: [PAGE], controlled: true });
+}
+function stop(): void {
+  cloud.server.close();
+  cloud.server.closeAllConnections();
+  cloud.close();
+}
+
+async function send(method: string, path: string, body?: unknown, headers = {}) {
+  const response = await fetch(`http://127.0.0.1:${cloud.port}${path}`, {
+    method,
+    body: body instanceof FormData ? body : body && JSON.stringify(body),
+    headers,
+  } as RequestInit);
+  const text = await response.text();
+  return {
+    status: response.status,
+    body: text.startsWith('data') ? text : JSON.parse(text || '{}'),
+  };
+}
+
+async function signUp(user = ALICE) {
+  const { body } = await send('POST', '/api/v1/user/sign-up', user);
+  const headers = { Authorization: `Bearer ${body.token}` };
+  return (method: string, path: string, data?: unknown) =>
+    send(method, `/api/v1${path}`, data, headers);
+}
+
+test('lets in only who signed up, with the right password', async () => {
+  await signUp();
+  expect(await send('POST', '/api/v1/user/sign-in', ALICE)).toMatchObject({
+    status: 200,
+    body: { email: ALICE.email, username: 'alice', user_id: 1, token: expect.any(String) },
+  });
+  for (const [path, body, status] of [
+    ['sign-in', { ...ALICE, password: 'wrong horse' }, 401],
+    ['sign-up', { ...ALICE, email: 'Alice@Example.test' }, 409],
+    ['sign-up', { email: 'bob@example.test', password: 'short' }, 422],
+    ['sign-up', { email: 'bob@example.test', password: 'long enough', invite_code: 'x' }, 422],
+  ] as const) {
+    expect(await send('POST', `/api/v1/user/${path}`, body)).toMatchObject({
+      status,
+      body: { detail: expect.any(String) },
+    });
+  }
+  const forged = `${btoa('{}')}.${btoa('{"id":1}')}.`;
+  for (const headers of [{}, { Authorization: `Bearer ${forged}` }]) {
+    expect((await send('GET', '/api/v1/spaces', undefined, headers)).status).toBe(401);
+  }
+});
+
+test('refuses pages and names of others', async () => {
+  expect((await send('GET', '/health', undefined, { Origin: 'https://evil.test' })).status).toBe(
+    403,
+  );
+  expect((await send('GET', '/health', undefined, { Origin: PAGE })).status).toBe(200);
+});
+
+test('keeps a space with its sessions through a sudden end, for its owner alone', async () => {
+  const alice = await signUp();
+  const space = await alice('POST', '/spaces', { id: 's1', name: 'Alpha', source_type: 'blank' });
+  await alice('POST', '/spaces/s1/projects', { id: 'p1', name: 'First', metadata: { a: 1, b: 2 } });
+  await alice('PATCH', '/spaces/s1/projects/p1', {
+    metadata: { b: null, c: 3 },
+    status: 'archived',
+  });
+  // The file is left as a killed program leaves it: with a line that was cut short.
+  stop();
+  const { appendFile } = await import('node:fs/promises');
+  await appendFile(join(folder, 'records'), '["spaces","s2",{"id":"s');
+  await start();
+
+  expect((await alice('GET', '/spaces')).body).toEqual([space.body]);
+  expect((await alice('GET', '/spaces/s1/projects')).body).toMatchObject([
+    { id: 'p1', name: 'First', status: 'archived', metadata: { a: 1, c: 3 } },
+  ]);
+  const bob = await signUp({ email: 'bob@example.test', password: 'battery staple' });
+  expect((await bob('GET', '/spaces')).body).toEqual([]);
+  expect((await bob('DELETE', '/spaces/s1')).status).toBe(404);
+});
+
+test('groups what was asked by session, and plays it back to whoever has the link', async () => {
+  const alice = await signUp();
+  const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps', status: 1, tokens: 0 };
+  const { body: history } = await alice('POST', '/chat/history', run);
+  await alice('PUT', `/chat/history/${history.id}`, {
+    status: 2,
+    tokens: 40,
+    project_name: 'Apps',
+  });
+  const steps = [{ step: 'confirmed', data: { question: 'Compare apps' } }];
+  await alice('POST', '/chat/steps', { task_id: 't1', steps });
+
+  expect((await alice('GET', '/chat/histories/grouped?include_tasks=true')).body).toMatchObject({
+    projects: [
+      {
+        project_id: 'p1',
+        project_name: 'Apps',
+        last_prompt: 'Compare apps',
+        total_tokens: 40,
+        total_completed_tasks: 1,
+        tasks: [{ task_id: 't1', id: history.id }],
+      },
+    ],
+  });
+  const { body: share } = await alice('POST', '/chat/share', { task_id: 't1' });
+  const shared = `/api/v1/chat/share`;
+  expect((await send('GET', `${shared}/info/${share.share_token}`)).body.question).toBe(
+    run.question,
+  );
+  expect((await send('GET', `${shared}/playback/${share.share_token}`)).body).toBe(
+    `data: ${JSON.stringify(steps[0])}\n\n`,
+  );
+});
+
+test('gives back an uploaded file by an address that needs no token', async () => {
+  const alice = await signUp();
+  const form = new FormData();
+  form.set('file', new File(['hello world'], 'größe.txt', { type: 'text/plain' }));
+  const { body: file } = await alice('POST', '/chat/files/upload', form);
+  const { body } = await alice('GET', `/chat/files/${file.chat_file_id}/download`);
+
+  const response = await fetch(body.download_url, { headers: { Range: 'bytes=6-' } });
+  expect([response.status, await response.text()]).toEqual([206, 'world']);
+  expect((await fetch(`${body.download_url}x`)).status).toBe(404);
+});
+
+test('is told by tests how to answer, and what to push to the page', async () => {
+  const alice = await signUp();
+  await send('POST', '/__control/faults', {
+    path: '/api/*/spaces',
+    status: 503,
+    body: { detail: 'Busy' },
+  });
+  await send('POST', '/__control/faults', { path: '/api/v1/spaces', drop: true });
+  expect(await alice('GET', '/spaces')).toEqual({ status: 503, body: { detail: 'Busy' } });
+  await expect(alice('GET', '/spaces')).rejects.toThrow();
+  expect((await alice('GET', '/spaces')).status).toBe(200);
+  const { body: seen } = await send('GET', '/__control/requests?after=1');
+  expect(seen.map((request: { path: string }) => request.path)).toEqual(
+    Array(3).fill('/api/v1/spaces'),
+  );
+
+  const socket = new WebSocket(`ws://127.0.0.1:${cloud.port}/api/v1/execution/subscribe`);
+  const received: unknown[] = [];
+  socket.on('message', (data) => received.push(JSON.parse(data.toString())));
+  await new Promise((resolve) => socket.once('open', resolve));
+  const { body: user } = await send('POST', '/api/v1/user/sign-in', ALICE);
+  socket.send(JSON.stringify({ type: 'subscribe', session_id: 'x', auth_token: user.token }));
+  await expect.poll(() => received).toHaveLength(1);
+  await send('POST', '/__control/push', { socket: 'execution', message: { type: 'heartbeat' } });
+  await expect
+    .poll(() => received)
+    .toEqual([{ type: 'connected', session_id: 'x' }, { type: 'heartbeat' }]);
+  socket.close();
+});

@@ -1,0 +1,208 @@
+import { randomBytes } from 'node:crypto';
+import type {
+  CloudProject,
+  CloudRequests,
+  CloudTrigger,
+  GroupedHistoryProject,
+  StoredHistory,
+} from '#api/cloud.ts';
+import type { ChatStep } from '#api/run-stream.ts';
+import { eventStream } from '../http/event-stream.ts';
+import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import type { Records } from '../storage/records.ts';
+import type { Account } from './accounts.ts';
+
+const COMPLETED = 2;
+/** Nobody needs to wait longer between two steps of a playback. */
+const LONGEST_PAUSE_SECONDS = 5;
+
+type Owned<Item> = Item & { owner: number };
+interface RunSteps {
+  owner: number;
+  steps: ChatStep[];
+}
+interface Share {
+  task_id: string;
+  owner: number;
+}
+
+/** What was asked in a user's sessions, and what came of it. */
+export function historyRoutes(records: Records): Routes<CloudRequests, Account> {
+  const histories = records.table<Owned<StoredHistory>>('histories');
+  const projects = records.table<CloudProject>('projects');
+  const triggers = records.table<CloudTrigger & { user_id: number }>('triggers');
+  const steps = records.table<RunSteps>('steps');
+  const shares = records.table<Share>('shares');
+
+  function historyOf(caller: Account, id: string): Owned<StoredHistory> {
+    const history = histories.get(id);
+    if (history?.owner !== caller.id) throw new Refused(404, 'History record not found');
+    return history;
+  }
+
+  function ownHistories(caller: Account): StoredHistory[] {
+    return histories
+      .all()
+      .filter((history) => history.owner === caller.id)
+      .map(withoutOwner);
+  }
+
+  function group(projectId: string, tasks: StoredHistory[]): GroupedHistoryProject {
+    const newestFirst = tasks.toSorted((a, b) => b.created_at.localeCompare(a.created_at));
+    const [newest] = newestFirst;
+    const tokens = tasks.reduce((sum, task) => sum + task.tokens, 0);
+    const completed = tasks.filter((task) => task.status === COMPLETED).length;
+    return {
+      project_id: projectId,
+      space_id: newest?.space_id ?? projects.get(projectId)?.space_id ?? null,
+      project_name:
+        newestFirst.find((task) => task.project_name)?.project_name ??
+        projects.get(projectId)?.name ??
+        null,
+      total_tokens: tokens,
+      task_count: tasks.length,
+      total_triggers: triggers.all().filter((one) => one.project_id === projectId).length,
+      latest_task_date: newest?.created_at ?? '',
+      last_prompt: newest?.question ?? '',
+      tasks: newestFirst,
+      total_completed_tasks: completed,
+      total_ongoing_tasks: tasks.length - completed,
+      average_tokens_per_task: tasks.length ? Math.round(tokens / tasks.length) : 0,
+    };
+  }
+
+  return {
+    'POST /api/v1/chat/history': ({ caller, body }) => {
+      requiredText(body, 'project_id');
+      const taskId = requiredText(body, 'task_id');
+      // A run that is taken up again keeps its record.
+      const existing = histories
+        .all()
+        .find((one) => one.owner === caller.id && one.task_id === taskId);
+      if (existing) return withoutOwner(existing);
+      const id = records.nextId('histories');
+      const now = new Date().toISOString();
+      return withoutOwner(
+        histories.put(id, {
+          ...body,
+          user_id: caller.id,
+          id,
+          owner: caller.id,
+          project_name: null,
+          summary: null,
+          created_at: now,
+          updated_at: now,
+        }),
+      );
+    },
+    'PUT /api/v1/chat/history/{historyId}': ({ caller, parameters, body }) => {
+      const history = historyOf(caller, parameters.historyId);
+      const { project_name, summary, tokens, status } = body;
+      return withoutOwner(
+        histories.put(history.id, {
+          ...history,
+          project_name: project_name ?? history.project_name,
+          summary: summary ?? history.summary,
+          tokens: tokens ?? history.tokens,
+          status: status ?? history.status,
+          updated_at: new Date().toISOString(),
+        }),
+      );
+    },
+    'DELETE /api/v1/chat/history/{historyId}': ({ caller, parameters }) => {
+      const history = historyOf(caller, parameters.historyId);
+      steps.remove(history.task_id);
+      histories.remove(history.id);
+      return {};
+    },
+    'GET /api/v1/chat/histories': ({ caller }) => ({ items: ownHistories(caller) }),
+    'GET /api/v1/chat/histories/grouped': ({ caller, query }) => {
+      const byProject = new Map<string, StoredHistory[]>();
+      for (const history of ownHistories(caller)) {
+        if (query.space_id && history.space_id !== query.space_id) continue;
+        const tasks = byProject.get(history.project_id);
+        if (tasks) tasks.push(history);
+        else byProject.set(history.project_id, [history]);
+      }
+      const groups = [...byProject].map(([id, tasks]) => group(id, tasks));
+      groups.sort((a, b) => b.latest_task_date.localeCompare(a.latest_task_date));
+      if (query.include_tasks !== 'true') for (const one of groups) one.tasks = [];
+      return { projects: groups };
+    },
+    'GET /api/v1/chat/histories/grouped/{projectId}': ({ caller, parameters }) =>
+      group(
+        parameters.projectId,
+        ownHistories(caller).filter((one) => one.project_id === parameters.projectId),
+      ),
+    'PUT /api/v1/chat/project/{projectId}/name': ({ caller, parameters, query }) => {
+      const name = requiredText(query, 'new_name');
+      for (const history of histories.all()) {
+        if (history.owner !== caller.id || history.project_id !== parameters.projectId) continue;
+        histories.put(history.id, { ...history, project_name: name });
+      }
+      const project = projects.get(parameters.projectId);
+      if (project?.user_id === caller.id) projects.put(project.id, { ...project, name });
+      return { code: 0 };
+    },
+
+    'POST /api/v1/chat/steps': ({ caller, body }) => {
+      const taskId = requiredText(body, 'task_id');
+      const before = steps.get(taskId);
+      if (before && before.owner !== caller.id) throw new Refused(404, 'Task not found');
+      steps.put(taskId, { owner: caller.id, steps: body.steps });
+      return {};
+    },
+    'GET /api/v1/chat/steps/playback/{taskId}': ({ caller, parameters, query, request }) => {
+      const run = steps.get(parameters.taskId);
+      return playBack(run?.owner === caller.id ? run.steps : null, query.delay_time, request);
+    },
+    'POST /api/v1/chat/share': ({ caller, body }) => {
+      const taskId = requiredText(body, 'task_id');
+      if (!ownHistories(caller).some((history) => history.task_id === taskId)) {
+        throw new Refused(404, 'Task not found');
+      }
+      const token = randomBytes(24).toString('base64url');
+      shares.put(token, { task_id: taskId, owner: caller.id });
+      return { share_token: token };
+    },
+  };
+}
+
+/** For everybody who was given the link. */
+export function sharedRoutes(records: Records): Routes<CloudRequests, null> {
+  const shares = records.table<Share>('shares');
+  const histories = records.table<StoredHistory>('histories');
+  const steps = records.table<RunSteps>('steps');
+
+  return {
+    'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
+      const share = shares.get(parameters.shareToken);
+      const history = histories.all().find((one) => one.task_id === share?.task_id);
+      if (!history) throw new Refused(404, 'This link is not valid');
+      return { question: history.question };
+    },
+    'GET /api/v1/chat/share/playback/{shareToken}': ({ parameters, query, request }) => {
+      const share = shares.get(parameters.shareToken);
+      const run = share && steps.get(share.task_id);
+      return playBack(run?.steps ?? null, query.delay_time, request);
+    },
+  };
+}
+
+function playBack(steps: ChatStep[] | null, delay: string | undefined, request: Request): Response {
+  const pause = Math.min(Number(delay) || 0, LONGEST_PAUSE_SECONDS) * 1000;
+  return eventStream(request, async (send, { wait }) => {
+    if (!steps) return send({ data: { error: 'The steps of this task are not on this service' } });
+    for (const step of steps) {
+      send({ data: step });
+      if (pause) await wait(pause);
+    }
+  });
+}
+
+function withoutOwner<Item extends object>({
+  owner: _,
+  ...item
+}: Owned<Item>): Omit<Item, 'owner'> & Item {
+  return item as Item;
+}

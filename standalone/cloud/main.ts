@@ -1,0 +1,21 @@
+import { CLOUD_ENVIRONMENT, CLOUD_PORT, TEST_CONTROL } from '#api/cloud-environment.ts';
+import { endOnSignal } from '../http/service.ts';
+import { startCloud } from './server.ts';
+
+/** The life of the cloud, from its environment to its end. */
+async function main(env: NodeJS.ProcessEnv): Promise<void> {
+  const folder = env[CLOUD_ENVIRONMENT.data];
+  if (!folder) throw new Error(`${CLOUD_ENVIRONMENT.data} is not set`);
+  const cloud = await startCloud({
+    folder,
+    port: Number(env[CLOUD_ENVIRONMENT.port] || CLOUD_PORT),
+    origins: (env[CLOUD_ENVIRONMENT.pageOrigins] ?? '').split(/\s+/).filter(Boolean),
+    controlled: env[TEST_CONTROL] === '1',
+  });
+  endOnSignal(cloud.server, cloud.close);
+}
+
+main(process.env).catch((error: Error) => {
+  console.error(error.message);
+  process.exit(1);
+});

@@ -1,0 +1,82 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import type { Context } from 'hono';
+import type { CloudRequests } from '#api/cloud.ts';
+import { addRoutes, Refused } from '../http/routes.ts';
+import { createService, listen } from '../http/service.ts';
+import { Records } from '../storage/records.ts';
+import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
+import { automationRoutes } from './automations.ts';
+import { CloudFiles, fileRoutes } from './files.ts';
+import { historyRoutes, sharedRoutes } from './histories.ts';
+import { settingsRoutes } from './settings.ts';
+import { openSockets, type SocketName } from './sockets.ts';
+import { spaceRoutes } from './spaces.ts';
+
+interface CloudOptions {
+  folder: string;
+  port: number;
+  /** Those of the pages that may use it. */
+  origins: string[];
+  /** Adds the control requests of the tests. */
+  controlled: boolean;
+}
+
+/** A small cloud service for one computer: accounts, spaces and what was done in them. */
+export async function startCloud({ folder, port, origins, controlled }: CloudOptions) {
+  const records = new Records(join(folder, 'records'));
+  const keys = records.table<string>('keys');
+  const signingKey = keys.get('signing') ?? keys.put('signing', randomBytes(32).toString('hex'));
+  const accounts = new Accounts(records, signingKey);
+  const files = new CloudFiles(records, join(folder, 'files'), signingKey);
+
+  const app = createService({
+    origins,
+    control: controlled
+      ? {
+          reset(seed) {
+            records.reset(seed as Parameters<Records['reset']>[0]);
+            keys.put('signing', signingKey);
+          },
+          more: {
+            push: ({ socket, message }: { socket: SocketName; message: unknown }) =>
+              sockets.push(socket, message),
+          },
+        }
+      : null,
+  });
+  app.get('/health', (context) => context.json({ status: 'ok' }));
+  app.get('/files/:id/:signature', ({ req }) =>
+    files.answer(req.raw, req.param('id'), req.param('signature')),
+  );
+  addRoutes<CloudRequests, null>(app, () => null, {
+    ...signInRoutes(accounts),
+    ...sharedRoutes(records),
+  });
+  addRoutes<CloudRequests, Account>(app, signedIn, {
+    ...accountRoutes(accounts),
+    ...spaceRoutes(records),
+    ...historyRoutes(records),
+    ...fileRoutes(records, files),
+    ...settingsRoutes(records),
+    ...automationRoutes(records),
+  });
+
+  function signedIn(context: Context): Account {
+    const token = context.req.header('authorization')?.replace(/^Bearer /, '');
+    const account = token && accounts.findByToken(token);
+    if (!account) throw new Refused(401, 'Sign in first');
+    return account;
+  }
+
+  const { server, port: openPort } = await listen(app, port);
+  const sockets = openSockets(server, origins, accounts);
+  return {
+    port: openPort,
+    server,
+    close() {
+      sockets.close();
+      records.close();
+    },
+  };
+}

@@ -1,0 +1,153 @@
+import { createHash } from 'node:crypto';
+import type {
+  CloudModel,
+  CloudRequests,
+  ConfigEntry,
+  ModelProvider,
+  NewConfigEntry,
+  RemoteSubAgentProvider,
+  UserConnector,
+} from '#api/cloud.ts';
+import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import type { Records } from '../storage/records.ts';
+import type { Account } from './accounts.ts';
+
+/** It has no model to offer, and says so where models are chosen. */
+const OWN_MODEL: CloudModel = {
+  id: 'standalone',
+  display_name: 'Standalone (no model)',
+  model_type: 'standalone',
+  model_platform: 'standalone',
+  provider_family: 'quelix',
+  kind: 'chat',
+  sort_order: 10,
+  is_default: true,
+};
+/** What a page chooses by itself before it knows this service. */
+const FORMER_DEFAULTS = ['gpt-5.5', 'gpt-5.4'];
+
+/** A user's models, keys and connectors. */
+export function settingsRoutes(records: Records): Routes<CloudRequests, Account> {
+  const providers = ownTable<ModelProvider>(records, 'providers');
+  const configs = ownTable<ConfigEntry>(records, 'configs');
+  const connectors = ownTable<UserConnector>(records, 'connectors');
+  const subAgents = ownTable<RemoteSubAgentProvider>(records, 'sub_agents');
+  const seededModels = records.table<CloudModel>('models');
+
+  function checkConfig(caller: Account, entry: NewConfigEntry, id?: number): NewConfigEntry {
+    const name = requiredText(entry, 'config_name');
+    if (configs.of(caller).some((one) => one.config_name === name && one.id !== id)) {
+      throw new Refused(409, `${name} already exists`);
+    }
+    const { config_group, config_value } = entry;
+    return { config_group, config_name: name, config_value };
+  }
+
+  return {
+    'GET /api/v1/providers': ({ caller, query }) => ({
+      items: providers.of(caller).filter((one) => query.prefer !== 'true' || one.prefer),
+    }),
+    'POST /api/v1/provider': ({ caller, body }) => {
+      requiredText(body, 'provider_name');
+      return providers.add(caller, { ...body, prefer: providers.of(caller).length === 0 });
+    },
+    'PUT /api/v1/provider/{providerId}': ({ caller, parameters, body }) =>
+      providers.change(caller, parameters.providerId, body),
+    'DELETE /api/v1/provider/{providerId}': ({ caller, parameters }) =>
+      providers.remove(caller, parameters.providerId),
+    'POST /api/v1/provider/prefer': ({ caller, body }) => {
+      providers.change(caller, body.provider_id, { prefer: true });
+      for (const { id, prefer } of providers.of(caller)) {
+        if (prefer && id !== Number(body.provider_id))
+          providers.change(caller, id, { prefer: false });
+      }
+      return {};
+    },
+    'GET /api/v1/cloud-models': ({ request }) => {
+      const seeded = seededModels.all();
+      const models = seeded.length > 0 ? seeded : [OWN_MODEL];
+      const [first = OWN_MODEL] = models;
+      const version = createHash('sha256')
+        .update(JSON.stringify(models))
+        .digest('hex')
+        .slice(0, 16);
+      const headers = { ETag: `"${version}"` };
+      if (request.headers.get('if-none-match') === headers.ETag) {
+        return new Response(null, { status: 304, headers });
+      }
+      const list = {
+        models,
+        retired: FORMER_DEFAULTS.filter((id) => !models.some((model) => model.id === id)).map(
+          (id) => ({ id, replaced_by_model_id: first.id }),
+        ),
+        default_model_id: models.find((model) => model.is_default)?.id ?? first.id,
+        version,
+      };
+      return Response.json(list, { headers });
+    },
+    'GET /api/v1/remote-sub-agent-providers': ({ caller, query }) => ({
+      items: subAgents
+        .of(caller)
+        .filter((one) => !query.provider_name || one.provider_name === query.provider_name)
+        .filter((one) => query.enabled === undefined || String(one.enabled) === query.enabled),
+    }),
+
+    'GET /api/v1/configs': ({ caller, query }) =>
+      configs
+        .of(caller)
+        .filter((one) => !query.config_group || one.config_group === query.config_group),
+    'POST /api/v1/configs': ({ caller, body }) => configs.add(caller, checkConfig(caller, body)),
+    'PUT /api/v1/configs/{configId}': ({ caller, parameters, body }) =>
+      configs.change(
+        caller,
+        parameters.configId,
+        checkConfig(caller, body, Number(parameters.configId)),
+      ),
+    'DELETE /api/v1/configs/{configId}': ({ caller, parameters }) =>
+      configs.remove(caller, parameters.configId),
+
+    'GET /api/v1/config/info': () => ({}),
+    'GET /api/v1/mcp/users': ({ caller }) => ({ items: connectors.of(caller) }),
+    'GET /api/v1/server/capabilities': () => ({
+      features: { connector_gateway: { enabled: false, provider: null, reason: 'standalone' } },
+    }),
+    'GET /api/v1/connectors/providers': ({ query }) => ({
+      enabled: false,
+      provider_count: 0,
+      filtered_count: 0,
+      connected_count: 0,
+      page: Number(query.page) || 1,
+      page_size: Number(query.page_size) || 60,
+      total_pages: 0,
+      providers: [],
+    }),
+  };
+}
+
+/** Numbered records that only their owner sees. */
+export function ownTable<Item extends { id: number }>(records: Records, name: string) {
+  const table = records.table<Item & { owner: number }>(name);
+
+  function find(caller: Account, id: string | number): Item & { owner: number } {
+    const item = table.get(id);
+    if (item?.owner !== caller.id) throw new Refused(404, 'Not found');
+    return item;
+  }
+
+  return {
+    of: (caller: Account): Item[] => table.all().filter((item) => item.owner === caller.id),
+    find: (caller: Account, id: string | number): Item => find(caller, id),
+    add(caller: Account, item: Omit<Item, 'id'>): Item {
+      const id = records.nextId(name);
+      return table.put(id, { ...item, id, owner: caller.id } as Item & { owner: number });
+    },
+    change: (caller: Account, id: string | number, change: Partial<Item>): Item => {
+      const item = find(caller, id);
+      return table.put(item.id, { ...item, ...change, id: item.id, owner: item.owner });
+    },
+    remove(caller: Account, id: string | number): object {
+      table.remove(find(caller, id).id);
+      return {};
+    },
+  };
+}

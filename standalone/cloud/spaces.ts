@@ -1,0 +1,162 @@
+import { randomUUID } from 'node:crypto';
+import type { CloudProject, CloudRequests, CloudSpace, NewSpace } from '#api/cloud.ts';
+import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import type { Records } from '../storage/records.ts';
+import type { Account } from './accounts.ts';
+
+const SCHEMA_VERSION = 2;
+
+/** Spaces and the sessions in them, each seen by its owner only. */
+export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
+  const spaces = records.table<CloudSpace>('spaces');
+  const projects = records.table<CloudProject>('projects');
+
+  function spaceOf(caller: Account, id: string): CloudSpace {
+    const space = spaces.get(id);
+    if (space?.user_id !== caller.id) throw new Refused(404, 'Space not found');
+    return space;
+  }
+
+  function projectOf(caller: Account, at: { spaceId: string; projectId: string }): CloudProject {
+    const project = projects.get(at.projectId);
+    if (project?.user_id !== caller.id || project.space_id !== at.spaceId) {
+      throw new Refused(404, 'Project not found');
+    }
+    return project;
+  }
+
+  function create(caller: Account, given: NewSpace): CloudSpace {
+    const id = given.id || `space_${randomUUID().replaceAll('-', '')}`;
+    const existing = spaces.get(id);
+    if (existing && existing.user_id !== caller.id) throw new Refused(409, 'This id is taken');
+    // A request that is sent again makes no second space.
+    if (existing) return existing;
+    const now = new Date().toISOString();
+    return spaces.put(id, {
+      id,
+      name: given.name,
+      description: given.description ?? null,
+      user_id: caller.id,
+      source_type: given.source_type ?? 'blank',
+      root_path: given.root_path ?? null,
+      root_fingerprint: given.root_fingerprint ?? null,
+      status: 'active',
+      schema_version: SCHEMA_VERSION,
+      created_at: now,
+      updated_at: now,
+      metadata: given.metadata ?? {},
+    });
+  }
+
+  function update(space: CloudSpace, change: Partial<CloudSpace>): CloudSpace {
+    return spaces.put(space.id, { ...space, ...change, updated_at: new Date().toISOString() });
+  }
+
+  function updateProject(project: CloudProject, change: Partial<CloudProject>): CloudProject {
+    return projects.put(project.id, {
+      ...project,
+      ...change,
+      updated_at: new Date().toISOString(),
+    });
+  }
+
+  return {
+    'GET /api/v1/spaces': ({ caller }) =>
+      spaces.all().filter((space) => space.user_id === caller.id),
+    'POST /api/v1/spaces': ({ caller, body }) => {
+      requiredText(body, 'name');
+      return create(caller, body);
+    },
+    'POST /api/v1/spaces/legacy': ({ caller }) =>
+      spaces.all().find((one) => one.user_id === caller.id && one.source_type === 'legacy') ??
+      create(caller, {
+        name: 'Legacy Space',
+        source_type: 'legacy',
+        metadata: { legacy: true },
+      }),
+    'GET /api/v1/spaces/{spaceId}': ({ caller, parameters }) => spaceOf(caller, parameters.spaceId),
+    'PATCH /api/v1/spaces/{spaceId}': ({ caller, parameters, body }) => {
+      const space = spaceOf(caller, parameters.spaceId);
+      return update(space, {
+        ...chosen(body, ['name', 'source_type', 'status']),
+        ...chosenOrNull(body, ['description', 'root_path', 'root_fingerprint']),
+        metadata: merged(space.metadata, body.metadata),
+      });
+    },
+    'DELETE /api/v1/spaces/{spaceId}': ({ caller, parameters }) => {
+      const { id } = spaceOf(caller, parameters.spaceId);
+      for (const project of projects.all()) {
+        if (project.space_id === id) projects.remove(project.id);
+      }
+      spaces.remove(id);
+      return {};
+    },
+    'POST /api/v1/spaces/{spaceId}/archive': ({ caller, parameters }) =>
+      update(spaceOf(caller, parameters.spaceId), { status: 'archived' }),
+    'POST /api/v1/spaces/{spaceId}/unarchive': ({ caller, parameters }) =>
+      update(spaceOf(caller, parameters.spaceId), { status: 'active' }),
+    'POST /api/v1/spaces/{spaceId}/relocate': ({ caller, parameters, body }) =>
+      update(spaceOf(caller, parameters.spaceId), { root_path: requiredText(body, 'root_path') }),
+
+    'GET /api/v1/spaces/{spaceId}/projects': ({ caller, parameters }) => {
+      const { id } = spaceOf(caller, parameters.spaceId);
+      return projects.all().filter((project) => project.space_id === id);
+    },
+    'POST /api/v1/spaces/{spaceId}/projects': ({ caller, parameters, body }) => {
+      const space = spaceOf(caller, parameters.spaceId);
+      const id = requiredText(body, 'id');
+      const existing = projects.get(id);
+      if (existing) return projectOf(caller, { spaceId: space.id, projectId: id });
+      const now = new Date().toISOString();
+      return projects.put(id, {
+        id,
+        user_id: caller.id,
+        space_id: space.id,
+        name: body.name,
+        description: body.description ?? null,
+        mode: body.mode ?? null,
+        workdir_mode: body.workdir_mode ?? null,
+        status: 'active',
+        created_at: now,
+        updated_at: now,
+        metadata: body.metadata ?? {},
+      });
+    },
+    'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': ({ caller, parameters, body }) => {
+      const project = projectOf(caller, parameters);
+      return updateProject(project, {
+        ...chosen(body, ['name', 'status']),
+        ...chosenOrNull(body, ['description', 'mode', 'workdir_mode']),
+        metadata: merged(project.metadata, body.metadata),
+      });
+    },
+    'POST /api/v1/spaces/{spaceId}/projects/{projectId}/promote': ({ caller, parameters }) =>
+      updateProject(projectOf(caller, parameters), { workdir_mode: 'direct-write' }),
+    'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': ({ caller, parameters }) =>
+      updateProject(projectOf(caller, parameters), { base_snapshot_id: randomUUID() }),
+    // Agents write into the space's folder itself, so nothing ever waits to be applied.
+    'GET /api/v1/spaces/{spaceId}/projects/{projectId}/overlays': ({ caller, parameters }) => {
+      projectOf(caller, parameters);
+      return { overlays: [] };
+    },
+  };
+}
+
+function chosen<Given extends object, Key extends keyof Given>(given: Given, keys: Key[]) {
+  const entries = keys.flatMap((key) => (given[key] == null ? [] : [[key, given[key]]]));
+  return Object.fromEntries(entries) as { [Name in Key]?: NonNullable<Given[Name]> };
+}
+
+function chosenOrNull<Given extends object, Key extends keyof Given>(given: Given, keys: Key[]) {
+  const entries = keys.flatMap((key) => (given[key] === undefined ? [] : [[key, given[key]]]));
+  return Object.fromEntries(entries) as { [Name in Key]?: Exclude<Given[Name], undefined> };
+}
+
+/** Changes key by key; null takes a key away. */
+function merged(
+  before: Record<string, unknown>,
+  change: Record<string, unknown> | null | undefined,
+): Record<string, unknown> {
+  const entries = Object.entries({ ...before, ...change });
+  return Object.fromEntries(entries.filter(([, value]) => value !== null));
+}

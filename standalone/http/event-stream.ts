@@ -1,0 +1,61 @@
+export interface ServerEvent {
+  event?: string;
+  id?: string | number;
+  data: unknown;
+}
+
+export interface OpenStream {
+  /** Aborts when the reader is gone. */
+  signal: AbortSignal;
+  /** Ends early, without an error, when the reader is gone. */
+  wait(ms: number): Promise<void>;
+}
+
+/** Streams server-sent events while `run` works, and closes when it is done. */
+export function eventStream(
+  request: Request,
+  run: (send: (event: ServerEvent) => void, stream: OpenStream) => void | Promise<void>,
+): Response {
+  const gone = new AbortController();
+  request.signal.addEventListener('abort', () => gone.abort(), { once: true });
+  const encoder = new TextEncoder();
+  const body = new ReadableStream<Uint8Array>({
+    async start(controller) {
+      const send = (event: ServerEvent) => {
+        if (!gone.signal.aborted) controller.enqueue(encoder.encode(format(event)));
+      };
+      try {
+        await run(send, { signal: gone.signal, wait: (ms) => wait(ms, gone.signal) });
+        if (!gone.signal.aborted) controller.close();
+      } catch (error) {
+        if (!gone.signal.aborted) controller.error(error);
+      }
+    },
+    cancel: () => gone.abort(),
+  });
+  return new Response(body, {
+    headers: { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' },
+  });
+}
+
+export function format({ event, id, data }: ServerEvent): string {
+  const lines = [
+    event && `event: ${event}`,
+    id !== undefined && `id: ${id}`,
+    `data: ${JSON.stringify(data)}`,
+  ];
+  return `${lines.filter(Boolean).join('\n')}\n\n`;
+}
+
+function wait(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (signal.aborted) return resolve();
+    const done = () => {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', done);
+      resolve();
+    };
+    const timer = setTimeout(done, ms);
+    signal.addEventListener('abort', done);
+  });
+}

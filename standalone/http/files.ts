@@ -1,0 +1,59 @@
+import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { Readable } from 'node:stream';
+import mime from 'mime';
+import { Refused } from './routes.ts';
+
+interface FileAnswer {
+  /** In place of the file's own name. */
+  name?: string;
+  type?: string;
+}
+
+/** Streams a file, or the range of it that the request asks for. */
+export async function answerWithFile(
+  request: Request,
+  path: string,
+  { name = basename(path), type }: FileAnswer = {},
+): Promise<Response> {
+  const file = await open(path).catch(() => null);
+  const stats = await file?.stat();
+  await file?.close();
+  if (!stats?.isFile()) throw new Refused(404, 'File not found');
+
+  const contentType = type ?? mime.getType(name) ?? 'application/octet-stream';
+  const headers = new Headers({
+    'Accept-Ranges': 'bytes',
+    'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
+    'Content-Type': contentType,
+    'Last-Modified': stats.mtime.toUTCString(),
+    'X-Content-Type-Options': 'nosniff',
+  });
+  // A page that an agent wrote must not run as one of the service's own.
+  if (/html|xml/.test(contentType)) headers.set('Content-Security-Policy', 'sandbox allow-scripts');
+  const range = findRange(request.headers.get('range'), stats.size);
+  if (range === 'unsatisfiable') {
+    headers.set('Content-Range', `bytes */${stats.size}`);
+    return new Response('Range Not Satisfiable', { status: 416, headers });
+  }
+  const { start, end } = range ?? { start: 0, end: stats.size - 1 };
+  if (range) headers.set('Content-Range', `bytes ${start}-${end}/${stats.size}`);
+  headers.set('Content-Length', String(end - start + 1));
+  const isEmpty = request.method === 'HEAD' || stats.size === 0;
+  const body = isEmpty ? null : Readable.toWeb(createReadStream(path, { start, end }));
+  return new Response(body as ReadableStream | null, { status: range ? 206 : 200, headers });
+}
+
+/** Null: the whole file. Ranges of several parts are answered with the whole file, as is allowed. */
+export function findRange(
+  header: string | null,
+  size: number,
+): { start: number; end: number } | 'unsatisfiable' | null {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '') ?? [];
+  if (!first && !last) return null;
+  const start = first ? Number(first) : Math.max(0, size - Number(last));
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
+  if (first && last && Number(last) < start) return null;
+  return start >= size || end < start ? 'unsatisfiable' : { start, end };
+}

@@ -1,0 +1,86 @@
+import type { Context, Hono } from 'hono';
+import type { Answer, Body, Query } from '#api/requests.ts';
+
+type ParameterNames<Path> = Path extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | ParameterNames<Rest>
+  : never;
+
+export interface Call<Table, Name extends keyof Table, Caller> {
+  /** The parts of the path that stand in braces, decoded. */
+  parameters: Record<ParameterNames<Name>, string>;
+  query: { [Key in keyof Query<Table, Name>]?: string };
+  /** A query value that may stand there several times. */
+  all(key: keyof Query<Table, Name> & string): string[];
+  /** Of a form: its fields and files. */
+  body: Body<Table, Name>;
+  caller: Caller;
+  request: Request;
+}
+
+/** A `Response` is for what no JSON can say: files and streams. */
+type Reply<Given> = Given | Response;
+
+/** Handlers by method and path, with the types of the service's request table. */
+export type Routes<Table, Caller> = {
+  [Name in keyof Table]?: (
+    call: Call<Table, Name, Caller>,
+  ) => Reply<Answer<Table, Name>> | Promise<Reply<Answer<Table, Name>>>;
+};
+
+/** Answers a request with a failure status and its reason. */
+export class Refused extends Error {
+  constructor(
+    readonly status: number,
+    readonly detail: string | { code: string; message: string },
+  ) {
+    super(typeof detail === 'string' ? detail : detail.message);
+  }
+}
+
+export function addRoutes<Table, Caller>(
+  app: Hono,
+  findCaller: (context: Context) => Caller | Promise<Caller>,
+  routes: Routes<Table, Caller>,
+): void {
+  for (const [name, handler] of Object.entries(routes)) {
+    const [method = '', path = ''] = name.split(' ');
+    const answer = handler as (call: unknown) => unknown;
+    // The last part of a path may itself be a path.
+    const pattern = path.replace(/\{path\}$/, ':path{.+}').replace(/\{(\w+)\}(?=\/|$)/g, ':$1');
+    app.on(method, pattern, async (context) => {
+      const result = await answer({
+        parameters: context.req.param(),
+        query: context.req.query(),
+        all: (key: string) => context.req.queries(key) ?? [],
+        caller: await findCaller(context),
+        body: await readBody(context),
+        request: context.req.raw,
+      });
+      return result instanceof Response ? result : context.json(result as object);
+    });
+  }
+}
+
+async function readBody(context: Context): Promise<unknown> {
+  const type = context.req.header('content-type') ?? '';
+  if (type.startsWith('multipart/form-data')) return context.req.formData();
+  const text = context.req.method === 'GET' ? '' : await context.req.text();
+  if (!text) return {};
+  try {
+    const body = JSON.parse(text);
+    if (typeof body === 'object' && body !== null) return body;
+  } catch {
+    // Refused below, like any other text that is no record.
+  }
+  throw new Refused(400, 'The request needs a JSON body');
+}
+
+/** The text at `key`, which a request can't do without. */
+export function requiredText<Key extends string>(
+  body: { [Name in Key]?: unknown },
+  key: Key,
+): string {
+  const value = body[key];
+  if (typeof value === 'string' && value.trim()) return value;
+  throw new Refused(422, `${key} is missing`);
+}

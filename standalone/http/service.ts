@@ -1,0 +1,99 @@
+import type { Server } from 'node:http';
+import { type HttpBindings, serve } from '@hono/node-server';
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { type Control, watchAndDisturb } from './control.ts';
+import { Refused } from './routes.ts';
+
+/** Headers that the page sends or reads beyond those that every browser allows. */
+const REQUEST_HEADERS = [
+  'Authorization',
+  'Content-Type',
+  'If-None-Match',
+  'Last-Event-ID',
+  'Range',
+  'X-Channel',
+  'X-Quelix-Local-Capability',
+  'X-Remote-Control-Token',
+  'X-Session-ID',
+  'X-User-ID',
+];
+const ANSWER_HEADERS = [
+  'Accept-Ranges',
+  'Content-Disposition',
+  'Content-Length',
+  'Content-Range',
+  'ETag',
+  'Last-Modified',
+  'X-Session-ID',
+];
+
+interface ServiceOptions {
+  /** Those of the pages that may use the service. */
+  origins: string[];
+  /** For tests. */
+  control: Control | null;
+}
+
+/**
+ * A service for this computer alone. Any web page can send requests to the loopback address, so the
+ * names under which the service is called, and the page that calls, are checked each time.
+ */
+export function createService({ origins, control }: ServiceOptions): Hono {
+  const app = new Hono<{ Bindings: HttpBindings }>();
+  app.onError((error, context) => {
+    if (error instanceof Refused) {
+      return Response.json({ detail: error.detail }, { status: error.status });
+    }
+    console.error(`${context.req.method} ${context.req.path}:`, error);
+    return context.json({ detail: 'The service failed to answer this request' }, 500);
+  });
+  app.notFound((context) => context.json({ detail: 'Not found' }, 404));
+  app.use(async (context, next) => {
+    if (!isLoopbackHost(context.req.header('host') ?? '')) {
+      throw new Refused(403, 'This service answers this computer only');
+    }
+    const origin = context.req.header('origin');
+    if (origin && !origins.includes(origin)) {
+      throw new Refused(403, 'This page may not use the service');
+    }
+    await next();
+  });
+  app.use(
+    cors({
+      origin: origins,
+      allowHeaders: REQUEST_HEADERS,
+      exposeHeaders: ANSWER_HEADERS,
+      maxAge: 600,
+    }),
+  );
+  if (control) watchAndDisturb(app, control);
+  return app as unknown as Hono;
+}
+
+export function isLoopbackHost(host: string): boolean {
+  return /^(([a-z0-9-]+\.)*localhost|127\.0\.0\.1)(:\d+)?$/i.test(host);
+}
+
+/** Listens on the loopback address; resolves when requests are answered. */
+export function listen(app: Hono, port: number): Promise<{ port: number; server: Server }> {
+  return new Promise((resolve, reject) => {
+    const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port }, (address) => {
+      server.off('error', reject);
+      resolve({ port: address.port, server: server as Server });
+    });
+    server.once('error', reject);
+  });
+}
+
+/** Ends the program when it is asked to, with every open answer. */
+export function endOnSignal(server: Server, close: () => void | Promise<void>): void {
+  async function end(): Promise<void> {
+    server.close();
+    server.closeAllConnections();
+    await close();
+    process.exit(0);
+  }
+  process.once('SIGTERM', () => void end());
+  process.once('SIGINT', () => void end());
+}
