@@ -1,0 +1,78 @@
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { getRequestListener } from '@hono/node-server';
+import { Hono } from 'hono';
+import { bearerAuth } from 'hono/bearer-auth';
+import { bodyLimit } from 'hono/body-limit';
+import { HTTPException } from 'hono/http-exception';
+import type { SecretVault } from './secrets/index.ts';
+import type { Subscription } from './subscription/index.ts';
+
+const MAXIMUM_BODY_BYTES = 64 * 1024;
+const LOOPBACK_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i;
+
+export interface Broker {
+  url: string;
+  /** Whoever has it can read secrets: for the backend's environment and nobody else. */
+  capability: string;
+  stop(): Promise<void>;
+}
+
+/** What the backend asks of the host while agents work: secrets and the subscription's token. */
+export async function openBroker(
+  vault: Pick<SecretVault, 'resolve'>,
+  subscription: Pick<Subscription, 'accessToken'>,
+): Promise<Broker> {
+  const capability = randomBytes(32).toString('base64url');
+  const app = new Hono();
+
+  // Any web page can send a request here, and can point a name of its own at this computer.
+  app.use(async ({ req, json }, next) => {
+    if (req.header('origin') !== undefined) return json({ error: 'Not for web pages' }, 403);
+    if (!LOOPBACK_HOST.test(req.header('host') ?? '')) return json({ error: 'Unknown host' }, 403);
+    await next();
+  });
+  app.use(bearerAuth({ token: capability }));
+  app.use(bodyLimit({ maxSize: MAXIMUM_BODY_BYTES }));
+
+  app.post('/workspace-secrets/status', async ({ req, json }) => {
+    const { state } = await vault.resolve(await readRecord(req.raw));
+    return json({ state });
+  });
+  app.post('/workspace-secrets/resolve', async ({ req, json }) => {
+    const secret = await vault.resolve(await readRecord(req.raw));
+    if (secret.state === 'available') return json({ value: secret.value });
+    return json({ error: secret.state }, secret.state === 'missing' ? 404 : 409);
+  });
+  app.post('/subscription-token', async ({ req, json }) => {
+    const { email } = await readRecord(req.raw);
+    const token = typeof email === 'string' ? await subscription.accessToken(email) : null;
+    return token ? json(token) : json({ error: 'not_connected' }, 404);
+  });
+  app.onError((error, { json }) =>
+    error instanceof HTTPException ? error.getResponse() : json({ error: error.message }, 503),
+  );
+
+  const server = createServer(getRequestListener(app.fetch));
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  // Such as too many open files: the next request may get through.
+  server.on('error', () => {});
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    capability,
+    async stop() {
+      server.close();
+      server.closeAllConnections();
+      await once(server, 'close');
+    },
+  };
+}
+
+async function readRecord(request: Request): Promise<Record<string, unknown>> {
+  const body = await request.json().catch(() => null);
+  if (typeof body === 'object' && body) return body;
+  throw new HTTPException(400, { message: 'The body must be a JSON object' });
+}

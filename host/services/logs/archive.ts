@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto';
+import { constants, createWriteStream } from 'node:fs';
+import { open, readdir, rename, rm } from 'node:fs/promises';
+import { basename, join, relative } from 'node:path';
+import { PassThrough, Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { ZipFile } from 'yazl';
+
+export interface ArchiveEntry {
+  name: string;
+  open(): Readable;
+}
+
+/** Every file of a folder, under the folder's own name. Links are left out: they may lead anywhere. */
+export async function entriesOf(folder: string): Promise<ArchiveEntry[]> {
+  const found = await readdir(folder, { withFileTypes: true, recursive: true });
+  return found
+    .filter((entry) => entry.isFile())
+    .map((entry) => {
+      const path = join(entry.parentPath, entry.name);
+      return {
+        name: join(basename(folder), relative(folder, path)),
+        open: () => Readable.from(readChunks(path)),
+      };
+    });
+}
+
+async function* readChunks(path: string) {
+  // A link may have taken the file's place by now. Windows has no such flag.
+  const file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+  yield* file.createReadStream();
+}
+
+export function zip(entries: ArchiveEntry[]): Readable {
+  const archive = new ZipFile();
+  const output = new PassThrough();
+  let current: Readable | null = null;
+  archive.on('error', (error: Error) => output.destroy(error));
+  output.on('close', () => current?.destroy());
+  for (const { name, open } of entries) {
+    archive.addReadStreamLazy(name, (give) => {
+      current = open().on('error', (error) => archive.emit('error', error));
+      give(null, current);
+    });
+  }
+  archive.end();
+  return archive.outputStream.pipe(output);
+}
+
+/** Puts a file in its place when all of it is written: what was there before may be the better one. */
+export async function saveFile(path: string, content: Readable): Promise<void> {
+  const temporary = `${path}.${randomUUID()}.tmp`;
+  try {
+    await pipeline(content, createWriteStream(temporary, { flags: 'wx', mode: 0o600 }));
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,111 @@
+import { open, readdir, stat } from 'node:fs/promises';
+import { release, type as systemType } from 'node:os';
+import { basename, join } from 'node:path';
+import { Readable } from 'node:stream';
+import type { CancellableResult } from '#bridge/records.ts';
+import type { AppWindow } from '#host/platform/index.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { userFolderName } from '#host/shell/folders.ts';
+import { type ArchiveEntry, entriesOf, saveFile, zip } from './archive.ts';
+import { maskSecrets } from './mask-secrets.ts';
+import { createTaskLogUpload } from './upload.ts';
+
+interface LogsOptions {
+  version: string;
+  window(): Pick<AppWindow, 'chooseSavePath'> | null;
+}
+
+type Saved = CancellableResult<{ savedPath: string }>;
+
+/** Gives the user, and the support that helps them, what was written down while things went wrong. */
+export function createLogs(
+  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  { version, window }: LogsOptions,
+): Service {
+  /** The older file first. */
+  async function logFiles(): Promise<string[]> {
+    const files = [`${folders.log}.1`, folders.log];
+    const sizes = await Promise.all(files.map((file) => stat(file).catch(() => null)));
+    return files.filter((_, index) => sizes[index]?.isFile());
+  }
+
+  async function taskLogs(email: string): Promise<ArchiveEntry[]> {
+    const folder = join(folders.settings, userFolderName(email));
+    const found = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const tasks = found.filter((entry) => entry.isDirectory() && entry.name.startsWith('task_'));
+    const entries = await Promise.all(tasks.map(({ name }) => entriesOf(join(folder, name))));
+    return entries.flat();
+  }
+
+  async function save(title: string, fileName: string, content: () => Readable): Promise<Saved> {
+    const savedPath = await window()?.chooseSavePath({ title, action: 'Save', fileName });
+    if (!savedPath) return { success: false, canceled: true, error: 'Export cancelled' };
+    await saveFile(savedPath, content());
+    return { success: true, savedPath };
+  }
+
+  async function exportLog(kind = 'quelix', email = ''): Promise<Saved> {
+    if (kind === 'zarno') {
+      const entries = await taskLogs(email);
+      if (entries.length === 0) return failure('no log file');
+      return save('Export task logs', 'quelix-task-logs.zip', () => zip(entries));
+    }
+    const files = await logFiles();
+    if (files.length === 0) return failure('no log file');
+    return save('Export log', basename(folders.log), () => readMasked(files));
+  }
+
+  async function exportDiagnostics(report: { description: string; steps: string }): Promise<Saved> {
+    const files = await logFiles();
+    const text = describeProblem(report, version);
+    const entries = [{ name: 'bug_report.txt', open: () => Readable.from([text]) }];
+    if (files.length > 0) {
+      entries.push({ name: basename(folders.log), open: () => readMasked(files) });
+    }
+    return save('Save diagnostics', 'quelix-diagnostics.zip', () => zip(entries));
+  }
+
+  return {
+    operations: {
+      'export-log': (kind, email) => exportLog(kind, email).catch(reportFailure),
+      'export-diagnostics': (report) => exportDiagnostics(report).catch(reportFailure),
+      'upload-log': createTaskLogUpload({ folders, log }),
+    },
+  };
+
+  function reportFailure(error: Error): Saved {
+    log.error(`Failed to export log: ${error.message}`);
+    return failure(error.message);
+  }
+}
+
+function failure(error: string) {
+  return { success: false, error } as const;
+}
+
+function readMasked(files: string[]): Readable {
+  async function* lines() {
+    for (const path of files) {
+      const file = await open(path);
+      try {
+        for await (const line of file.readLines()) yield `${maskSecrets(line)}\n`;
+      } finally {
+        await file.close();
+      }
+    }
+  }
+  return Readable.from(lines());
+}
+
+function describeProblem(report: { description: string; steps: string }, version: string): string {
+  return `Description:
+${report.description}
+
+Steps to reproduce:
+${report.steps || '-'}
+
+Version: ${version}
+System: ${systemType()} ${release()}
+Architecture: ${process.arch}
+`;
+}

@@ -1,0 +1,69 @@
+import { openAsBlob } from 'node:fs';
+import { lstat, rm } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { IpcResult } from '#bridge/records.ts';
+import { createTurns } from '#host/services/secrets/index.ts';
+import type { ServiceContext } from '#host/services/service.ts';
+import { safeId } from '#host/shell/folders.ts';
+import { entriesOf, saveFile, zip } from './archive.ts';
+import { maskSecrets } from './mask-secrets.ts';
+
+const UPLOAD_LIMIT_MS = 60_000;
+
+/** Sends what the agents wrote down during one task to the cloud service. */
+export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'folders' | 'log'>) {
+  // Two uploads of one task would delete each other's archive.
+  const inTurn = createTurns();
+
+  async function upload(email: string, taskId: string, serverUrl: string, token: string) {
+    if (!email || !taskId || !serverUrl || !token) throw new Error('Missing required parameters');
+    if (!/[\w-]/.test(taskId)) throw new Error('Invalid task ID');
+    const folder = folders.taskLog(email, taskId);
+    const found = await lstat(folder).catch(() => null);
+    if (!found?.isDirectory()) throw new Error('Log folder not found');
+
+    const archive = `${folder}.zip`;
+    try {
+      await saveFile(archive, zip(await entriesOf(folder)));
+      const form = new FormData();
+      // From the disk as it is sent: a long task writes long logs.
+      form.append('file', await openAsBlob(archive), basename(archive));
+      form.append('task_id', safeId(taskId));
+      const response = await fetch(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${token}` },
+        body: form,
+        signal: AbortSignal.timeout(UPLOAD_LIMIT_MS),
+      });
+      const answer = await response.text();
+      if (response.status !== 200) throw new Error(`The server answered ${response.status}`);
+      return parseAnswer(answer);
+    } finally {
+      await rm(archive, { force: true });
+    }
+  }
+
+  return async (
+    email: string,
+    taskId: string,
+    serverUrl: string,
+    token: string,
+  ): Promise<IpcResult<{ data: unknown }>> => {
+    try {
+      return { success: true, data: await inTurn(() => upload(email, taskId, serverUrl, token)) };
+    } catch (cause) {
+      // A request that can't be sent is quoted in the message.
+      const message = maskSecrets((cause as Error).message.replaceAll(token || '\0', '***'));
+      log.error(`Failed to upload log: ${message}`);
+      return { success: false, error: message || 'Upload failed' };
+    }
+  };
+}
+
+function parseAnswer(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

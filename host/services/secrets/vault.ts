@@ -1,0 +1,159 @@
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { WorkspaceSecretBinding, WorkspaceSecretScope } from '#bridge/records.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import type { GetCipher } from './shared-cipher.ts';
+import { createTurns } from './turns.ts';
+
+const MAXIMUM_VAULT_BYTES = 8 * 1024 * 1024;
+const MAXIMUM_VALUE_BYTES = 65_536;
+const SCOPE_FIELDS = ['account_scope_digest', 'space_id', 'revision_id', 'slot_id'] as const;
+const RECORD_FIELDS = [
+  ...SCOPE_FIELDS,
+  'secret_ref',
+  'encrypted_value',
+  'created_at',
+  'updated_at',
+] as const;
+
+type StoredSecret = Record<(typeof RECORD_FIELDS)[number], string>;
+
+export type ResolvedSecret =
+  { state: 'available'; value: string } | { state: 'missing' | 'needs_rebind' };
+
+/** As it came from outside. */
+type Unchecked<Binding> = { [Field in keyof Binding]?: unknown };
+
+export interface SecretVault extends Service {
+  /** For the backend alone: the page can put secrets in, but never read them. */
+  resolve(binding: Unchecked<WorkspaceSecretBinding>): Promise<ResolvedSecret>;
+}
+
+/** The secrets that workspaces need on this computer, each bound to the place it was given for. */
+export function createSecretVault(
+  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  getCipher: GetCipher,
+): SecretVault {
+  const file = join(folders.secure, 'workspace-secrets.json');
+  const inTurn = createTurns();
+
+  /** Fails with `refusal` when the vault can't be read: a change would lose all that it holds. */
+  async function readRecords(refusal: string): Promise<StoredSecret[]> {
+    const bytes = await readFile(file).catch((error: NodeJS.ErrnoException) =>
+      error.code === 'ENOENT' ? null : error,
+    );
+    if (bytes === null) return [];
+    const records = bytes instanceof Error ? null : parseVault(bytes);
+    if (records) return records;
+    log.error(`[SECRETS] Unreadable vault; move it away to begin a new one: ${file}`);
+    throw new Error(refusal);
+  }
+
+  async function put(
+    secret: WorkspaceSecretScope & { value: string },
+  ): Promise<WorkspaceSecretBinding> {
+    const scope = checkedScope(secret);
+    const cipher = await getCipher();
+    if (!cipher) throw new Error('OS-level encryption is unavailable; refusing plaintext storage');
+    const bytes = typeof secret.value === 'string' ? Buffer.byteLength(secret.value) : 0;
+    if (bytes < 1 || bytes > MAXIMUM_VALUE_BYTES) {
+      throw new Error('Workspace secret value size is invalid');
+    }
+
+    const now = new Date().toISOString();
+    const status = {
+      secret_ref: `wsvault_${randomBytes(24).toString('base64url')}`,
+      ...scope,
+      created_at: now,
+      updated_at: now,
+    };
+    await inTurn(async () => {
+      const records = await readRecords(
+        'Workspace secret vault is corrupted and must be recovered',
+      );
+      const added = { ...status, encrypted_value: cipher.encrypt(secret.value) };
+      const vault = JSON.stringify({ version: 1, records: [...records, added] });
+      if (Buffer.byteLength(vault) > MAXIMUM_VAULT_BYTES) {
+        throw new Error('Workspace secret vault is full');
+      }
+      await writeFileAtomically(file, vault);
+    });
+    return { ...status, state: 'available' };
+  }
+
+  async function remove(binding: WorkspaceSecretBinding): Promise<WorkspaceSecretBinding> {
+    const scope = checkedScope(binding);
+    const { secret_ref } = binding;
+    if (typeof secret_ref !== 'string' || !/^wsvault_[\w-]{32}$/.test(secret_ref)) {
+      throw new Error('Workspace secret reference is invalid');
+    }
+    await inTurn(async () => {
+      const records = await readRecords(
+        'Workspace secret vault must be recovered before deleting records',
+      );
+      const held = records.find((record) => record.secret_ref === secret_ref);
+      if (!held) return;
+      if (!isSameScope(held, scope)) {
+        throw new Error('Workspace secret reference does not match its binding scope');
+      }
+      const rest = records.filter((record) => record !== held);
+      await writeFileAtomically(file, JSON.stringify({ version: 1, records: rest }));
+    });
+    return { secret_ref, ...scope, state: 'missing' };
+  }
+
+  return {
+    operations: { 'workspace-secret-put': put, 'workspace-secret-delete': remove },
+
+    async resolve(binding) {
+      const records = await readRecords(
+        'Workspace secret vault is corrupted and must be recovered',
+      );
+      const held = records.find((record) => record.secret_ref === binding.secret_ref);
+      if (!held) return { state: 'missing' };
+      if (!isSameScope(held, binding)) return { state: 'needs_rebind' };
+      const cipher = await getCipher();
+      if (!cipher) return { state: 'needs_rebind' };
+      try {
+        return { state: 'available', value: cipher.decrypt(held.encrypted_value) };
+      } catch {
+        // Sealed with a key that this computer no longer has.
+        return { state: 'needs_rebind' };
+      }
+    },
+  };
+}
+
+function checkedScope(given: WorkspaceSecretScope): WorkspaceSecretScope {
+  const { account_scope_digest, space_id, revision_id, slot_id } = given;
+  if (typeof account_scope_digest !== 'string' || !/^[\da-f]{64}$/.test(account_scope_digest)) {
+    throw new Error('Workspace secret account scope digest is invalid');
+  }
+  for (const [name, id] of Object.entries({ space_id, revision_id, slot_id })) {
+    if (typeof id !== 'string' || !/^\P{Cc}{1,256}$/u.test(id)) {
+      throw new Error(`Workspace secret ${name} is invalid`);
+    }
+  }
+  return { account_scope_digest, space_id, revision_id, slot_id };
+}
+
+function isSameScope(held: StoredSecret, given: Unchecked<WorkspaceSecretScope>): boolean {
+  return SCOPE_FIELDS.every((field) => held[field] === given[field]);
+}
+
+/** Null when anything about it is not as it was written. */
+function parseVault(bytes: Buffer): StoredSecret[] | null {
+  if (bytes.length > MAXIMUM_VAULT_BYTES) return null;
+  try {
+    const { version, records } = JSON.parse(bytes.toString('utf8'));
+    const isWhole =
+      version === 1 &&
+      Array.isArray(records) &&
+      records.every((record) => RECORD_FIELDS.every((field) => typeof record[field] === 'string'));
+    return isWhole ? records : null;
+  } catch {
+    return null;
+  }
+}

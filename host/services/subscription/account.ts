@@ -1,0 +1,169 @@
+import { readFile, rm } from 'node:fs/promises';
+import type { CodexSubscriptionStatus } from '#bridge/records.ts';
+import { createTurns, type GetCipher } from '#host/services/secrets/index.ts';
+import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { type Grant, type Provider, SignInError } from './provider.ts';
+
+const REFRESH_BEFORE_END_MS = 60_000;
+
+export interface AccessToken {
+  access_token: string;
+  expires_at: string | null;
+}
+
+interface StoredAccount {
+  status: 'connected' | 'connected_non_refreshable';
+  account_label: string;
+  expires_at: string | null;
+  /** Set when the tokens can't be used any more. */
+  last_error_code: 'token_expired' | null;
+  /** Sealed. */
+  tokens: string;
+}
+
+interface AccountOptions {
+  email: string;
+  file: string;
+  provider: Provider | null;
+  getCipher: GetCipher;
+}
+
+export type Account = ReturnType<typeof createAccount>;
+
+/** The subscription that one user of the application signed in to. */
+export function createAccount({ email, file, provider, getCipher }: AccountOptions) {
+  const inTurn = createTurns();
+  let asking: Promise<AccessToken | null> | null = null;
+  let lastFailure: string | null = null;
+
+  async function read(): Promise<StoredAccount | null> {
+    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return null;
+      throw error;
+    });
+    return text === null ? null : parseAccount(text);
+  }
+
+  function write(account: StoredAccount): Promise<void> {
+    return writeFileAtomically(file, JSON.stringify(account));
+  }
+
+  async function store(grant: Grant, label: string): Promise<AccessToken> {
+    const { accessToken, refreshToken, expiresAt } = grant;
+    const cipher = await getCipher();
+    if (!cipher) throw new SignInError('token_exchange_failed');
+    await write({
+      status: refreshToken ? 'connected' : 'connected_non_refreshable',
+      account_label: label,
+      expires_at: expiresAt,
+      last_error_code: null,
+      tokens: cipher.encrypt(JSON.stringify({ accessToken, refreshToken })),
+    });
+    return { access_token: accessToken, expires_at: expiresAt };
+  }
+
+  /** Only a new sign-in helps: the user must learn of it. */
+  async function giveUp(account: StoredAccount): Promise<null> {
+    await write({ ...account, last_error_code: 'token_expired', tokens: '' });
+    return null;
+  }
+
+  async function currentToken(): Promise<AccessToken | null> {
+    const account = await read();
+    if (!account || isOver(account)) return null;
+    const cipher = await getCipher();
+    if (!cipher) throw new Error('The keyring is locked');
+
+    let tokens: Pick<Grant, 'accessToken' | 'refreshToken'>;
+    try {
+      tokens = JSON.parse(cipher.decrypt(account.tokens));
+    } catch {
+      // Sealed with a key that this computer no longer has.
+      return giveUp(account);
+    }
+    const { accessToken, refreshToken } = tokens;
+    const current = { access_token: accessToken, expires_at: account.expires_at };
+    if (!refreshToken || millisecondsLeft(account) > REFRESH_BEFORE_END_MS) return current;
+
+    try {
+      if (!provider) throw new Error('The subscription is not set up');
+      const grant = await provider.refresh(refreshToken);
+      // A provider that gives no new refresh token goes on accepting the old one.
+      const refreshable = { ...grant, refreshToken: grant.refreshToken ?? refreshToken };
+      return await store(refreshable, account.account_label);
+    } catch (error) {
+      if (error instanceof SignInError && error.isFinal) return giveUp(account);
+      if (millisecondsLeft(account) > 0) return current;
+      throw error;
+    }
+  }
+
+  return {
+    async status(): Promise<CodexSubscriptionStatus> {
+      const account = await read();
+      if (!account) return notConnected(lastFailure);
+      if (isOver(account)) return notConnected(lastFailure ?? 'token_expired');
+      const { status, account_label, expires_at, last_error_code } = account;
+      return { connected: true, status, account_label, expires_at, last_error_code };
+    },
+
+    signInBegan(): void {
+      lastFailure = null;
+    },
+
+    signInFailed(code: string): void {
+      lastFailure = code;
+    },
+
+    async connect(grant: Grant): Promise<void> {
+      await inTurn(() => store(grant, grant.accountLabel ?? email));
+    },
+
+    async disconnect(): Promise<void> {
+      lastFailure = null;
+      await inTurn(() => rm(file, { force: true }));
+    },
+
+    /** Null when the user must sign in (again). Agents that ask at the same time share one refresh. */
+    accessToken(): Promise<AccessToken | null> {
+      asking ??= inTurn(currentToken).finally(() => {
+        asking = null;
+      });
+      return asking;
+    },
+  };
+}
+
+export function notConnected(last_error_code: string | null): CodexSubscriptionStatus {
+  return {
+    connected: false,
+    status: 'not_connected',
+    account_label: null,
+    expires_at: null,
+    last_error_code,
+  };
+}
+
+/** A damaged record counts as one whose tokens are lost. */
+function parseAccount(text: string): StoredAccount {
+  try {
+    const account = JSON.parse(text);
+    if (typeof account.tokens === 'string') return account;
+  } catch {}
+  return {
+    status: 'connected',
+    account_label: '',
+    expires_at: null,
+    last_error_code: 'token_expired',
+    tokens: '',
+  };
+}
+
+function isOver(account: StoredAccount): boolean {
+  if (account.last_error_code) return true;
+  return account.status === 'connected_non_refreshable' && millisecondsLeft(account) <= 0;
+}
+
+function millisecondsLeft({ expires_at }: StoredAccount): number {
+  return expires_at ? Date.parse(expires_at) - Date.now() : Number.POSITIVE_INFINITY;
+}

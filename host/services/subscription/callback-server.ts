@@ -1,0 +1,39 @@
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+
+const PAGE = `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>Quelix</title>
+<body style="font: 16px system-ui; margin: 20vh auto; max-width: 30em; text-align: center">
+<p>You can close this page and return to Quelix.</p>
+`;
+
+/** Waits on this computer for the browser that the provider sends back. */
+export async function openCallbackServer(
+  address: URL,
+  onCallback: (parameters: URLSearchParams) => void,
+): Promise<Server> {
+  const server = createServer((request, response) => {
+    response.setHeader('connection', 'close');
+    const target = request.url ?? '';
+    const url = URL.canParse(target, address) ? new URL(target, address) : null;
+    if (request.method !== 'GET' || url?.pathname !== address.pathname) {
+      response.writeHead(404).end();
+      return;
+    }
+    response.writeHead(200, {
+      'content-type': 'text/html; charset=utf-8',
+      'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+      'referrer-policy': 'no-referrer',
+      'cache-control': 'no-store',
+    });
+    response.end(PAGE);
+    onCallback(url.searchParams);
+  });
+  server.listen(Number(address.port) || 80, '127.0.0.1');
+  await once(server, 'listening');
+  // Such as too many open files: the next browser may get through.
+  server.on('error', () => {});
+  return server;
+}

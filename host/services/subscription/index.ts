@@ -1,0 +1,1 @@
+export { createSubscription, type Subscription } from './subscription.ts';

@@ -1,0 +1,172 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { Server } from 'node:http';
+import { join } from 'node:path';
+import type { GetCipher } from '#host/services/secrets/index.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { type AccessToken, type Account, createAccount, notConnected } from './account.ts';
+import { openCallbackServer } from './callback-server.ts';
+import { createProvider, type ProviderSettings, SignInError } from './provider.ts';
+
+const SIGN_IN_LIFE_MS = 10 * 60_000;
+
+interface SubscriptionOptions {
+  provider: ProviderSettings;
+  getCipher: GetCipher;
+  /** Opens the system's browser. */
+  openAddress(address: string): Promise<void>;
+}
+
+export interface Subscription extends Service {
+  /** Takes a `quelix://oauth` link; false when its `state` belongs to no sign-in begun here. */
+  takeCallback(parameters: URLSearchParams): boolean;
+  /** Null when the user isn't connected. Fails while the provider can't be reached. */
+  accessToken(email: string): Promise<AccessToken | null>;
+  stop(): void;
+}
+
+interface SignIn {
+  account: Account;
+  verifier: string;
+  begunAt: number;
+}
+
+/** Lets agents run on the user's own subscription: sign-in in the system's browser, and its tokens. */
+export function createSubscription(
+  { folders, log, notify }: ServiceContext,
+  { provider: settings, getCipher, openAddress }: SubscriptionOptions,
+): Subscription {
+  const provider = createProvider(settings);
+  const accounts = new Map<string, Account>();
+  /** By `state`. One that took too long stays, so that the user is told so when it comes back. */
+  const signIns = new Map<string, SignIn>();
+  let server: Promise<Server> | null = null;
+  let serverEnd: NodeJS.Timeout | undefined;
+
+  function accountOf(email: string): Account {
+    const known = accounts.get(email);
+    if (known) return known;
+    const digest = createHash('sha256').update(email).digest('hex');
+    const file = join(folders.secure, `codex-${digest}.json`);
+    const account = createAccount({ email, file, provider, getCipher });
+    accounts.set(email, account);
+    return account;
+  }
+
+  async function listen(address: URL): Promise<void> {
+    clearTimeout(serverEnd);
+    serverEnd = setTimeout(closeServer, SIGN_IN_LIFE_MS);
+    server ??= openCallbackServer(address, (parameters) => void completeSignIn(parameters));
+    await server;
+  }
+
+  function closeServer(): void {
+    clearTimeout(serverEnd);
+    server?.then((open) => open.close()).catch(() => {});
+    server = null;
+  }
+
+  function endSignIn(state: string): void {
+    signIns.delete(state);
+    if (![...signIns.values()].some(isPending)) closeServer();
+  }
+
+  async function completeSignIn(parameters: URLSearchParams): Promise<void> {
+    const state = parameters.get('state') ?? '';
+    const signIn = signIns.get(state);
+    endSignIn(state);
+    try {
+      await connect(signIn, parameters);
+      log.info('[SUBSCRIPTION] Signed in');
+      notify('subscription-auth:codex-status-changed');
+    } catch (error) {
+      const code = error instanceof SignInError ? error.code : 'token_exchange_failed';
+      signIn?.account.signInFailed(code);
+      log.warn(`[SUBSCRIPTION] Sign-in failed: ${JSON.stringify(code)}`);
+      notify('subscription-auth:codex-status-changed', { error_code: code });
+    }
+  }
+
+  async function connect(signIn: SignIn | undefined, parameters: URLSearchParams): Promise<void> {
+    if (!signIn || !provider) throw new SignInError('oauth_state_mismatch');
+    if (!isPending(signIn)) throw new SignInError('oauth_state_expired');
+    const refusal = parameters.get('error');
+    if (refusal) throw new SignInError(refusal);
+    const code = parameters.get('code');
+    if (!code) throw new SignInError('oauth_code_missing');
+    await signIn.account.connect(await provider.exchangeCode(code, signIn.verifier));
+  }
+
+  return {
+    operations: {
+      async 'codex-subscription-status'(email) {
+        const user = email?.trim();
+        return user ? accountOf(user).status() : notConnected('email_required');
+      },
+
+      async 'codex-subscription-login'(email) {
+        const user = email?.trim();
+        if (!user) return failure('email_required');
+        if (!provider) {
+          log.warn('[SUBSCRIPTION] No provider is set up');
+          return failure('oauth_callback_unavailable');
+        }
+
+        const state = randomBytes(32).toString('base64url');
+        const verifier = randomBytes(32).toString('base64url');
+        const account = accountOf(user);
+        account.signInBegan();
+        signIns.set(state, { account, verifier, begunAt: Date.now() });
+        try {
+          if (provider.callbackAddress) await listen(provider.callbackAddress);
+        } catch (error) {
+          endSignIn(state);
+          const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+          return failure(isTaken ? 'oauth_callback_port_in_use' : 'oauth_callback_unavailable');
+        }
+        try {
+          await openAddress(provider.signInAddress(state, verifier));
+        } catch {
+          endSignIn(state);
+          return failure('oauth_open_browser_failed');
+        }
+        return { success: true };
+      },
+
+      async 'codex-subscription-disconnect'(email) {
+        const user = email?.trim();
+        if (!user) return failure('email_required');
+        try {
+          await accountOf(user).disconnect();
+          return { success: true };
+        } catch (error) {
+          log.error(`[SUBSCRIPTION] Could not forget the sign-in: ${(error as Error).message}`);
+          return failure('disconnect_failed');
+        }
+      },
+    },
+
+    takeCallback(parameters) {
+      if (!signIns.has(parameters.get('state') ?? '')) return false;
+      void completeSignIn(parameters);
+      return true;
+    },
+
+    accessToken: async (email) => {
+      const user = email.trim();
+      return user ? accountOf(user).accessToken() : null;
+    },
+
+    stop() {
+      signIns.clear();
+      closeServer();
+    },
+  };
+}
+
+function isPending({ begunAt }: SignIn): boolean {
+  return Date.now() - begunAt <= SIGN_IN_LIFE_MS;
+}
+
+function failure(error_code: string) {
+  return { success: false, error_code } as const;
+}

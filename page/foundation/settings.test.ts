@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { getApiEnvironmentKey } from './environment-key.ts';
+import { readSettings } from './settings.ts';
+
+test('what the host writes wins over the build, and the build over what is usual', () => {
+  const build = {
+    MODE: 'production',
+    VITE_QUELIX_CLOUD_BASE_URL: 'https://build.example',
+    VITE_QUELIX_WEBSITE_BASE_URL: 'https://site.example',
+    VITE_QUELIX_IS_CODEX_SUBSCRIPTION_ENABLED: 'false',
+  };
+  const settings = readSettings({ cloudBaseUrl: 'https://host.example' }, build);
+  expect(settings).toMatchObject({
+    buildMode: 'production',
+    cloudBaseUrl: 'https://host.example',
+    websiteBaseUrl: 'https://site.example',
+    isCodexSubscriptionEnabled: false,
+    isRemoteControlAndPluginImportEnabled: true,
+    proxyBaseUrl: '',
+  });
+});
+
+test('the key of the services changes with them, not with the way they are written', () => {
+  const key = (written: object) => getApiEnvironmentKey(readSettings(written, { MODE: 'x' }));
+  expect(key({})).toBe('mode:x|local:|base:|proxy:|backend:|stack:');
+  expect(key({ authenticationProjectId: ' AB ', cloudBaseUrl: 'https://a.b/' })).toBe(
+    key({ authenticationProjectId: 'ab', cloudBaseUrl: 'https://a.b' }),
+  );
+  expect(key({ cloudBaseUrl: 'https://a.b' })).not.toBe(key({ cloudBaseUrl: 'https://a.c' }));
+});

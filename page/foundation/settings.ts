@@ -1,0 +1,51 @@
+/**
+ * Where this build's services and pages are, and what it offers. An empty text is a setting that
+ * nobody made; what depends on it isn't shown.
+ */
+const DEFAULTS = {
+  /** Empty: the cloud service that comes with the application. */
+  cloudBaseUrl: '',
+  /** Empty: the backend that the host started. */
+  localBackendEndpoint: '',
+  proxyBaseUrl: '',
+  localMode: '',
+  buildMode: '',
+  websiteBaseUrl: '',
+  remoteControlWebBaseUrl: '',
+  /** The outside sign-in service; empty: signing in with e-mail and password only. */
+  authenticationProjectId: '',
+  publishableClientKey: '',
+  /** What is searched for is put behind it. */
+  webSearchUrl: 'https://duckduckgo.com/?q=',
+  issueReportPage: '',
+  sourceRepositoryPage: '',
+  geminiApiBaseUrl: 'https://generativelanguage.googleapis.com/v1beta',
+  isRemoteControlAndPluginImportEnabled: true,
+  isCodexSubscriptionEnabled: true,
+  eventNativeTimelineEnabled: false,
+};
+
+export type PageSettings = typeof DEFAULTS;
+type SettingName = keyof PageSettings;
+
+type Environment = Record<string, unknown>;
+
+/** What the host or the web server wrote before the page's first script wins over the build. */
+export function readSettings(written: Partial<PageSettings>, build: Environment): PageSettings {
+  const settings: Record<string, unknown> = { ...DEFAULTS, buildMode: build.MODE ?? '' };
+  for (const [name, standard] of Object.entries(DEFAULTS)) {
+    const value = written[name as SettingName] ?? build[buildVariable(name)];
+    if (value === undefined || value === null) continue;
+    if (typeof standard === 'boolean') settings[name] = value === true || value === 'true';
+    else settings[name] = String(value);
+  }
+  return settings as PageSettings;
+}
+
+/** "cloudBaseUrl" is set at build time as VITE_QUELIX_CLOUD_BASE_URL. */
+function buildVariable(name: string): string {
+  return `VITE_QUELIX_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
+}
+
+const { quelixSettings = {} } = globalThis as { quelixSettings?: Partial<PageSettings> };
+export const settings = readSettings(quelixSettings, import.meta.env);

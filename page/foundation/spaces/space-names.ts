@@ -1,0 +1,33 @@
+import type { ParseKeys } from 'i18next';
+import type { Translate } from '../translation.ts';
+
+/** How a Space is called that the user gave no name: as a new one, in any language, or not at all. */
+export function isUntitledSpaceTitle(
+  name: string | null | undefined,
+  translate: Translate,
+): boolean {
+  const title = name?.trim();
+  if (!title) return true;
+  return [
+    'Untitled Space',
+    'New Space',
+    'New Project',
+    translate('layout.spaces-untitled'),
+    translate('layout.spaces-new-space'),
+    translate('layout.new-project'),
+  ].includes(title);
+}
+
+export function untitledSpaceLabel(translate: Translate): string {
+  return translate('layout.spaces-untitled');
+}
+
+export function spaceDisplayName(
+  name: string | null | undefined,
+  translate: Translate,
+  { emptyLabelKey = 'layout.spaces-untitled' }: { emptyLabelKey?: ParseKeys } = {},
+): string {
+  const title = name?.trim();
+  if (!title) return translate(emptyLabelKey);
+  return isUntitledSpaceTitle(title, translate) ? untitledSpaceLabel(translate) : title;
+}

@@ -1,0 +1,33 @@
+import type { LocaleCode } from '#page/foundation/language.ts';
+import { english } from './en-US/index.ts';
+
+export { english };
+
+/** A text, or more texts under a longer key. */
+export interface TextRecord {
+  [key: string]: string | TextRecord;
+}
+
+/** What a locale lacks is shown in English. */
+export type TranslationTable = { [Namespace in keyof typeof english]?: TextRecord };
+
+type Translated = Exclude<LocaleCode, 'en-US'>;
+
+const TABLES: Record<Translated, () => Promise<{ default: TranslationTable }>> = {
+  'zh-Hans': () => import('./zh-Hans/index.ts'),
+  'zh-Hant': () => import('./zh-Hant/index.ts'),
+  es: () => import('./es/index.ts'),
+  ja: () => import('./ja/index.ts'),
+  de: () => import('./de/index.ts'),
+  fr: () => import('./fr/index.ts'),
+  ru: () => import('./ru/index.ts'),
+  it: () => import('./it/index.ts'),
+  ar: () => import('./ar/index.ts'),
+  ko: () => import('./ko/index.ts'),
+};
+
+export const TRANSLATED_LOCALES = Object.keys(TABLES) as Translated[];
+
+export async function loadTranslations(locale: Translated): Promise<TranslationTable> {
+  return (await TABLES[locale]()).default;
+}

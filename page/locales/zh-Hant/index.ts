@@ -1,0 +1,4 @@
+import type { TranslationTable } from '../index.ts';
+
+const table: TranslationTable = {};
+export default table;
