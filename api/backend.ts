@@ -201,7 +201,7 @@ export interface RunBrowser {
   targetUrl?: string;
 }
 
-export type SessionMode = 'workforce' | 'single_agent';
+export type SessionMode = 'workforce' | 'single-agent';
 export type WorkdirMode = 'direct-write' | 'artifact-only';
 
 /** What starts a run, or takes it up again. */

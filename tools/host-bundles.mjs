@@ -1,10 +1,10 @@
-import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /**
- * The host in one file (packages stay outside), and beside it the scripts that it puts into the page.
+ * The host and the agent backend that it starts, each in one file (packages stay outside), and beside
+ * them the scripts that the host puts into the page.
  * @param {string} folder
  * @returns {import('esbuild').BuildOptions[]}
  */
@@ -14,8 +14,11 @@ export function hostBundles(folder) {
   return [
     {
       ...shared,
-      entryPoints: ['host/main.ts'],
-      outfile: join(folder, 'main.js'),
+      entryPoints: {
+        main: 'host/main.ts',
+        'agent-backend': 'standalone/agent-backend/main.ts',
+      },
+      outdir: folder,
       platform: 'node',
       format: 'esm',
       target: 'node20',

@@ -1,4 +1,7 @@
 import { posix, win32 } from 'node:path';
+import { safeId, userFolderName } from '#api/folder-names.ts';
+
+export { safeId, userFolderName };
 
 interface Machine {
   platform: NodeJS.Platform;
@@ -63,20 +66,4 @@ function usualUserData({ platform, env, home }: Machine): string {
   }
   if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support', 'Quelix');
   return posix.join(env.XDG_CONFIG_HOME || posix.join(home, '.config'), 'quelix');
-}
-
-/** The folder name of a user: the e-mail's local part, made fit for every file system. */
-export function userFolderName(email: string): string {
-  const [localPart = ''] = email.split('@');
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't hold them
-  const name = localPart.replace(/[\s\u0000-\u001f<>:"/\\|?*]/g, '_').replace('.', '_');
-  if (!name) throw new Error('The e-mail address gives no folder name');
-  return name;
-}
-
-/** A project or task id as part of a path: folders named by it are deleted with all they hold. */
-export function safeId(id: string): string {
-  const safe = id.replace(/[^A-Za-z0-9_-]/g, '');
-  if (!safe) throw new Error('The id gives no folder name');
-  return safe;
 }

@@ -1,7 +1,9 @@
 export interface ServerEvent {
   event?: string;
   id?: string | number;
-  data: unknown;
+  data?: unknown;
+  /** In place of `data`: text that is JSON already. */
+  json?: string;
 }
 
 export interface OpenStream {
@@ -38,12 +40,8 @@ export function eventStream(
   });
 }
 
-export function format({ event, id, data }: ServerEvent): string {
-  const lines = [
-    event && `event: ${event}`,
-    id !== undefined && `id: ${id}`,
-    `data: ${JSON.stringify(data)}`,
-  ];
+function format({ event, id, data, json = JSON.stringify(data) }: ServerEvent): string {
+  const lines = [event && `event: ${event}`, id !== undefined && `id: ${id}`, `data: ${json}`];
   return `${lines.filter(Boolean).join('\n')}\n\n`;
 }
 

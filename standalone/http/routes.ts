@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono';
-import type { Answer, Body, Query } from '#api/requests.ts';
+import type { Answer, Body, Query, Refusal } from '#api/requests.ts';
 
 type ParameterNames<Path> = Path extends `${string}{${infer Name}}${infer Rest}`
   ? Name | ParameterNames<Rest>
@@ -31,7 +31,7 @@ export type Routes<Table, Caller> = {
 export class Refused extends Error {
   constructor(
     readonly status: number,
-    readonly detail: string | { code: string; message: string },
+    readonly detail: Refusal['detail'],
   ) {
     super(typeof detail === 'string' ? detail : detail.message);
   }

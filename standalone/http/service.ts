@@ -5,19 +5,7 @@ import { cors } from 'hono/cors';
 import { type Control, watchAndDisturb } from './control.ts';
 import { Refused } from './routes.ts';
 
-/** Headers that the page sends or reads beyond those that every browser allows. */
-const REQUEST_HEADERS = [
-  'Authorization',
-  'Content-Type',
-  'If-None-Match',
-  'Last-Event-ID',
-  'Range',
-  'X-Channel',
-  'X-Quelix-Local-Capability',
-  'X-Remote-Control-Token',
-  'X-Session-ID',
-  'X-User-ID',
-];
+/** What the page may read beyond what every browser allows. */
 const ANSWER_HEADERS = [
   'Accept-Ranges',
   'Content-Disposition',
@@ -62,9 +50,10 @@ export function createService({ origins, control }: ServiceOptions): Hono {
   app.use(
     cors({
       origin: origins,
-      allowHeaders: REQUEST_HEADERS,
+      // Without a list the page may send any header; only pages of ours get this far.
       exposeHeaders: ANSWER_HEADERS,
-      maxAge: 600,
+      // Else every request of the page would be two.
+      maxAge: 7200,
     }),
   );
   if (control) watchAndDisturb(app, control);

@@ -1,0 +1,20 @@
+/** What the agent backend is told at its start, by the name of its environment variable. */
+export const BACKEND_ENVIRONMENT = {
+  port: 'QUELIX_BACKEND_PORT',
+  /** The pages that may speak to the backend, separated by blanks. */
+  pageOrigins: 'QUELIX_PAGE_ORIGINS',
+  /** The secret that the page and the host prove themselves with; a plain web page has none. */
+  capability: 'QUELIX_LOCAL_CAPABILITY',
+  /** Folder of the user's settings, skills, connectors and logs. */
+  home: 'QUELIX_HOME',
+  /** Folder of what the agents write. */
+  data: 'QUELIX_DATA',
+  serverUrl: 'QUELIX_SERVER_URL',
+  browserPort: 'QUELIX_BROWSER_PORT',
+  browserCookies: 'QUELIX_BROWSER_COOKIES',
+  /** The host's own service for secrets and subscription tokens. */
+  brokerUrl: 'QUELIX_BROKER_URL',
+  brokerCapability: 'QUELIX_BROKER_CAPABILITY',
+} as const;
+
+export const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';

@@ -1,0 +1,15 @@
+/** The folder name of a user: the e-mail's local part, made fit for every file system. */
+export function userFolderName(email: string): string {
+  const [localPart = ''] = email.split('@');
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't hold them
+  const name = localPart.replace(/[\s\u0000-\u001f<>:"/\\|?*]/g, '_').replace('.', '_');
+  if (!name) throw new Error('The e-mail address gives no folder name');
+  return name;
+}
+
+/** A project or task id as part of a path: folders named by it are deleted with all they hold. */
+export function safeId(id: string): string {
+  const safe = id.replace(/[^A-Za-z0-9_-]/g, '');
+  if (!safe) throw new Error('The id gives no folder name');
+  return safe;
+}

@@ -1,0 +1,80 @@
+import { delimiter } from 'node:path';
+import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import type { Folders } from '#host/shell/folders.ts';
+
+const LOOPBACK = 'localhost,127.0.0.1,::1';
+
+/** What the rest of the host provides for the backend. */
+export interface BackendSurroundings {
+  pageOrigin: string;
+  serverUrl?: string | null;
+  /** Port of the browser that shows the automation views. */
+  browserPort?: number | null;
+  browserCookies?: string | null;
+  /** Where the backend gets secrets and subscription tokens. */
+  broker?: { url: string; capability: string } | null;
+  /** With its credentials, if it has any. */
+  proxy?: string | null;
+}
+
+interface BackendStart {
+  port: number;
+  capability: string;
+  folders: Pick<Folders, 'settings' | 'output' | 'programs'>;
+  surroundings: BackendSurroundings;
+}
+
+export function backendEnvironment(
+  inherited: NodeJS.ProcessEnv,
+  { port, capability, folders, surroundings }: BackendStart,
+): NodeJS.ProcessEnv {
+  const { pageOrigin, serverUrl, browserPort, browserCookies, broker, proxy } = surroundings;
+  const values: Record<keyof typeof BACKEND_ENVIRONMENT, string | number | null | undefined> = {
+    port,
+    pageOrigins: pageOrigin,
+    capability,
+    home: folders.settings,
+    data: folders.output,
+    serverUrl,
+    browserPort,
+    browserCookies,
+    brokerUrl: broker?.url,
+    brokerCapability: broker?.capability,
+  };
+
+  const env = { ...inherited };
+  for (const [key, name] of Object.entries(BACKEND_ENVIRONMENT)) {
+    const value = values[key as keyof typeof BACKEND_ENVIRONMENT];
+    // What the host was started with itself must not pass for what it provides.
+    if (value) env[name] = String(value);
+    else delete env[name];
+  }
+
+  // Windows writes it "Path", and a copy of the environment minds the difference.
+  const path = Object.keys(env).find((name) => name.toUpperCase() === 'PATH') ?? 'PATH';
+  env[path] = [folders.programs, env[path]].filter(Boolean).join(delimiter);
+
+  return withProxy(env, proxy);
+}
+
+/** Never asks the proxy for this computer itself. */
+export function withProxy(
+  inherited: NodeJS.ProcessEnv,
+  proxy: string | null | undefined,
+): NodeJS.ProcessEnv {
+  const env = { ...inherited };
+  if (proxy) setBothCases(env, { HTTP_PROXY: proxy, HTTPS_PROXY: proxy });
+  const direct = env.NO_PROXY || env.no_proxy;
+  setBothCases(env, { NO_PROXY: direct ? `${direct},${LOOPBACK}` : LOOPBACK });
+  // Node asks a proxy only when told to.
+  env.NODE_USE_ENV_PROXY ??= '1';
+  return env;
+}
+
+/** Many programs prefer the lower-case name, which the user's shell may have set. */
+function setBothCases(env: NodeJS.ProcessEnv, values: Record<string, string>): void {
+  for (const [name, value] of Object.entries(values)) {
+    env[name] = value;
+    env[name.toLowerCase()] = value;
+  }
+}

@@ -1,0 +1,17 @@
+import { createServer } from 'node:net';
+
+/** The first port from `first` on that nobody holds on this computer. */
+export async function findFreePort(first: number): Promise<number> {
+  for (let port = first; port < 65_536; port++) {
+    if (await isFree(port)) return port;
+  }
+  throw new Error('No port is free');
+}
+
+function isFree(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const server = createServer();
+    server.once('error', () => resolve(false));
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
+  });
+}

@@ -1,0 +1,91 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+const LOOK_MS = 25;
+
+/** A process that can be told from a later one with the same id. */
+export interface ProcessIdentity {
+  pid: number;
+  startedAt: string;
+}
+
+/** Null when no such process runs. */
+export async function identify(pid: number): Promise<ProcessIdentity | null> {
+  try {
+    const startedAt = await startTime(pid);
+    return startedAt ? { pid, startedAt } : null;
+  } catch {
+    return null;
+  }
+}
+
+export async function stillRuns({ pid, startedAt }: ProcessIdentity): Promise<boolean> {
+  return (await identify(pid))?.startedAt === startedAt;
+}
+
+async function startTime(pid: number): Promise<string> {
+  if (process.platform === 'linux') {
+    const [bootId, stat] = await Promise.all([
+      readFile('/proc/sys/kernel/random/boot_id', 'utf8'),
+      readFile(`/proc/${pid}/stat`, 'utf8'),
+    ]);
+    // The program's name, in brackets, can hold blanks: the fields are counted after it.
+    const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+    const hasEnded = fields[0] === 'Z';
+    // Counted from the machine's start, which alone would repeat itself.
+    return hasEnded ? '' : `${bootId.trim()} ${fields[19]}`;
+  }
+  if (process.platform === 'win32') {
+    const question = `(Get-Process -Id ${pid}).StartTime.ToFileTimeUtc()`;
+    const shell = 'System32\\WindowsPowerShell\\v1.0\\powershell.exe';
+    const answer = await run(windowsProgram(shell), ['-NoProfile', '-Command', question], {
+      windowsHide: true,
+    });
+    return answer.stdout.trim();
+  }
+  const env = { ...process.env, LC_ALL: 'C', TZ: 'UTC' };
+  const answer = await run('ps', ['-o', 'lstart=', '-p', String(pid)], { env });
+  return answer.stdout.trim();
+}
+
+/**
+ * Ends a process with all that it started: asks first, and uses force when that took too long. The
+ * process must lead a group of its own.
+ */
+export async function endProcessTree(pid: number, patienceMs: number): Promise<void> {
+  if (process.platform === 'win32') {
+    // A program without a window can't be asked there.
+    const parameters = ['/PID', String(pid), '/T', '/F'];
+    await run(windowsProgram('System32\\taskkill.exe'), parameters, { windowsHide: true }).catch(
+      () => {
+        // It had ended by itself.
+      },
+    );
+    return;
+  }
+  const deadline = Date.now() + patienceMs;
+  let isThere = signalGroup(pid, 'SIGTERM');
+  while (isThere && Date.now() < deadline) {
+    await sleep(LOOK_MS);
+    isThere = signalGroup(pid, 0);
+  }
+  if (isThere) signalGroup(pid, 'SIGKILL');
+}
+
+/** False when nothing of the group is left. */
+function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
+  try {
+    process.kill(-leader, signal);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function windowsProgram(path: string): string {
+  return join(process.env.SystemRoot ?? 'C:\\Windows', path);
+}

@@ -1,0 +1,233 @@
+import { randomBytes } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
+import type { BackendStartResult } from '#bridge/records.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { maskProxy } from '#host/shell/log.ts';
+import { type BackendSurroundings, backendEnvironment } from './environment.ts';
+import { findFreePort } from './free-port.ts';
+import { createBackendRecord } from './left-over.ts';
+import { type Program, type RunningProgram, startProgram } from './program.ts';
+
+const FIRST_PORT = 5001;
+const ANSWER_LIMIT_MS = 5000;
+const UNFINISHED_RUNS = '/runs?status=pending&status=running&status=waiting_for_user&limit=1';
+const TIMES = {
+  /** When it is first asked whether it is ready. */
+  firstLookMs: 100,
+  /** The longest pause between two such questions. */
+  lookMs: 1000,
+  healthLimitMs: 5 * 60_000,
+  /** How long it may take to end before force is used. */
+  endLimitMs: 5000,
+  /** After an unexpected end it is started by itself at most once in this time. */
+  recoveryPauseMs: 60_000,
+};
+
+interface BackendOptions {
+  program: Program;
+  /** Asked at every start: the user may have changed them since the last one. */
+  surroundings(): BackendSurroundings | Promise<BackendSurroundings>;
+  /** For tests. */
+  times?: Partial<typeof TIMES>;
+}
+
+interface Backend extends Service {
+  /** Tells the page the outcome, also when it runs already. Never fails. */
+  start(): Promise<BackendStartResult>;
+  /** Fails when the backend doesn't answer. */
+  hasUnfinishedRuns(): Promise<boolean>;
+  stop(): Promise<void>;
+}
+
+/** Keeps one agent backend running and tells the page where it is. */
+export function createBackend(context: ServiceContext, options: BackendOptions): Backend {
+  const { folders, log, notify } = context;
+  const times = { ...TIMES, ...options.times };
+  const capability = randomBytes(32).toString('base64url');
+  const record = createBackendRecord(folders.backendPort, log.warn);
+  const stopped = new AbortController();
+
+  let current: RunningProgram | null = null;
+  /** 0: no backend answers. */
+  let port = 0;
+  let bringingUp: Promise<BackendStartResult> | null = null;
+  let lastRecovery = Number.NEGATIVE_INFINITY;
+
+  /** One at a time: whoever asks meanwhile gets the same outcome. */
+  function bringUp(begin: () => Promise<BackendStartResult>): Promise<BackendStartResult> {
+    bringingUp ??= begin()
+      .catch((error: Error): BackendStartResult => {
+        if (!stopped.signal.aborted) log.error(`[BACKEND] ${error.message}`);
+        return { success: false, error: error.message };
+      })
+      .then((result) => {
+        bringingUp = null;
+        if (!stopped.signal.aborted) notify('backend-ready', result);
+        return result;
+      });
+    return bringingUp;
+  }
+
+  const start = () =>
+    bringUp(async () => (port ? { success: true, port } : { success: true, port: await launch() }));
+
+  async function restart(): Promise<BackendStartResult> {
+    const result = await bringUp(async () => {
+      await endCurrent();
+      return { success: true, port: await launch() };
+    });
+    if (result.success) log.info('[BACKEND] Backend restart completed successfully');
+    else log.error(`[BACKEND] Failed to restart backend: ${result.error}`);
+    return result;
+  }
+
+  /** Gives the port of a backend that answers. */
+  async function launch(): Promise<number> {
+    try {
+      return await launchOnce();
+    } catch (error) {
+      // Another program may have been faster to take the port.
+      if (!(error instanceof EarlyEnd) || !mayRecover()) throw error;
+      log.warn(`[BACKEND] ${error.message}; trying once more`);
+      return launchOnce();
+    }
+  }
+
+  async function launchOnce(): Promise<number> {
+    if (await record.endLeftOver(times.endLimitMs)) {
+      log.info('[BACKEND] Ended the backend that an earlier run had left behind');
+    }
+    const surroundings = await options.surroundings();
+    const candidate = await findFreePort(FIRST_PORT);
+    stopped.signal.throwIfAborted();
+
+    const startedAt = Date.now();
+    const hide = secretHider(capability, surroundings);
+    const started = startProgram(options.program, {
+      env: backendEnvironment(process.env, { port: candidate, capability, folders, surroundings }),
+      onErrorLine: (line) => log.info(`BACKEND: ${hide(line)}`),
+    });
+    current = started;
+    if (started.pid) record.write(candidate, started.pid);
+
+    const decided = new AbortController();
+    try {
+      const early = started.ended.then(({ reason }) => {
+        throw new EarlyEnd(`The agent backend could not start: ${hide(reason)}`);
+      });
+      await Promise.race([early, untilHealthy(candidate, decided.signal)]);
+    } catch (error) {
+      if (current === started) await endCurrent();
+      throw error;
+    } finally {
+      decided.abort();
+    }
+    // Ended on purpose while its last answer was on the way.
+    if (current !== started) throw new Error('The agent backend was stopped');
+
+    log.info(`[BACKEND] Ready on port ${candidate} after ${Date.now() - startedAt} ms`);
+    port = candidate;
+    void started.ended.then(({ reason }) => recover(started, hide(reason)));
+    return candidate;
+  }
+
+  async function untilHealthy(candidate: number, decided: AbortSignal): Promise<void> {
+    const startedAt = Date.now();
+    const signal = AbortSignal.any([decided, stopped.signal]);
+    let pause = times.firstLookMs;
+    while (Date.now() - startedAt < times.healthLimitMs) {
+      await sleep(pause, null, { signal });
+      if (await isHealthy(candidate)) return;
+      // The user waits for a quick start; a slow one isn't hurried by more questions.
+      const waited = Date.now() - startedAt;
+      pause = Math.min(times.lookMs, Math.max(times.firstLookMs / 2, waited / 3));
+    }
+    throw new Error('The agent backend does not answer');
+  }
+
+  async function isHealthy(candidate: number): Promise<boolean> {
+    try {
+      const response = await ask(candidate, '/health');
+      await response.body?.cancel();
+      return response.ok;
+    } catch {
+      return false;
+    }
+  }
+
+  /** With the capability, so that the backend of another application doesn't pass for this one. */
+  function ask(candidate: number, path: string): Promise<Response> {
+    return fetch(`http://127.0.0.1:${candidate}${path}`, {
+      headers: { [CAPABILITY_HEADER]: capability },
+      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
+    });
+  }
+
+  async function recover(lost: RunningProgram, reason: string): Promise<void> {
+    await bringingUp;
+    // Ended on purpose.
+    if (current !== lost) return;
+    log.error(`[BACKEND] Ended unexpectedly: ${reason}`);
+    await endCurrent();
+    if (mayRecover()) {
+      await start();
+      return;
+    }
+    notify('backend-ready', {
+      success: false,
+      error: `The agent backend ended unexpectedly: ${reason}`,
+    });
+  }
+
+  function mayRecover(): boolean {
+    if (stopped.signal.aborted || Date.now() - lastRecovery < times.recoveryPauseMs) return false;
+    lastRecovery = Date.now();
+    return true;
+  }
+
+  /** Also what the process has left behind when it is gone itself. */
+  async function endCurrent(): Promise<void> {
+    const ending = current;
+    current = null;
+    port = 0;
+    await ending?.end(times.endLimitMs);
+  }
+
+  return {
+    operations: {
+      'get-backend-port': () => port,
+      'get-local-control-capability': () => capability,
+      'restart-backend': restart,
+    },
+    start,
+    async hasUnfinishedRuns() {
+      if (!port) return false;
+      const response = await ask(port, UNFINISHED_RUNS);
+      if (!response.ok) throw new Error(`The agent backend answered ${response.status}`);
+      const { runs } = (await response.json()) as { runs: unknown[] };
+      return runs.length > 0;
+    },
+    async stop() {
+      stopped.abort(new Error('The application is ending'));
+      await endCurrent();
+      await bringingUp;
+      await record.remove();
+    },
+  };
+}
+
+/** The process is gone before it ever answered. */
+class EarlyEnd extends Error {}
+
+/** A program in trouble may print what it was given. */
+function secretHider(capability: string, { broker, proxy }: BackendSurroundings) {
+  const secrets = new Map([[capability, '***']]);
+  if (broker) secrets.set(broker.capability, '***');
+  if (proxy) secrets.set(proxy, maskProxy(proxy));
+  return (line: string) => {
+    let safe = line;
+    for (const [secret, shown] of secrets) safe = safe.replaceAll(secret, shown);
+    return safe;
+  };
+}

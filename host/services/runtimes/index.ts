@@ -1,0 +1,2 @@
+export { outsideBackendProgram } from './outside-backend.ts';
+export { createRuntimes } from './runtimes.ts';

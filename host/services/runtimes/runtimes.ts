@@ -1,0 +1,164 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { IpcResult } from '#bridge/records.ts';
+import { type RunningProgram, startProgram, withProxy } from '#host/services/backend/index.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { createInstallationLock } from './installation-lock.ts';
+import { installationSteps, type Step, uvEnvironment } from './outside-backend.ts';
+
+const END_LIMIT_MS = 5000;
+
+interface RuntimesOptions {
+  /** Of the application. */
+  version: string;
+  /** Folder of a Python backend to use; null for the one that ships, which needs nothing. */
+  outsideBackend: string | null;
+  /** Where the install scripts are. */
+  scripts: string;
+  proxy?: string | null;
+  /** Everything is there: the backend can start. Called after whoever asked has the answer. */
+  onInstalled(): void;
+  /** For tests: where programs are downloaded from. */
+  site?: string;
+}
+
+interface Runtimes extends Service {
+  /** Whether the page should begin with its installation screen. */
+  needsInstallation(): Promise<boolean>;
+  /** Installs what is missing. Never fails. */
+  provide(): Promise<IpcResult>;
+  stop(): Promise<void>;
+}
+
+/** Sees to it that what the agent backend needs is on this computer. */
+export function createRuntimes(context: ServiceContext, options: RuntimesOptions): Runtimes {
+  const { folders, log, notify } = context;
+  const { version, outsideBackend } = options;
+  const lock = createInstallationLock(join(folders.runtimes, 'installing'));
+  const steps = outsideBackend
+    ? installationSteps({ ...options, folders, folder: outsideBackend })
+    : [];
+
+  let providing: Promise<IpcResult> | null = null;
+  let isInstalling = false;
+  let running: RunningProgram | null = null;
+  let isStopped = false;
+
+  /** One at a time: whoever asks meanwhile gets the same outcome. */
+  function provide(): Promise<IpcResult> {
+    providing ??= installWhatIsMissing()
+      .then((): IpcResult => {
+        // After the answer: the page would take readiness that comes first for that of the old backend.
+        if (!isStopped) setImmediate(options.onInstalled);
+        return { success: true };
+      })
+      .catch((error: Error): IpcResult => {
+        log.error(`[DEPS INSTALL] ${error.message}`);
+        return { success: false, error: error.message };
+      })
+      .finally(() => {
+        providing = null;
+      });
+    return providing;
+  }
+
+  async function installWhatIsMissing(): Promise<void> {
+    const previous = await installedVersion();
+    const isNewVersion = previous !== version;
+    if (isNewVersion || !(await isInstalled())) {
+      // The backend that ships needs nothing, so the user isn't shown an installation either.
+      if (steps.length > 0) {
+        if (isNewVersion) announceVersion(previous);
+        await install();
+      }
+      await writeFileAtomically(folders.installedVersion, version).catch((error: Error) =>
+        // Only means that the next start looks again.
+        log.warn(`[DEPS INSTALL] Could not note the version: ${error.message}`),
+      );
+    }
+  }
+
+  async function install(): Promise<void> {
+    if (!(await lock.take())) throw new Error('Another installation is running');
+    isInstalling = true;
+    notify('install-dependencies-start');
+    try {
+      for (const step of steps) {
+        if (!(await step.isDone())) await carryOut(step);
+      }
+      notify('install-dependencies-complete', { success: true });
+    } catch (error) {
+      const { message } = error as Error;
+      notify('install-dependencies-complete', { success: false, error: message });
+      throw error;
+    } finally {
+      isInstalling = false;
+      await lock.release();
+    }
+  }
+
+  async function carryOut({ program, finish }: Step): Promise<void> {
+    if (isStopped) throw new Error('The installation was stopped');
+    const report = (type: 'stdout' | 'stderr') => (data: string) => {
+      log.info(`[DEPS INSTALL] ${data}`);
+      notify('install-dependencies-log', { type, data });
+    };
+    running = startProgram(program, {
+      env: { ...withProxy(process.env, options.proxy), ...uvEnvironment(folders) },
+      onOutputLine: report('stdout'),
+      onErrorLine: report('stderr'),
+    });
+    const { success, reason } = await running.ended;
+    running = null;
+    if (!success) throw new Error(reason);
+    await finish?.();
+  }
+
+  function announceVersion(previous: string | null): void {
+    notify('update-notification', {
+      type: 'version-update',
+      currentVersion: version,
+      previousVersion: previous ?? 'none',
+      reason: previous === null ? 'version file not exist' : 'version not match',
+    });
+  }
+
+  async function installedVersion(): Promise<string | null> {
+    const text = await readFile(folders.installedVersion, 'utf8').catch(() => '');
+    return text.trim() || null;
+  }
+
+  async function isInstalled(): Promise<boolean> {
+    const done = await Promise.all(steps.map((step) => step.isDone()));
+    return done.every(Boolean);
+  }
+
+  return {
+    operations: {
+      async 'get-installation-status'() {
+        const hasLockFile = await lock.isHeld();
+        return { success: true, isInstalling, hasLockFile, timestamp: Date.now() };
+      },
+      'check-and-install-deps-on-update': provide,
+      async 'query-runtime-installed'() {
+        try {
+          return { success: true, isInstalled: await isInstalled() };
+        } catch (error) {
+          return { success: false, error: (error as Error).message };
+        }
+      },
+    },
+    async needsInstallation() {
+      if (steps.length === 0) return false;
+      // A backend that can't be read is told on the installation screen.
+      return (await installedVersion()) !== version || !(await isInstalled().catch(() => false));
+    },
+    provide,
+    async stop() {
+      isStopped = true;
+      await running?.end(END_LIMIT_MS);
+      await providing;
+    },
+  };
+}

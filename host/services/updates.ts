@@ -1,0 +1,206 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import type { AvailableUpdate } from '#bridge/records.ts';
+import type { Service, ServiceContext } from './service.ts';
+
+const ANSWER_LIMIT_MS = 30_000;
+const PROGRESS_INTERVAL_MS = 100;
+
+interface UpdatesOptions {
+  /** The running version. */
+  version: string;
+  /**
+   * Address of the release feed: {version, packages: {"linux-x64": {url, sha256}, …}}, one package for
+   * each platform and processor. Null: there are no updates.
+   */
+  feed: string | null;
+  /** Ends the application without asking the page, installs the package and starts the new version. */
+  restartInto(packageFile: string): void | Promise<void>;
+}
+
+interface Release {
+  version: string;
+  url: URL;
+  sha256: string;
+}
+
+export function createUpdates(context: ServiceContext, options: UpdatesOptions): Service {
+  const { log, notify } = context;
+  const { version, feed, restartInto } = options;
+  const folder = join(context.folders.userData, 'updates');
+  const stopped = new AbortController();
+
+  let release: Release | null = null;
+  let downloaded: { file: string; sha256: string } | null = null;
+  let downloading: Promise<void> | null = null;
+
+  async function check(): Promise<AvailableUpdate | null> {
+    if (!feed) {
+      notify('update-available', { update: false, version });
+      return null;
+    }
+    try {
+      release = await findNewer(feed);
+    } catch (error) {
+      log.warn(`[UPDATE] Could not look for updates: ${describe(error)}`);
+      return null;
+    }
+    const update = release
+      ? { update: true, version, newVersion: release.version }
+      : { update: false, version };
+    notify('update-available', update);
+    return update;
+  }
+
+  async function findNewer(address: string): Promise<Release | null> {
+    const response = await request(new URL(address), AbortSignal.timeout(ANSWER_LIMIT_MS));
+    const newest = readFeed(await response.json(), address);
+    return newest && isNewer(newest.version, version) ? newest : null;
+  }
+
+  /** One at a time: whoever asks meanwhile waits for the same package. */
+  function download(): Promise<void> {
+    downloading ??= fetchRelease()
+      .then(() => notify('update-downloaded'))
+      .catch((error: unknown) => {
+        const message = describe(error);
+        log.error(`[UPDATE] ${message}`);
+        notify('update-error', { message, error: message });
+        throw new Error(message);
+      })
+      .finally(() => {
+        downloading = null;
+      });
+    return downloading;
+  }
+
+  async function fetchRelease(): Promise<void> {
+    // The page may have been told by an earlier run.
+    if (!release && feed) release = await findNewer(feed);
+    if (!release) throw new Error('No update is available');
+    const { url, sha256 } = release;
+    const file = join(folder, `${release.version}-${packageName(url)}`);
+    if ((await digestOf(file).catch(() => null)) !== sha256) {
+      const partial = `${file}.part`;
+      downloaded = null;
+      // Packages of earlier versions have done their work.
+      await rm(folder, { recursive: true, force: true });
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await save(url, partial);
+      if ((await digestOf(partial)) !== sha256) {
+        await rm(partial, { force: true });
+        throw new Error('The update is damaged or not genuine: its checksum is wrong');
+      }
+      await rename(partial, file);
+    }
+    downloaded = { file, sha256 };
+  }
+
+  async function save(url: URL, file: string): Promise<void> {
+    const response = await request(url, stopped.signal);
+    if (!response.body) throw new Error('The update is empty');
+    const total = Number(response.headers.get('content-length'));
+    let received = 0;
+    let toldAt = 0;
+    await pipeline(
+      Readable.fromWeb(response.body as ReadableStream<Uint8Array>),
+      async function* tellProgress(chunks: AsyncIterable<Uint8Array>) {
+        for await (const chunk of chunks) {
+          received += chunk.length;
+          if (total > 0 && Date.now() - toldAt >= PROGRESS_INTERVAL_MS) {
+            toldAt = Date.now();
+            notify('update-progress', { percent: Math.min(100, (received / total) * 100) });
+          }
+          yield chunk;
+        }
+      },
+      createWriteStream(file, { mode: 0o600 }),
+    );
+  }
+
+  return {
+    operations: {
+      'request-update-check': check,
+      'begin-update-download': download,
+      async 'install-update-and-quit'() {
+        if (!downloaded) throw new Error('No update has been downloaded');
+        const { file, sha256 } = downloaded;
+        // It may have lain there for days.
+        if ((await digestOf(file).catch(() => null)) !== sha256) {
+          downloaded = null;
+          throw new Error('The downloaded update was changed: download it again');
+        }
+        log.info('[UPDATE] Restarting into the new version');
+        await restartInto(file);
+      },
+    },
+    async stop() {
+      stopped.abort(new Error('The application is ending'));
+      await downloading?.catch(() => {});
+    },
+  };
+}
+
+/** Null when the feed has no package for this computer. */
+function readFeed(feed: unknown, address: string): Release | null {
+  const { version, packages } = feed as Record<string, unknown>;
+  if (typeof version !== 'string' || !/^\d+\.\d+\.\d+$/.test(version) || !isRecord(packages)) {
+    throw new Error('The release feed is not valid');
+  }
+  const found = packages[`${process.platform}-${process.arch}`];
+  if (found === undefined) return null;
+  if (
+    !isRecord(found) ||
+    typeof found.url !== 'string' ||
+    typeof found.sha256 !== 'string' ||
+    !/^[0-9a-f]{64}$/i.test(found.sha256)
+  ) {
+    throw new Error('The release feed is not valid');
+  }
+  return { version, url: new URL(found.url, address), sha256: found.sha256.toLowerCase() };
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
+}
+
+function isNewer(candidate: string, current: string): boolean {
+  return candidate.localeCompare(current, 'en', { numeric: true }) > 0;
+}
+
+/** The checksums are worth as much as the way they came: nobody may change them there. */
+async function request(url: URL, signal: AbortSignal): Promise<Response> {
+  requireSafe(url);
+  const response = await fetch(url, { signal });
+  requireSafe(new URL(response.url));
+  if (!response.ok) throw new Error(`The release server answered ${response.status}`);
+  return response;
+}
+
+function requireSafe({ protocol, hostname }: URL): void {
+  // What stays on this computer passes nobody.
+  if (protocol === 'https:' || hostname === '127.0.0.1') return;
+  throw new Error('Updates are only taken over https');
+}
+
+/** The last part of the address, which says how to install the package. */
+function packageName({ pathname }: URL): string {
+  return (pathname.split('/').pop() ?? '').replace(/[^\w.-]/g, '_');
+}
+
+async function digestOf(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
+}
+
+/** A failed request says only "fetch failed"; what happened is its cause. */
+function describe(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return error.cause instanceof Error ? `${error.message}: ${error.cause.message}` : error.message;
+}

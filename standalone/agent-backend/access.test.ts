@@ -1,0 +1,67 @@
+import type { Hono } from 'hono';
+import { expect, test } from 'vitest';
+import { createService } from '../http/service.ts';
+import { requireAccess } from './access.ts';
+
+const PAGE = 'https://page.test';
+
+function service(capability: string | null): Hono {
+  const app = createService({ origins: [PAGE], control: null });
+  app.use(requireAccess([PAGE], capability));
+  return app.all('*', (context) => context.text('in'));
+}
+const desktop = service('secret');
+const web = service(null);
+
+const page = { Origin: PAGE };
+const known = { 'X-Quelix-Local-Capability': 'secret' };
+const wrong = { 'X-Quelix-Local-Capability': 'guess' };
+const foreign = { Origin: 'https://evil.test' };
+const local = 'http://localhost:5001';
+
+test.each([
+  ['the page', desktop, `${local}/runs`, { ...page, ...known }, 200],
+  ['the host', desktop, 'http://127.0.0.1:5001/runs', known, 200],
+  ['a name below localhost', desktop, 'http://s1.localhost:5001/runs', known, 200],
+  ['nobody known', desktop, `${local}/runs`, page, 401],
+  ['a guess', desktop, `${local}/runs`, wrong, 401],
+  ['another page', desktop, `${local}/runs`, { ...foreign, ...known }, 403],
+  ['a foreign name', desktop, 'http://localhost.evil.test:5001/runs', known, 403],
+  ['a look for the backend', desktop, `${local}/health`, page, 200],
+  ["another application's look", desktop, `${local}/health`, wrong, 401],
+  ["another page's look", desktop, `${local}/health`, foreign, 403],
+  ['a picture of the page', desktop, `${local}/files/stream?path=a`, { Referer: `${PAGE}/` }, 200],
+  [
+    'a picture elsewhere',
+    desktop,
+    `${local}/files/stream?path=a`,
+    { Referer: 'https://evil.test/' },
+    401,
+  ],
+  ['a picture of nobody', desktop, `${local}/files/stream?path=a`, {}, 401],
+  ['the web page', web, `${local}/runs`, page, 200],
+  ['no page', web, `${local}/runs`, {}, 403],
+  ['another web page', web, `${local}/runs`, foreign, 403],
+])('%s is answered as it should be', async (_who, app, address, headers, status) => {
+  const { host } = new URL(address);
+  const response = await app.request(address, {
+    headers: { ...headers, Host: host } as HeadersInit,
+  });
+  expect(response.status).toBe(status);
+});
+
+test('the page may send its own headers', async () => {
+  const asked = 'authorization,last-event-id,x-quelix-local-capability';
+  const answer = await desktop.request(`${local}/runs`, {
+    method: 'OPTIONS',
+    headers: {
+      ...page,
+      Host: 'localhost:5001',
+      'Access-Control-Request-Method': 'PATCH',
+      'Access-Control-Request-Headers': asked,
+    },
+  });
+  expect(answer.status).toBe(204);
+  expect(answer.headers.get('access-control-allow-headers')).toBe(asked);
+  expect(answer.headers.get('access-control-allow-methods')).toContain('PATCH');
+});

@@ -1,0 +1,271 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import type { Server } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
+import type { ChatStep, RunEvent } from '#api/run-stream.ts';
+import { listen } from '../http/service.ts';
+import { createBackend } from './server.ts';
+
+let folder: string;
+let backend: ReturnType<typeof createBackend>;
+let server: Server;
+let base: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-backend-'));
+  await start();
+});
+afterEach(async () => {
+  stop();
+  await rm(folder, { recursive: true });
+});
+
+async function start(): Promise<void> {
+  backend = createBackend({
+    port: 0,
+    pageOrigins: ['https://page.test'],
+    capability: null,
+    home: join(folder, 'home'),
+    data: join(folder, 'data'),
+    serverUrl: null,
+    browserPort: null,
+    browserCookies: null,
+    broker: null,
+    isControlled: true,
+  });
+  const listening = await listen(backend.app, 0);
+  server = listening.server;
+  base = `http://127.0.0.1:${listening.port}`;
+}
+
+/** As a killed program leaves things: no run hears of it. */
+function stop(): void {
+  server.close();
+  server.closeAllConnections();
+  backend.close();
+}
+
+async function send(method: string, path: string, body?: unknown) {
+  const response = await fetch(base + path, {
+    method,
+    headers: { Origin: 'https://page.test' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return { status: response.status, body: await response.json() };
+}
+
+interface Opened {
+  status: number;
+  /** The next message's step and data. */
+  next(): Promise<{ id: string; event: string; data: ChatStep & RunEvent }>;
+  /** Reads on until this step, and returns all. */
+  until(step: string): Promise<ChatStep[]>;
+  close(): void;
+}
+
+async function open(path: string, body?: unknown, headers = {}): Promise<Opened> {
+  const closing = new AbortController();
+  const response = await fetch(base + path, {
+    method: body ? 'POST' : 'GET',
+    headers: { Origin: 'https://page.test', ...headers },
+    body: body ? JSON.stringify(body) : undefined,
+    signal: closing.signal,
+  });
+  const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+  let text = '';
+  async function next() {
+    while (!text.includes('\n\n')) {
+      const { value, done } = (await reader?.read()) ?? { done: true };
+      if (done) throw new Error('The stream has ended');
+      text += value;
+    }
+    const end = text.indexOf('\n\n');
+    const fields = text
+      .slice(0, end)
+      .split('\n')
+      .map((line) => {
+        const [name = '', ...rest] = line.split(': ');
+        return [name, rest.join(': ')];
+      });
+    text = text.slice(end + 2);
+    const { data, ...message } = Object.fromEntries(fields);
+    return { ...message, data: JSON.parse(data) };
+  }
+  return {
+    status: response.status,
+    next,
+    async until(step) {
+      const steps: ChatStep[] = [];
+      for (;;) {
+        const { data } = await next();
+        steps.push(data);
+        if (data.step === step) return steps;
+      }
+    },
+    close: () => closing.abort(),
+  };
+}
+
+function request(change: Partial<ChatRunRequest> = {}): ChatRunRequest {
+  return {
+    project_id: 'p1',
+    task_id: 't1',
+    run_id: 't1',
+    question: 'Compare three note apps',
+    model_platform: '',
+    model_type: '',
+    api_key: 'sk-secret',
+    api_url: '',
+    model_config_dict: {},
+    extra_params: {},
+    email: 'ann@example.test',
+    installed_mcp: { mcpServers: {} },
+    language: 'en',
+    allow_local_system: true,
+    attaches: [],
+    summary_prompt: '',
+    new_agents: [],
+    cdp_browsers: [],
+    env_path: '',
+    search_config: {},
+    session_mode: 'workforce',
+    remote_sub_agent_config: null,
+    review_handoff_ids: [],
+    ...change,
+  };
+}
+
+function dataOf<Name extends ChatStep['step']>(steps: ChatStep[], name: Name) {
+  return steps.find((one) => one.step === name)?.data as Extract<ChatStep, { step: Name }>['data'];
+}
+
+test('a team works out the plan that the user agreed to, and its files are found', async () => {
+  const chat = await open('/chat', request());
+  const planned = await chat.until('to_sub_tasks');
+  const { sub_tasks } = dataOf(planned, 'to_sub_tasks');
+  await send('PUT', '/task/p1', { task: sub_tasks.slice(-1) });
+  await send('POST', '/task/p1/start', {});
+
+  const worked = await chat.until('end');
+  expect(worked.filter(({ step }) => step === 'task_state')).toHaveLength(1);
+  const { artifacts } = dataOf(worked, 'artifact_manifest');
+  expect(artifacts).toMatchObject([
+    { filename: 'compare-three-note-apps.md', changeType: 'generated' },
+  ]);
+  expect(await readFile(artifacts[0]?.path ?? '', 'utf8')).toContain('No model was used');
+  expect(JSON.stringify(dataOf(worked, 'end'))).toContain('No model was used');
+  const user = 'project_id=p1&email=ann@example.test';
+  expect((await send('GET', `/files?${user}`)).body).toMatchObject([{ size: artifacts[0]?.size }]);
+
+  // The next message comes by itself; its steps arrive in the open stream.
+  await send('POST', '/chat/p1', { question: 'Which one?', task_id: 't2', attaches: [] });
+  const [switched, confirmed] = await chat.until('confirmed');
+  expect([switched?.step, confirmed?.data]).toEqual(['new_task_state', { question: 'Which one?' }]);
+  chat.close();
+  // Nothing that was kept holds the key.
+  for (const file of ['records', 'runs/t1.jsonl']) {
+    expect(await readFile(join(folder, 'home/backend', file), 'utf8')).not.toContain('sk-secret');
+  }
+});
+
+test('a page that lost its stream goes on where it was, and the run is not begun again', async () => {
+  const steps = [
+    { step: 'confirmed', data: { question: 'q' } },
+    { step: 'notice', data: { process_task_id: '', notice: 'one' } },
+    { step: 'notice', data: { process_task_id: '', notice: 'two' }, afterMs: 50 },
+    { step: 'end', data: { message: 'done' } },
+  ];
+  await send('POST', '/__control/run', { steps });
+  const first = await open('/chat', request());
+  await first.until('confirmed');
+  const { id } = await first.next();
+  first.close();
+  const again = await open('/chat', request(), { 'Last-Event-ID': id });
+  expect(await again.until('end')).toEqual(
+    steps.slice(2).map(({ step, data }) => ({ step, data })),
+  );
+  again.close();
+  expect((await send('GET', '/runs?project_id=p1')).body.runs).toHaveLength(1);
+});
+
+test('a run that was cut is listed as interrupted and goes on without doing things twice', async () => {
+  const chat = await open(
+    '/chat',
+    request({ session_mode: 'single-agent', question: 'Say `x` twice' }),
+  );
+  await chat.until('end');
+  await send('POST', '/__control/run', { steps: [{ waitFor: 'skip' }] });
+  const cut = await open('/chat', request({ run_id: 't9', project_id: 'p9' }));
+  stop();
+  cut.close();
+  await start();
+
+  const listed = await send('GET', '/runs?project_id=p9&status=interrupted&status=running');
+  expect(listed.body.runs).toMatchObject([{ run_id: 't9', latest_attempt: { attempt_number: 1 } }]);
+  expect(await send('GET', '/runs?project_id=p1')).toMatchObject({
+    body: { runs: [{ status: 'completed' }] },
+  });
+  const body = request({ run_id: 't9', project_id: 'p9', session_mode: 'single-agent' });
+  expect((await open('/chat', body)).status).toBe(409);
+  await send('POST', '/runs/t9/resume', { request_id: 'r', reason: 'explicit_resume' });
+  const resumed = await open('/chat', { ...body, resume_request_id: 'r' });
+  await resumed.until('end');
+  resumed.close();
+  expect((await send('GET', '/runs?project_id=p9')).body.runs).toMatchObject([
+    { status: 'completed', latest_attempt: { attempt_number: 2 } },
+  ]);
+});
+
+test('asks before it runs a command, and takes each answer once', async () => {
+  const question = 'Please run `echo hello > made.txt` in there';
+  const chat = await open('/chat', request({ session_mode: 'single-agent', question }));
+  const ask = dataOf(await chat.until('ask'), 'ask');
+  const path = `/runs/t1/interactions/${ask.interaction_id}/decisions`;
+  const decision = { decision: { decision: 'approved', scope: 'once' } };
+  expect(
+    (await send('GET', '/runs/t1/interactions?status=pending')).body.interactions,
+  ).toHaveLength(1);
+  expect((await send('POST', path, decision)).status).toBe(200);
+  expect((await send('POST', path, decision)).status).toBe(409);
+  const { artifacts } = dataOf(await chat.until('artifact_manifest'), 'artifact_manifest');
+  expect(artifacts.map(({ filename }) => filename)).toContain('made.txt');
+  chat.close();
+});
+
+test('stops when the user says so, also while it waits', async () => {
+  const chat = await open('/chat', request());
+  await chat.until('to_sub_tasks');
+  await send('POST', '/chat/p1/skip-task', {});
+  expect(JSON.stringify(dataOf(await chat.until('end'), 'end'))).toContain('Task stopped');
+  await expect
+    .poll(async () => (await send('GET', '/chat/p1/status')).body)
+    .toEqual({ has_lock: true, status: 'done' });
+  await send('DELETE', '/chat/p1');
+  await expect(chat.next()).rejects.toThrow('ended');
+});
+
+test('gives a finished run’s journal whole, in order, and closes', async () => {
+  const notice = { step: 'notice', data: { process_task_id: '', notice: 'x' } };
+  await send('POST', '/__control/run', { steps: [notice], repeat: 10_000 });
+  const chat = await open('/chat', request());
+  await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('completed');
+  chat.close();
+  const page = await send('GET', '/runs/t1/events?after_sequence=4&limit=2');
+  expect(page.body).toMatchObject({
+    has_more: true,
+    next_sequence: 6,
+    events: [{ sequence: 5 }, {}],
+  });
+
+  const replay = await (
+    await fetch(`${base}/runs/t1/stream?after_sequence=0`, {
+      headers: { Origin: 'https://page.test' },
+    })
+  ).text();
+  const events = replay.split('\n\n').filter((text) => text.startsWith('event: run_event'));
+  const sequences = events.map((text) => JSON.parse(text.split('data: ')[1] ?? '').sequence);
+  expect(sequences).toEqual(Array.from({ length: 10_005 }, (_, index) => index + 1));
+  expect(replay.trimEnd().endsWith('event: replay_caught_up\ndata: {}')).toBe(true);
+});

@@ -1,0 +1,65 @@
+import { readFile, rename, writeFile } from 'node:fs/promises';
+import type { BackendRequests, McpServer } from '#api/backend.ts';
+import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+
+interface ConnectorsFile {
+  mcpServers: Record<string, McpServer>;
+}
+
+/** The user's connector servers, in a file that other programs may write too. */
+export function connectorRoutes(file: string): Routes<BackendRequests, null> {
+  let turn: Promise<unknown> = Promise.resolve();
+
+  async function read(): Promise<ConnectorsFile> {
+    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return '{}';
+      throw error;
+    });
+    const { mcpServers = {}, ...rest } = JSON.parse(text) as Partial<ConnectorsFile>;
+    return { ...rest, mcpServers };
+  }
+
+  /** One change after the other, so that none is lost. */
+  function change(act: (servers: Record<string, McpServer>) => void): Promise<{ success: true }> {
+    const done = turn.then(async () => {
+      const content = await read();
+      act(content.mcpServers);
+      // It may hold keys of outside services.
+      await writeFile(`${file}.new`, `${JSON.stringify(content, null, 2)}\n`, { mode: 0o600 });
+      await rename(`${file}.new`, file);
+      return { success: true } as const;
+    });
+    turn = done.catch(() => {});
+    return done;
+  }
+
+  return {
+    'GET /mcp/list': async () => {
+      const { mcpServers } = await read();
+      const servers = Object.entries(mcpServers).map(([name, server]) => [name, clean(server)]);
+      return { mcpServers: Object.fromEntries(servers) };
+    },
+    'POST /mcp/install': ({ body }) => {
+      const name = requiredText(body, 'name');
+      return change((servers) => {
+        servers[name] = clean(body.mcp);
+      });
+    },
+    'PUT /mcp/{name}': ({ parameters, body }) =>
+      change((servers) => {
+        servers[parameters.name] = clean(body);
+      }),
+    'DELETE /mcp/{name}': ({ parameters }) =>
+      change((servers) => {
+        if (!(parameters.name in servers)) throw new Refused(404, 'There is no such connector');
+        delete servers[parameters.name];
+      }),
+  };
+}
+
+function clean(server: McpServer): McpServer {
+  return server.args === undefined
+    ? server
+    : { ...server, args: normalizeConnectorArgs(server.args) };
+}

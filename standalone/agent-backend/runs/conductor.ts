@@ -1,0 +1,141 @@
+import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
+import { Refused } from '../../http/routes.ts';
+import { Run, Stopped } from './run.ts';
+import type { RunStore } from './run-store.ts';
+import { Session } from './session.ts';
+
+/** What a run does once it has begun; it has ended well when the promise is kept. */
+export type Work = (run: Run) => Promise<void>;
+
+interface OpenSession {
+  session: Session;
+  /** That of the newest run; the next message brings only its text. */
+  request: ChatRunRequest;
+  /** The newest one; it may have ended. */
+  run: Run;
+  /** A page that lost the connection asks for the one that began the stream. */
+  runIds: Set<string>;
+  isBusy: boolean;
+  /** Ends when no run is at work. */
+  lastWork: Promise<void>;
+}
+
+/** Keeps one stream for each session, and lets its tasks work one after the other. */
+export class Conductor {
+  private readonly sessions = new Map<string, OpenSession>();
+
+  constructor(
+    private readonly runs: RunStore,
+    private readonly work: Work,
+  ) {}
+
+  /** Begins a run, or finds the one that a page asks for again after it lost the connection. */
+  open(request: ChatRunRequest): Session {
+    const known = this.runs.get(request.run_id);
+    const current = this.sessions.get(request.project_id);
+    if (current?.runIds.has(request.run_id)) return current.session;
+    if (known && !request.resume_request_id) {
+      throw new Refused(409, {
+        code: 'continuation_resume_required',
+        message: 'This task was interrupted. Resume it to go on.',
+        interaction_type: 'continuation_clarification',
+      });
+    }
+
+    if (current) this.end(request.project_id);
+    const session = new Session(request.project_id);
+    this.sessions.set(request.project_id, this.beginRun(session, request, new Set()));
+    return session;
+  }
+
+  /** The next task of a session whose stream is open. */
+  next(
+    projectId: string,
+    { question, task_id, attaches = [], project_context }: NextMessage,
+  ): void {
+    const open = this.sessions.get(projectId);
+    if (!open) throw new Refused(404, 'This session has no open task');
+    if (this.runs.get(task_id)) return;
+    const request: ChatRunRequest = {
+      ...open.request,
+      question,
+      task_id,
+      run_id: task_id,
+      attaches,
+      project_context,
+      resume_request_id: undefined,
+    };
+    const next = this.beginRun(open.session, request, open.runIds, open.lastWork);
+    this.sessions.set(projectId, next);
+  }
+
+  /** The run that is at work in this session, or was last; null when no page has it open. */
+  runOf(projectId: string): Run | null {
+    return this.sessions.get(projectId)?.run ?? null;
+  }
+
+  runById(runId: string): Run | null {
+    for (const { run } of this.sessions.values()) if (run.id === runId) return run;
+    return null;
+  }
+
+  isBusy(projectId: string): boolean {
+    return this.sessions.get(projectId)?.isBusy ?? false;
+  }
+
+  /** Forgets a session; a task at work is cancelled. */
+  end(projectId: string): void {
+    const open = this.sessions.get(projectId);
+    if (!open) return;
+    this.sessions.delete(projectId);
+    open.run.stop('cancelled');
+    open.session.end();
+  }
+
+  endAll(): void {
+    for (const projectId of [...this.sessions.keys()]) this.end(projectId);
+  }
+
+  private beginRun(
+    session: Session,
+    request: ChatRunRequest,
+    runIds: Set<string>,
+    after?: Promise<void>,
+  ): OpenSession {
+    if (!this.runs.get(request.run_id)) this.runs.begin(request);
+    const run = new Run(request, this.runs, session);
+    const open: OpenSession = {
+      session,
+      request,
+      run,
+      runIds: runIds.add(run.id),
+      isBusy: true,
+      lastWork: this.carryOut(run, after).then(() => {
+        open.isBusy = false;
+      }),
+    };
+    return open;
+  }
+
+  private async carryOut(run: Run, after?: Promise<void>): Promise<void> {
+    // Also lets the answer to the request that began it go out first.
+    await after;
+    try {
+      run.signal.throwIfAborted();
+      run.begin();
+      if (after) run.step('new_task_state', { task_id: run.id, content: run.request.question });
+      await this.work(run);
+      run.finish('completed');
+    } catch (error) {
+      if (!(error instanceof Stopped)) {
+        console.error(`Run ${run.id} failed:`, error);
+        run.step('error', { message: (error as Error).message, retryable: true });
+      } else if (error.why === 'skipped') {
+        run.step('end', {
+          message: '<summary>Task stopped</summary>The task was stopped by the user.',
+        });
+      }
+      run.finish('cancelled');
+    }
+  }
+}

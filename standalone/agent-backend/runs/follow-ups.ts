@@ -1,0 +1,85 @@
+import type { BackendRequests, FollowUpRequest, NewFollowUp } from '#api/backend.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { Records } from '../../storage/records.ts';
+
+/** Messages that wait until the task before them has ended; the page says when one is taken. */
+export class FollowUps {
+  private readonly table;
+
+  constructor(records: Records) {
+    this.table = records.table<FollowUpRequest>('follow_ups');
+  }
+
+  /** The next one to be taken comes first. */
+  waiting(projectId?: string): FollowUpRequest[] {
+    return this.table
+      .all()
+      .filter((one) => one.status === 'pending' && (!projectId || one.project_id === projectId))
+      .sort((a, b) => rank(a) - rank(b) || a.created_at - b.created_at);
+  }
+
+  create(projectId: string, given: NewFollowUp): FollowUpRequest {
+    const existing = this.table.get(requiredText(given, 'request_id'));
+    if (existing) return existing;
+    return this.table.put(given.request_id, {
+      request_id: given.request_id,
+      project_id: projectId,
+      content: given.content,
+      attachment_paths: given.attachment_paths ?? [],
+      review_handoff_ids: given.review_handoff_ids ?? [],
+      delivery_mode: given.delivery_mode ?? 'wait',
+      source: given.source ?? 'local',
+      source_command_id: given.source_command_id ?? null,
+      created_at: Date.now() / 1000,
+      status: 'pending',
+      admitted_run_id: null,
+      last_error: null,
+    });
+  }
+
+  /** A task bears the id of the message that it came from. */
+  admitted(taskId: string): void {
+    const waiting = this.table.get(taskId);
+    if (waiting?.status !== 'pending') return;
+    this.table.put(taskId, { ...waiting, status: 'admitted', admitted_run_id: taskId });
+  }
+
+  change(id: string, change: Partial<FollowUpRequest>): FollowUpRequest {
+    const found = this.table.get(id);
+    if (!found) throw new Refused(404, 'This message is not waiting');
+    return this.table.put(id, { ...found, ...change });
+  }
+
+  byCommand(commandId: string): FollowUpRequest {
+    const found = this.table.all().find((one) => one.source_command_id === commandId);
+    if (!found) throw new Refused(404, 'No message came from this command');
+    return found;
+  }
+}
+
+function rank({ delivery_mode }: FollowUpRequest): number {
+  return delivery_mode === 'send_now' ? 0 : 1;
+}
+
+export function followUpRoutes(followUps: FollowUps): Routes<BackendRequests, null> {
+  return {
+    'GET /projects/{projectId}/follow-ups': ({ parameters }) => ({
+      items: followUps.waiting(parameters.projectId),
+    }),
+    'POST /projects/{projectId}/follow-ups': ({ parameters, body }) =>
+      followUps.create(parameters.projectId, body),
+    'POST /projects/{projectId}/follow-ups/{requestId}/send-now': ({ parameters }) => {
+      for (const { request_id } of followUps.waiting(parameters.projectId)) {
+        followUps.change(request_id, { delivery_mode: 'wait' });
+      }
+      return followUps.change(parameters.requestId, { delivery_mode: 'send_now' });
+    },
+    'DELETE /projects/{projectId}/follow-ups/{requestId}': ({ parameters }) =>
+      followUps.change(parameters.requestId, { status: 'cancelled' }),
+    'GET /follow-ups/pending': ({ query }) => ({
+      items: followUps.waiting().filter((one) => !query.source || one.source === query.source),
+    }),
+    'GET /follow-ups/source-command/{commandId}': ({ parameters }) =>
+      followUps.byCommand(parameters.commandId),
+  };
+}

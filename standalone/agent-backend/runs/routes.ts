@@ -1,0 +1,178 @@
+import type { BackendRequests } from '#api/backend.ts';
+import type { RunStatus } from '#api/run-stream.ts';
+import { eventStream } from '../../http/event-stream.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { Conductor } from './conductor.ts';
+import type { FollowUps } from './follow-ups.ts';
+import type { Run } from './run.ts';
+import type { RunStore, StoredRun } from './run-store.ts';
+
+const FINISHED = new Set<RunStatus>(['completed', 'failed', 'cancelled', 'interrupted']);
+const EVENTS_PER_PAGE = 500;
+/** Ids name files. */
+const SAFE_ID = /^[\w-]{1,128}$/;
+
+export function runRoutes(
+  conductor: Conductor,
+  runs: RunStore,
+  followUps: FollowUps,
+): Routes<BackendRequests, null> {
+  function storedRun(runId: string): StoredRun {
+    const run = runs.get(runId);
+    if (!run) throw new Refused(404, 'Run not found');
+    return run;
+  }
+
+  function openRun(projectId: string): Run {
+    const run = conductor.runOf(projectId);
+    if (!run) throw new Refused(404, 'This session has no open task');
+    return run;
+  }
+
+  return {
+    'POST /chat': ({ body, request }) => {
+      requiredText(body, 'question');
+      requiredText(body, 'project_id');
+      if (!SAFE_ID.test(body.run_id)) throw new Refused(422, 'run_id is not valid');
+      const session = conductor.open({ ...body, task_id: body.run_id });
+      followUps.admitted(body.run_id);
+      const lastEventId = Number(request.headers.get('last-event-id')) || 0;
+      return eventStream(request, (send, { signal }) =>
+        untilAborted([signal, session.ended], () =>
+          session.read(lastEventId, ({ id, step }) => send({ id, data: step })),
+        ),
+      );
+    },
+    'POST /chat/{projectId}': ({ parameters, body }) => {
+      requiredText(body, 'question');
+      if (!SAFE_ID.test(body.task_id)) throw new Refused(422, 'task_id is not valid');
+      conductor.next(parameters.projectId, body);
+      followUps.admitted(body.task_id);
+      return {};
+    },
+    'DELETE /chat/{projectId}': ({ parameters }) => {
+      conductor.end(parameters.projectId);
+      return {};
+    },
+    'GET /chat/{projectId}/status': ({ parameters }) => ({
+      has_lock: conductor.runOf(parameters.projectId) !== null,
+      status: conductor.isBusy(parameters.projectId) ? 'running' : 'done',
+    }),
+    'POST /chat/{projectId}/human-reply': ({ parameters, body }) => {
+      const run = conductor.runOf(parameters.projectId);
+      return run?.answer(body.interaction_id, { reply: body.reply })
+        ? { code: 0 }
+        : { code: 1, text: 'The task no longer waits for this answer.' };
+    },
+    'POST /chat/{projectId}/skip-task': ({ parameters }) => {
+      openRun(parameters.projectId).stop('skipped');
+      return {};
+    },
+    'PUT /task/{projectId}': ({ parameters, body }) => {
+      openRun(parameters.projectId).changePlan(body.task);
+      return {};
+    },
+    'POST /task/{projectId}/start': ({ parameters }) => {
+      openRun(parameters.projectId).start();
+      return {};
+    },
+    'PUT /task/{projectId}/take-control': ({ parameters, body }) => {
+      const run = openRun(parameters.projectId);
+      if (body.action === 'pause') run.pause();
+      else if (body.action === 'resume') run.resume();
+      else run.stop('skipped');
+      return {};
+    },
+
+    'GET /runs': ({ query, all }) => ({
+      project_id: query.project_id,
+      ...runs.list({
+        project_id: query.project_id,
+        status: all('status') as RunStatus[],
+        limit: Number(query.limit) || undefined,
+      }),
+    }),
+    'GET /runs/{runId}/events': ({ parameters, query }) => {
+      const run = storedRun(parameters.runId);
+      const after = Number(query.after_sequence) || 0;
+      const limit = Math.min(Number(query.limit) || EVENTS_PER_PAGE, EVENTS_PER_PAGE);
+      const journal = runs.journal(run);
+      const lines = journal.linesAfter(after, limit);
+      const last = after + lines.length;
+      return {
+        run_id: run.run_id,
+        events: lines.map((line) => JSON.parse(line)),
+        has_more: last < journal.lastSequence,
+        next_sequence: last,
+      };
+    },
+    'GET /runs/{runId}/stream': ({ parameters, query, request }) => {
+      const run = storedRun(parameters.runId);
+      const journal = runs.journal(run);
+      const after = Number(query.after_sequence) || 0;
+      return eventStream(request, (send, { signal }) => {
+        let sequence = after;
+        for (const json of journal.linesAfter(after)) {
+          sequence += 1;
+          send({ event: 'run_event', id: sequence, json });
+        }
+        send({ event: 'replay_caught_up', data: {} });
+        if (FINISHED.has(storedRun(run.run_id).status)) return;
+
+        const finished = new AbortController();
+        return untilAborted([signal, finished.signal], () =>
+          journal.follow((event, json) => {
+            send({ event: 'run_event', id: event.sequence, json });
+            if (/^run\.(completed|failed|cancelled)$/.test(event.event_type)) finished.abort();
+          }),
+        );
+      });
+    },
+    'POST /runs/{runId}/resume': ({ parameters }) => {
+      const run = storedRun(parameters.runId);
+      // The same wish again is granted already.
+      if (run.status === 'pending') return {};
+      if (run.status !== 'interrupted') throw new Refused(409, 'This task was not interrupted');
+      const attempt_number = (run.latest_attempt?.attempt_number ?? 0) + 1;
+      runs.update(run.run_id, {
+        status: 'pending',
+        latest_attempt: { attempt_number, status: 'pending' },
+      });
+      return {};
+    },
+    'POST /runs/{runId}/cancel': ({ parameters }) => {
+      const run = storedRun(parameters.runId);
+      const atWork = conductor.runById(run.run_id);
+      if (atWork && !FINISHED.has(run.status)) atWork.stop('skipped');
+      else if (run.status === 'interrupted' || run.status === 'pending') {
+        runs.journal(run).append({ event_type: 'run.cancelled', payload: {} });
+        runs.update(run.run_id, { status: 'cancelled' });
+      }
+      return {};
+    },
+    'GET /runs/{runId}/interactions': ({ parameters }) => ({
+      interactions: conductor.runById(parameters.runId)?.openAsks() ?? [],
+    }),
+    'POST /runs/{runId}/interactions/{interactionId}/decisions': ({ parameters, body }) => {
+      const run = conductor.runById(parameters.runId);
+      if (!run?.answer(parameters.interactionId, { decision: body.decision })) {
+        throw new Refused(409, 'The task no longer waits for this decision.');
+      }
+      return {};
+    },
+  };
+}
+
+/** Keeps a subscription until one of the signals aborts. */
+function untilAborted(signals: AbortSignal[], subscribe: () => () => void): Promise<void> {
+  return new Promise((resolve) => {
+    const ended = AbortSignal.any(signals);
+    const unsubscribe = subscribe();
+    const end = () => {
+      unsubscribe();
+      resolve();
+    };
+    if (ended.aborted) return end();
+    ended.addEventListener('abort', end, { once: true });
+  });
+}

@@ -1,0 +1,122 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { RunListQuery, RunRecord } from '#api/backend.ts';
+import type { ArtifactManifest, RunStatus } from '#api/run-stream.ts';
+import type { Records } from '../../storage/records.ts';
+import type { Plan } from '../work/plan.ts';
+import { Journal } from './journal.ts';
+
+const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);
+
+const NO_FILES: ArtifactManifest = { artifacts: [], scan_status: 'complete', truncated: false };
+
+/** A run as it is kept: nothing of it is secret. */
+export interface StoredRun extends RunRecord {
+  question: string;
+  /** As the user agreed to it. */
+  plan: Plan | null;
+  /** What a run that is taken up again need not do again. */
+  done: { id: string; result: string }[];
+}
+
+export class RunStore {
+  private readonly journals = new Map<string, Journal>();
+  private readonly table;
+  private readonly manifests;
+
+  constructor(
+    records: Records,
+    private readonly folder: string,
+  ) {
+    this.table = records.table<StoredRun>('runs');
+    this.manifests = records.table<ArtifactManifest>('manifests');
+    // Nobody works on them any more: the program was ended in the middle.
+    for (const run of this.table.all()) {
+      if (!UNFINISHED.has(run.status)) continue;
+      this.journal(run).append({
+        event_type: 'run.interrupted',
+        payload: { reason: 'The application was closed' },
+      });
+      this.journal(run).close();
+      this.update(run.run_id, { status: 'interrupted' });
+    }
+  }
+
+  get(runId: string): StoredRun | undefined {
+    return this.table.get(runId);
+  }
+
+  /** Keeps of a request only what may lie on disk: it holds keys. */
+  begin({ run_id, project_id, question }: Pick<StoredRun, 'run_id' | 'project_id' | 'question'>) {
+    const now = Date.now() / 1000;
+    this.table.put(run_id, {
+      run_id,
+      project_id,
+      question,
+      version: 0,
+      status: 'pending',
+      created_at: now,
+      updated_at: now,
+      origin: 'local',
+      resume_blocked_reason: null,
+      latest_attempt: { attempt_number: 1, status: 'pending' },
+      total_attempt_elapsed_ms: 0,
+      plan: null,
+      done: [],
+    });
+  }
+
+  update(runId: string, change: Partial<StoredRun>): StoredRun {
+    const run = this.table.get(runId);
+    if (!run) throw new Error(`There is no run ${runId}`);
+    const version = this.version(run);
+    const updated = { ...run, ...change, version, updated_at: Date.now() / 1000 };
+    if (change.status && updated.latest_attempt) {
+      updated.latest_attempt = { ...updated.latest_attempt, status: change.status };
+    }
+    return this.table.put(runId, updated);
+  }
+
+  /** The files that a run made or changed. */
+  manifest(runId: string): ArtifactManifest {
+    return this.manifests.get(runId) ?? NO_FILES;
+  }
+
+  keepManifest(runId: string, manifest: ArtifactManifest): void {
+    this.manifests.put(runId, manifest);
+  }
+
+  journal(run: Pick<StoredRun, 'run_id' | 'project_id'>): Journal {
+    let journal = this.journals.get(run.run_id);
+    if (!journal) {
+      journal = new Journal(join(this.folder, `${run.run_id}.jsonl`), run);
+      this.journals.set(run.run_id, journal);
+    }
+    return journal;
+  }
+
+  list({ project_id, status = [], limit = 100 }: RunListQuery) {
+    const found = this.table
+      .all()
+      .filter((run) => !project_id || run.project_id === project_id)
+      .filter((run) => status.length === 0 || status.includes(run.status))
+      .sort((a, b) => b.updated_at - a.updated_at);
+    const runs = found.slice(0, limit).map(({ question: _, done: _done, plan: _plan, ...run }) => ({
+      ...run,
+      version: this.version(run),
+    }));
+    return { runs, has_more: found.length > limit };
+  }
+
+  /** Takes the journals away; the records are those of others too. */
+  forget(): void {
+    for (const journal of this.journals.values()) journal.close();
+    this.journals.clear();
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  /** A journal that nobody opened yet has not grown. */
+  private version({ run_id, version }: RunRecord): number {
+    return this.journals.get(run_id)?.lastSequence ?? version;
+  }
+}

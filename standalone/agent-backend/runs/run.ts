@@ -1,0 +1,240 @@
+import { randomUUID } from 'node:crypto';
+import type { ChatRunRequest, InteractionDecision, PendingInteraction } from '#api/backend.ts';
+import type {
+  ArtifactManifest,
+  Ask,
+  ChatStep,
+  RunStatus,
+  StepData,
+  StepName,
+  Subtask,
+} from '#api/run-stream.ts';
+import type { Journal, NewEvent } from './journal.ts';
+import type { RunStore, StoredRun } from './run-store.ts';
+import type { Session } from './session.ts';
+
+/** Steps that stand in the journal under a name of their own. */
+const EVENT_TYPES: Partial<Record<StepName, string>> = {
+  artifact_manifest: 'artifact.manifest.finalized',
+  artifact_uploaded: 'artifact.uploaded',
+  error: 'run.failed',
+};
+
+export interface Answer {
+  reply?: string;
+  decision?: InteractionDecision['decision'];
+}
+
+interface OpenAsk {
+  ask: Ask;
+  answer(answer: Answer): void;
+}
+
+/** Thrown where a run waits or works when it is to end before its time. */
+export class Stopped extends Error {
+  constructor(readonly why: 'skipped' | 'cancelled') {
+    super('The task was stopped');
+  }
+}
+
+/**
+ * One task at work: what it says goes to the session's stream and to the run's journal, and what the
+ * user does reaches it here.
+ */
+export class Run {
+  private readonly stopping = new AbortController();
+  private readonly asks = new Map<string, OpenAsk>();
+  private readonly journal: Journal;
+  private plan: Subtask[] = [];
+  private beginWork: ((plan: Subtask[]) => void) | null = null;
+  private going: Promise<void> | null = null;
+  private goOn: (() => void) | null = null;
+  private tellSkip: (() => void) | null = null;
+  private startedAt = Date.now();
+  private hasFailed = false;
+
+  /** Aborts with a `Stopped`. */
+  readonly signal = this.stopping.signal;
+
+  constructor(
+    readonly request: ChatRunRequest,
+    private readonly runs: RunStore,
+    private readonly session: Session,
+  ) {
+    this.journal = runs.journal(request);
+  }
+
+  get id(): string {
+    return this.request.run_id;
+  }
+
+  /** What is known of it from before, when it was interrupted. */
+  get stored(): StoredRun {
+    const run = this.runs.get(this.id);
+    if (!run) throw new Error(`There is no run ${this.id}`);
+    return run;
+  }
+
+  /** Tells the page, and remembers it. */
+  step<Name extends StepName>(step: Name, data: StepData[Name]): void {
+    this.session.send({ step, data } as ChatStep);
+    if (step === 'error') this.hasFailed = true;
+    if (step === 'artifact_manifest') this.runs.keepManifest(this.id, data as ArtifactManifest);
+    // The plan as it is being written is of no use later.
+    if (step === 'decompose_text') return;
+    const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
+    this.record({
+      event_type: EVENT_TYPES[step] ?? `legacy.${step}`,
+      payload,
+      legacy_step: step === 'error' ? null : step,
+    });
+  }
+
+  /** Only for those who read the journal. */
+  record(event: NewEvent): void {
+    this.journal.append(event);
+  }
+
+  setStatus(status: RunStatus, change: Partial<StoredRun> = {}): void {
+    this.runs.update(this.id, { ...change, status });
+  }
+
+  remember(change: Partial<StoredRun>): void {
+    this.runs.update(this.id, change);
+  }
+
+  begin(): void {
+    const attempt_number = this.stored.latest_attempt?.attempt_number ?? 1;
+    this.startedAt = Date.now();
+    this.record({ event_type: 'run.attempt_created', payload: { attempt_number } });
+    this.record({ event_type: 'run.environment_resolved', payload: {} });
+    this.record({ event_type: 'run.attempt_started', payload: { attempt_number } });
+    this.setStatus('running');
+    this.record({
+      event_type: 'user.message',
+      payload: { message_id: randomUUID(), role: 'user', content: this.request.question },
+    });
+  }
+
+  /** The last word of the journal; files may still be uploaded after it. */
+  finish(how: 'completed' | 'cancelled'): void {
+    const status = this.hasFailed ? 'failed' : how;
+    // A failure has been written down with its reason.
+    if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload: {} });
+    const before = this.stored.total_attempt_elapsed_ms ?? 0;
+    this.setStatus(status, {
+      total_attempt_elapsed_ms: before + Date.now() - this.startedAt,
+    });
+    this.journal.close();
+  }
+
+  /** Shows the plan and waits until the user, or the page's countdown, begins the work. */
+  async confirmPlan(plan: Subtask[], summary: string): Promise<Subtask[]> {
+    this.plan = plan;
+    const begun = new Promise<Subtask[]>((resolve) => {
+      this.beginWork = resolve;
+    });
+    this.step('to_sub_tasks', { sub_tasks: plan, summary_task: summary });
+    return this.unlessStopped(begun);
+  }
+
+  changePlan(plan: Subtask[]): void {
+    // Lines that the user added have no id yet.
+    this.plan = plan.map((task) => ({ ...task, id: task.id || randomUUID() }));
+  }
+
+  start(): void {
+    this.beginWork?.(this.plan);
+    this.beginWork = null;
+  }
+
+  /** Asks the user and waits for the answer without limit. */
+  ask(question: Omit<Ask, 'interaction_id' | 'run_id' | 'version'>): Promise<Answer> {
+    return this.answerTo({
+      ...question,
+      interaction_id: `int-${randomUUID()}`,
+      run_id: this.id,
+      version: 1,
+    });
+  }
+
+  async answerTo(ask: Ask): Promise<Answer> {
+    const answered = new Promise<Answer>((resolve) => {
+      this.asks.set(ask.interaction_id, { ask, answer: resolve });
+    });
+    this.session.send({ step: 'ask', data: ask });
+    const isApproval = ask.interaction_type === 'approval';
+    this.record({
+      event_type: isApproval ? 'approval.requested' : 'interaction.requested',
+      payload: { ...ask },
+      legacy_step: 'ask',
+    });
+    this.setStatus('waiting_for_user');
+    const answer = await this.unlessStopped(answered);
+    this.record({
+      event_type: isApproval ? 'approval.decided' : 'interaction.resolved',
+      payload: { interaction_id: ask.interaction_id, ...answer, continued_attempt: true },
+    });
+    this.setStatus('running');
+    return answer;
+  }
+
+  openAsks(): PendingInteraction[] {
+    return [...this.asks.values()].map(({ ask }) => ({
+      interaction_id: ask.interaction_id,
+      status: 'presented',
+      version: ask.version,
+      action_digest: ask.action_digest,
+    }));
+  }
+
+  /** False when this question waits for no answer any more. Without an id the oldest is meant. */
+  answer(id: string | undefined, answer: Answer): boolean {
+    const [oldest] = this.asks.keys();
+    const key = id ?? oldest ?? '';
+    const open = this.asks.get(key);
+    this.asks.delete(key);
+    open?.answer(answer);
+    return open !== undefined;
+  }
+
+  pause(): void {
+    this.going ??= new Promise((resolve) => {
+      this.goOn = resolve;
+    });
+  }
+
+  resume(): void {
+    this.goOn?.();
+    this.going = null;
+    this.goOn = null;
+  }
+
+  /** Called between two pieces of work: waits while the user has taken over. */
+  async mayGoOn(): Promise<void> {
+    if (this.going) await this.unlessStopped(this.going);
+    this.signal.throwIfAborted();
+  }
+
+  /** Keeps the run from being stopped by a skip: it is told instead. */
+  untilSkipped(): Promise<void> {
+    const skipped = new Promise<void>((resolve) => {
+      this.tellSkip = resolve;
+    });
+    return this.unlessStopped(skipped);
+  }
+
+  stop(why: Stopped['why']): void {
+    if (why === 'skipped' && this.tellSkip) this.tellSkip();
+    else this.stopping.abort(new Stopped(why));
+  }
+
+  private unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
+    return new Promise((resolve, reject) => {
+      const stop = () => reject(this.signal.reason);
+      if (this.signal.aborted) return stop();
+      this.signal.addEventListener('abort', stop, { once: true });
+      work.then(resolve, reject).finally(() => this.signal.removeEventListener('abort', stop));
+    });
+  }
+}

@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { basename, join, relative, sep } from 'node:path';
+import type { BackendRequests, ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
+import { answerWithFile } from '../../http/files.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { RunStore } from '../runs/run-store.ts';
+import { readFolder } from '../work/changed-files.ts';
+import { userOf, type Workspaces } from './workspaces.ts';
+
+export function fileRoutes(
+  workspaces: Workspaces,
+  runs: RunStore,
+  uploads: string,
+): Routes<BackendRequests, null> {
+  return {
+    // Without the desktop window the page has no paths: a file's id here is its path.
+    'POST /files': async ({ body }) => {
+      const file = body.get('file');
+      if (!(file instanceof File)) throw new Refused(422, 'file is missing');
+      const folder = join(uploads, randomUUID());
+      const path = join(folder, basename(file.name.replaceAll('\\', '/')) || 'file');
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await writeFile(path, new Uint8Array(await file.arrayBuffer()));
+      return { file_id: path, filename: file.name };
+    },
+    'GET /files': async ({ query }) => {
+      const given = filesQuery(query);
+      const folder = workspaces.filesFolder(given);
+      const files = await readFolder(folder);
+      return [...files].map(([path, { size, modifiedAt }]): ProjectFile => {
+        const relativePath = relative(folder, path).replaceAll(sep, '/');
+        const search = new URLSearchParams({ ...query, path: relativePath });
+        return {
+          filename: basename(path),
+          url: `/files/stream?${search}`,
+          relativePath,
+          size,
+          modifiedAt,
+          supportsRanges: true,
+        };
+      });
+    },
+    'GET /files/changes': ({ query }) => runs.manifest(requiredText(query, 'task_id')),
+    'GET /files/stream': async ({ query, request }) =>
+      answerWithFile(
+        request,
+        await workspaces.findFile(filesQuery(query), requiredText(query, 'path')),
+      ),
+    'GET /files/preview/{email}/{projectId}/{path}': async ({ parameters, query, request }) => {
+      const { email, projectId: project_id, path } = parameters;
+      const { space_id } = query;
+      return answerWithFile(
+        request,
+        await workspaces.findFile({ email, project_id, space_id }, path),
+      );
+    },
+  };
+}
+
+function filesQuery(query: { [Key in keyof ProjectFilesQuery]?: string }): ProjectFilesQuery {
+  return {
+    ...userOf(query),
+    project_id: requiredText(query, 'project_id'),
+    space_id: query.space_id,
+  };
+}

@@ -1,0 +1,185 @@
+import { mkdir, realpath, stat } from 'node:fs/promises';
+import { isAbsolute, join, relative, sep } from 'node:path';
+import type {
+  BackendRequests,
+  ChatRunRequest,
+  PermissionProfile,
+  ProjectFilesQuery,
+  User,
+} from '#api/backend.ts';
+import { safeId, userFolderName } from '#api/folder-names.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { Records } from '../../storage/records.ts';
+
+interface Binding {
+  id: string;
+  space_id: string;
+  user: string;
+  root: string;
+  /** Ours, not one of the user's. */
+  isScratch: boolean;
+}
+
+const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };
+
+/** Which folder belongs to a space, and what agents may do in it. */
+export class Workspaces {
+  private readonly bindings;
+  private readonly profiles;
+
+  constructor(
+    records: Records,
+    /** Holds everything that agents write for spaces without a folder of the user's. */
+    private readonly data: string,
+  ) {
+    this.bindings = records.table<Binding>('bindings');
+    this.profiles = records.table<PermissionProfile>('permission_profiles');
+  }
+
+  rootOf(spaceId: string, user: User): string | null {
+    return this.bindings.get(keyOf(spaceId, user))?.root ?? null;
+  }
+
+  async bind(spaceId: string, user: User, path: string): Promise<string> {
+    const root = await findFolder(path);
+    const other = this.bindings
+      .all()
+      .find((one) => one.root === root && one.user === user.email && one.space_id !== spaceId);
+    if (other) {
+      throw new Refused(409, {
+        code: 'folder_already_bound_to_other_space',
+        message: 'That folder is already used by another Space.',
+      });
+    }
+    return this.store(spaceId, user, root, false);
+  }
+
+  async scratch(spaceId: string, user: User): Promise<string> {
+    const bound = this.rootOf(spaceId, user);
+    if (bound) return bound;
+    const root = join(this.data, userFolderName(user.email), `space_${safeId(spaceId)}`);
+    await mkdir(root, { recursive: true });
+    return this.store(spaceId, user, await realpath(root), true);
+  }
+
+  unbind(spaceId: string, user: User): void {
+    this.bindings.remove(keyOf(spaceId, user));
+  }
+
+  keepOnly(spaceIds: string[], user: User): void {
+    const kept = new Set(spaceIds);
+    for (const { id, space_id, user: owner } of this.bindings.all()) {
+      if (owner === user.email && !kept.has(space_id)) this.bindings.remove(id);
+    }
+  }
+
+  /** Where a run works: in the space's folder, or in one of its own. */
+  async folderOf(request: ChatRunRequest): Promise<string> {
+    if (request.workdir_mode !== 'artifact-only') {
+      if (request.space_root_path) return findFolder(request.space_root_path);
+      const root = request.space_id && this.rootOf(request.space_id, request);
+      if (root) return findFolder(root);
+    }
+    const folder = join(this.outputFolder(request), `task_${safeId(request.task_id)}`);
+    await mkdir(folder, { recursive: true });
+    return folder;
+  }
+
+  /** A session's files: those of its space's folder, else those that its runs made. */
+  filesFolder(query: ProjectFilesQuery): string {
+    return (query.space_id && this.rootOf(query.space_id, query)) || this.outputFolder(query);
+  }
+
+  /** The file at a path that a request names, which must lie in the session's folder. */
+  async findFile(query: ProjectFilesQuery, path: string): Promise<string> {
+    for (const folder of new Set([this.filesFolder(query), this.outputFolder(query)])) {
+      const found = await realpath(join(folder, path)).catch(() => null);
+      if (found && isInside(await realpath(folder), found)) return found;
+    }
+    throw new Refused(404, 'File not found');
+  }
+
+  profile(spaceId: string): PermissionProfile {
+    return this.profiles.get(spaceId) ?? FIRST_PROFILE;
+  }
+
+  changeProfile(
+    spaceId: string,
+    name: PermissionProfile['profile_name'],
+    expectedRevision: number,
+  ): PermissionProfile {
+    const { revision } = this.profile(spaceId);
+    if (revision !== expectedRevision) {
+      throw new Refused(409, 'The permissions were changed meanwhile. Look at them again.');
+    }
+    return this.profiles.put(spaceId, { profile_name: name, revision: revision + 1 });
+  }
+
+  private outputFolder({ email, project_id }: Pick<ProjectFilesQuery, 'email' | 'project_id'>) {
+    return join(this.data, userFolderName(email), `project_${safeId(project_id)}`);
+  }
+
+  private store(spaceId: string, user: User, root: string, isScratch: boolean): string {
+    const id = keyOf(spaceId, user);
+    this.bindings.put(id, { id, space_id: spaceId, user: user.email, root, isScratch });
+    return root;
+  }
+}
+
+export function isInside(folder: string, path: string): boolean {
+  const way = relative(folder, path);
+  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+function keyOf(spaceId: string, { email }: User): string {
+  return `${email}|${spaceId}`;
+}
+
+async function findFolder(path: string): Promise<string> {
+  const found = isAbsolute(path) ? await realpath(path).catch(() => null) : null;
+  if (found && (await stat(found)).isDirectory()) return found;
+  throw new Refused(403, {
+    code: 'invalid_workspace_path',
+    message: 'This folder cannot be reached.',
+  });
+}
+
+export function workspaceRoutes(workspaces: Workspaces): Routes<BackendRequests, null> {
+  return {
+    'GET /workspace/capabilities': () => ({ binding_enabled: true }),
+    'GET /workspace/current': ({ query }) => {
+      const root = workspaces.rootOf(requiredText(query, 'space_id'), userOf(query));
+      return { bound: root !== null, workspace_root: root };
+    },
+    'POST /workspace/bind': async ({ body }) => ({
+      workspace_root: await workspaces.bind(
+        requiredText(body, 'space_id'),
+        userOf(body),
+        requiredText(body, 'path'),
+      ),
+    }),
+    'POST /workspace/scratch': async ({ body }) => ({
+      workspace_root: await workspaces.scratch(requiredText(body, 'space_id'), userOf(body)),
+    }),
+    'DELETE /workspace/{spaceId}': ({ parameters, query }) => {
+      workspaces.unbind(parameters.spaceId, userOf(query));
+      return {};
+    },
+    'POST /workspace/reconcile': ({ body }) => {
+      workspaces.keepOnly(body.active_space_ids ?? [], userOf(body));
+      return {};
+    },
+    // Agents work in the folder itself: there is never an older copy to renew.
+    'POST /workspace/{spaceId}/projects/{projectId}/refresh': ({ parameters }) => ({
+      base_snapshot_id: `current-${parameters.projectId}`,
+    }),
+    'GET /spaces/{spaceId}/permission-profile': ({ parameters }) =>
+      workspaces.profile(parameters.spaceId),
+    'PUT /spaces/{spaceId}/permission-profile': ({ parameters, body }) =>
+      workspaces.changeProfile(parameters.spaceId, body.profile_name, body.expected_revision),
+  };
+}
+
+export function userOf(given: { email?: string; user_id?: string | number }): User {
+  return { email: requiredText(given, 'email'), user_id: given.user_id };
+}

@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto';
+import type { Dirent } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { basename, join, relative, sep } from 'node:path';
+import type { Artifact, ArtifactManifest } from '#api/run-stream.ts';
+
+const MOST_FILES = 10_000;
+const NOT_THE_USERS = new Set(['node_modules', '__pycache__', 'venv']);
+
+/** Size and time of every file of the user's in a folder, by its path. */
+export type FolderState = Map<string, { size: number; modifiedAt: number }>;
+
+export async function readFolder(folder: string): Promise<FolderState> {
+  const state: FolderState = new Map();
+  const folders = [folder];
+  for (let next = folders.pop(); next && state.size < MOST_FILES; next = folders.pop()) {
+    const entries: Dirent[] = await readdir(next, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries) {
+      if (entry.name.startsWith('.') || NOT_THE_USERS.has(entry.name)) continue;
+      const path = join(next, entry.name);
+      if (entry.isDirectory()) folders.push(path);
+      if (!entry.isFile()) continue;
+      const { size, mtimeMs } = await stat(path);
+      state.set(path, { size, modifiedAt: mtimeMs });
+    }
+  }
+  return state;
+}
+
+/** What a run made or changed in the folder since it looked like `before`. */
+export async function findChanges(folder: string, before: FolderState): Promise<ArtifactManifest> {
+  const now = await readFolder(folder);
+  const artifacts: Artifact[] = [];
+  for (const [path, { size, modifiedAt }] of now) {
+    const old = before.get(path);
+    if (old?.size === size && old.modifiedAt === modifiedAt) continue;
+    artifacts.push({
+      artifact_id: `art-${randomUUID()}`,
+      path,
+      filename: basename(path),
+      relativePath: relative(folder, path).replaceAll(sep, '/'),
+      changeType: old ? 'modified' : 'generated',
+      size,
+      modifiedAt,
+      uploadPolicy: 'agent_generated',
+      localPathAvailable: true,
+    });
+  }
+  return { artifacts, scan_status: 'complete', truncated: now.size >= MOST_FILES };
+}

@@ -1,0 +1,65 @@
+import { spawn } from 'node:child_process';
+
+const KEPT_OUTPUT = 100_000;
+
+interface CommandRun {
+  command: string;
+  folder: string;
+  signal: AbortSignal;
+  onOutput(text: string): void;
+}
+
+export interface CommandEnd {
+  /** Null when a signal ended it. */
+  exitCode: number | null;
+  /** Its beginning, when there is very much of it. */
+  output: string;
+}
+
+/** Runs a command in the user's shell, in this folder; it ends when the run is stopped. */
+export function runCommand({ command, folder, signal, onOutput }: CommandRun): Promise<CommandEnd> {
+  return new Promise((resolve, reject) => {
+    const isWindows = process.platform === 'win32';
+    const child = spawn(command, {
+      cwd: folder,
+      shell: true,
+      // A group of its own, so that what the command started ends with it.
+      detached: !isWindows,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    const stop = () => {
+      if (isWindows || child.pid === undefined) child.kill();
+      else endGroup(child.pid);
+    };
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', (text: string) => {
+        onOutput(text);
+        output = (output + text).slice(0, KEPT_OUTPUT);
+      });
+    }
+    signal.addEventListener('abort', stop, { once: true });
+    process.once('exit', stop);
+    const forget = () => {
+      signal.removeEventListener('abort', stop);
+      process.off('exit', stop);
+    };
+    child.on('error', (error) => {
+      forget();
+      reject(error);
+    });
+    child.on('close', (exitCode) => {
+      forget();
+      if (signal.aborted) reject(signal.reason);
+      else resolve({ exitCode, output });
+    });
+  });
+}
+
+function endGroup(pid: number): void {
+  try {
+    process.kill(-pid, 'SIGKILL');
+  } catch {
+    // Ended by itself meanwhile.
+  }
+}
