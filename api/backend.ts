@@ -14,7 +14,6 @@ export interface BackendRequests {
   // Runs and the chat that starts them
   'POST /chat': { body: ChatRunRequest; answer: EventStream<ChatStep> };
   'POST /chat/{projectId}': { body: NextMessage; answer: Accepted };
-  'PUT /chat/{projectId}': { body: NextMessage; answer: Accepted };
   'DELETE /chat/{projectId}': { answer: Accepted };
   'GET /chat/{projectId}/status': { answer: { has_lock: boolean; status: string } };
   'POST /chat/{projectId}/human-reply': {
@@ -22,8 +21,6 @@ export interface BackendRequests {
     answer: { code: 0 | 1; text?: string };
   };
   'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: Accepted };
-  'POST /chat/{projectId}/add-task': { body: AddedTask; answer: Accepted };
-  'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: Accepted };
   'PUT /task/{projectId}': { body: { task: Subtask[] }; answer: Accepted };
   'POST /task/{projectId}/start': { body: object; answer: Accepted };
   'PUT /task/{projectId}/take-control': {
@@ -247,14 +244,6 @@ export interface NextMessage {
   project_context?: string;
   review_handoff_ids?: string[];
   target?: string;
-}
-
-export interface AddedTask {
-  content: string;
-  project_id: string;
-  task_id?: string;
-  additional_info?: unknown;
-  insert_position?: number;
 }
 
 export interface HumanReply {

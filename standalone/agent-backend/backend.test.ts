@@ -1,8 +1,10 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { listen } from '../http/service.ts';
@@ -244,6 +246,78 @@ test('stops when the user says so, also while it waits', async () => {
     .toEqual({ has_lock: true, status: 'done' });
   await send('DELETE', '/chat/p1');
   await expect(chat.next()).rejects.toThrow('ended');
+});
+
+async function zip(files: Record<string, string>): Promise<File> {
+  const archive = new ZipFile();
+  for (const [path, text] of Object.entries(files)) archive.addBuffer(Buffer.from(text), path);
+  archive.end();
+  return new File([new Uint8Array(await buffer(archive.outputStream))], 'skill.zip');
+}
+
+async function importSkills(files: Record<string, string>, replacements?: string) {
+  const form = new FormData();
+  form.set('file', await zip(files));
+  if (replacements !== undefined) form.set('replacements', replacements);
+  const response = await fetch(`${base}/skills/import`, {
+    method: 'POST',
+    headers: { Origin: 'https://page.test' },
+    body: form,
+  });
+  return response.json();
+}
+
+test('adds skills from an archive, and replaces only those that the user chose', async () => {
+  const skill = (name: string, text = '') =>
+    `---\nname: ${name}\ndescription: "Does: it"\n---\n${text}`;
+  const first = { 'a/SKILL.md': skill('A'), 'a/notes/x.txt': 'x', 'b/SKILL.md': skill('B') };
+  expect(await importSkills(first)).toEqual({ success: true });
+  const next = {
+    'a/SKILL.md': skill('A', 'new'),
+    'b/SKILL.md': skill('B', 'new'),
+    'c/SKILL.md': skill('C'),
+  };
+  expect(await importSkills(next)).toMatchObject({
+    conflicts: [{ folderName: 'a', skillName: 'A' }, { folderName: 'b' }],
+  });
+  expect(await importSkills(next, 'a')).toEqual({ success: true });
+  expect((await send('GET', '/skills/a')).body.content).toContain('new');
+  expect((await send('GET', '/skills/b')).body.content).not.toContain('new');
+  expect((await send('GET', '/skills/a/files')).body.files).toMatchObject([{ path: 'SKILL.md' }]);
+  expect((await send('GET', '/skills')).body.skills).toHaveLength(3);
+  for (const [method, path] of [
+    ['DELETE', '/skills/%2E%2E'],
+    ['POST', '/skills/..%2Fbackend'],
+    ['GET', '/skills/a/file?path=../b/SKILL.md'],
+  ] as const) {
+    const { status } = await send(method, path, method === 'GET' ? undefined : { content: 'x' });
+    expect([404, 422]).toContain(status);
+  }
+});
+
+test('gives each space one folder, and only files inside it', async () => {
+  const user = { email: 'ann@example.test', user_id: 1 };
+  const root = join(folder, 'notes');
+  await mkdir(root);
+  await writeFile(join(folder, 'outside.txt'), 'secret');
+  await symlink(join(folder, 'outside.txt'), join(root, 'link.txt'));
+  expect(
+    await send('POST', '/workspace/bind', { ...user, space_id: 's1', path: root }),
+  ).toMatchObject({
+    status: 200,
+  });
+  const again = await send('POST', '/workspace/bind', { ...user, space_id: 's2', path: root });
+  expect([again.status, again.body.detail.code]).toEqual([
+    409,
+    'folder_already_bound_to_other_space',
+  ]);
+  const query = 'email=ann@example.test&project_id=p1&space_id=s1';
+  for (const path of ['../outside.txt', 'link.txt', join(folder, 'outside.txt')]) {
+    const found = await send('GET', `/files/stream?${query}&path=${encodeURIComponent(path)}`);
+    expect(found.status).toBe(404);
+  }
+  await send('POST', '/workspace/reconcile', { ...user, active_space_ids: ['s2'] });
+  expect((await send('GET', `/workspace/current?${query}`)).body.bound).toBe(false);
 });
 
 test('gives a finished run’s journal whole, in order, and closes', async () => {

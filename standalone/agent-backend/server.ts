@@ -6,6 +6,7 @@ import { Records } from '../storage/records.ts';
 import { requireAccess } from './access.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes } from './library/connectors.ts';
+import { skillRoutes } from './library/skills.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
@@ -61,6 +62,7 @@ export function createBackend(environment: Environment) {
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
+    ...skillRoutes(join(home, 'skills'), records),
     ...connectorRoutes(join(home, 'mcp.json')),
   };
   addRoutes(app, () => null, routes);

@@ -3,6 +3,8 @@ import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
+const NO_TOOLS = 'The standalone agent backend has no integrations.';
+
 interface ConnectorsFile {
   mcpServers: Record<string, McpServer>;
 }
@@ -50,6 +52,10 @@ export function connectorRoutes(file: string): Routes<BackendRequests, null> {
       change((servers) => {
         servers[parameters.name] = clean(body);
       }),
+    // Nothing can be installed here, and nothing pretends to be.
+    'POST /install/tool/{tool}': () => ({ success: false, error: NO_TOOLS }),
+    'GET /oauth/status/{tool}': () => ({ status: 'failed', error: NO_TOOLS }),
+    'DELETE /uninstall/tool/{tool}': () => ({ success: true }),
     'DELETE /mcp/{name}': ({ parameters }) =>
       change((servers) => {
         if (!(parameters.name in servers)) throw new Refused(404, 'There is no such connector');

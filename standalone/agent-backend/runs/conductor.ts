@@ -1,5 +1,6 @@
 import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
+import { uploadPlayback } from './playback.ts';
 import { Run, Stopped } from './run.ts';
 import type { RunStore } from './run-store.ts';
 import { Session } from './session.ts';
@@ -30,7 +31,7 @@ export class Conductor {
   ) {}
 
   /** Begins a run, or finds the one that a page asks for again after it lost the connection. */
-  open(request: ChatRunRequest): Session {
+  open(request: ChatRunRequest, authorization: string | null): Session {
     const known = this.runs.get(request.run_id);
     const current = this.sessions.get(request.project_id);
     if (current?.runIds.has(request.run_id)) return current.session;
@@ -44,7 +45,10 @@ export class Conductor {
 
     if (current) this.end(request.project_id);
     const session = new Session(request.project_id);
-    this.sessions.set(request.project_id, this.beginRun(session, request, new Set()));
+    this.sessions.set(
+      request.project_id,
+      this.beginRun(session, { request, authorization }, new Set()),
+    );
     return session;
   }
 
@@ -65,7 +69,12 @@ export class Conductor {
       project_context,
       resume_request_id: undefined,
     };
-    const next = this.beginRun(open.session, request, open.runIds, open.lastWork);
+    const next = this.beginRun(
+      open.session,
+      { request, authorization: open.run.authorization },
+      open.runIds,
+      open.lastWork,
+    );
     this.sessions.set(projectId, next);
   }
 
@@ -98,12 +107,12 @@ export class Conductor {
 
   private beginRun(
     session: Session,
-    request: ChatRunRequest,
+    { request, authorization }: Pick<Run, 'request' | 'authorization'>,
     runIds: Set<string>,
     after?: Promise<void>,
   ): OpenSession {
     if (!this.runs.get(request.run_id)) this.runs.begin(request);
-    const run = new Run(request, this.runs, session);
+    const run = new Run(request, this.runs, session, authorization);
     const open: OpenSession = {
       session,
       request,
@@ -137,5 +146,8 @@ export class Conductor {
       }
       run.finish('cancelled');
     }
+    uploadPlayback(run, this.runs).catch((error: Error) =>
+      console.error(`The steps of run ${run.id} did not reach the cloud: ${error.message}`),
+    );
   }
 }

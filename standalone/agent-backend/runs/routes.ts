@@ -34,7 +34,10 @@ export function runRoutes(
       requiredText(body, 'question');
       requiredText(body, 'project_id');
       if (!SAFE_ID.test(body.run_id)) throw new Refused(422, 'run_id is not valid');
-      const session = conductor.open({ ...body, task_id: body.run_id });
+      const session = conductor.open(
+        { ...body, task_id: body.run_id },
+        request.headers.get('authorization'),
+      );
       followUps.admitted(body.run_id);
       const lastEventId = Number(request.headers.get('last-event-id')) || 0;
       return eventStream(request, (send, { signal }) =>
@@ -81,6 +84,12 @@ export function runRoutes(
       if (body.action === 'pause') run.pause();
       else if (body.action === 'resume') run.resume();
       else run.stop('skipped');
+      return {};
+    },
+    'POST /task/{projectId}/add-agent': ({ parameters, body }) => {
+      const { name, tools } = body;
+      const run = openRun(parameters.projectId);
+      run.step('create_agent', { agent_name: name, agent_id: `${run.id}:${name}`, tools });
       return {};
     },
 

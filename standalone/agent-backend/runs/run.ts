@@ -60,6 +60,8 @@ export class Run {
     readonly request: ChatRunRequest,
     private readonly runs: RunStore,
     private readonly session: Session,
+    /** With which the page speaks to the cloud; never kept on disk. */
+    readonly authorization: string | null,
   ) {
     this.journal = runs.journal(request);
   }

@@ -1,0 +1,27 @@
+import type { ChatStep, RunEvent } from '#api/run-stream.ts';
+import { isLoopbackHost } from '../../http/service.ts';
+import type { Run } from './run.ts';
+import type { RunStore } from './run-store.ts';
+
+/**
+ * Gives the standalone cloud the steps of a run that has ended, so that it can be shared and seen
+ * elsewhere. Another cloud has ways of its own.
+ */
+export async function uploadPlayback(run: Run, runs: RunStore): Promise<void> {
+  const { server_url = '', task_id } = run.request;
+  if (!run.authorization || !URL.canParse(server_url)) return;
+  if (!isLoopbackHost(new URL(server_url).host)) return;
+  const steps = runs.journal(run.request).linesAfter(0).flatMap(toStep);
+  const response = await fetch(`${server_url}/chat/steps`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: run.authorization },
+    body: JSON.stringify({ task_id, steps }),
+  });
+  if (!response.ok) throw new Error(`The cloud answered with HTTP ${response.status}`);
+}
+
+function toStep(line: string): ChatStep[] {
+  const { legacy_step, event_type, payload, created_at } = JSON.parse(line) as RunEvent;
+  const step = event_type === 'run.failed' ? 'error' : legacy_step;
+  return step ? [{ step, data: payload, timestamp: created_at } as ChatStep] : [];
+}
