@@ -98,11 +98,14 @@ export type AgentPluginSource =
       source_kind: 'directory' | 'archive';
     };
 
+/** What is known of a file before any of it is read. */
 export interface PreviewMetadata {
-  size: number;
-  modifiedAt: number;
-  mimeType: string;
-  supportsRanges: true;
+  /** Null: nobody knows it. */
+  size: number | null;
+  modifiedAt?: number;
+  mimeType?: string;
+  /** False: the source is known to give a file only whole. */
+  supportsRanges?: boolean;
 }
 
 export interface CsvPreview {
@@ -113,7 +116,8 @@ export interface CsvPreview {
   rowLimit: number;
   columnLimit: number;
   bytesRead: number;
-  totalBytes: number;
+  /** Null: nobody knows it. */
+  totalBytes: number | null;
 }
 
 export interface TextPreview {

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /**
- * The host and the agent backend that it starts, each in one file (packages stay outside), and beside
+ * The host and the standalone services that it starts, each in one file (packages stay outside), and beside
  * them the scripts that the host puts into the page.
  * @param {string} folder
  * @returns {import('esbuild').BuildOptions[]}
@@ -17,6 +17,8 @@ export function hostBundles(folder) {
       entryPoints: {
         main: 'host/main.ts',
         'agent-backend': 'standalone/agent-backend/main.ts',
+        cloud: 'standalone/cloud/main.ts',
+        'document-worker': 'host/services/files/documents/worker.ts',
       },
       outdir: folder,
       platform: 'node',

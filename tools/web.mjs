@@ -1,45 +1,28 @@
+import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import { extname, join, sep } from 'node:path';
+import { homedir } from 'node:os';
+import { join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { provideBuild } from './current-build.mjs';
 import { endWithNpm } from './npm-shell.mjs';
+import { startServices } from './services.mjs';
 import { setUp } from './setup.mjs';
 
 const pageFolder = fileURLToPath(new URL('../dist/page/', import.meta.url));
 
-/** @type {Record<string, string>} */
-const types = {
-  '.css': 'text/css; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.jpg': 'image/jpeg',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.map': 'application/json; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.mp3': 'audio/mpeg',
-  '.mp4': 'video/mp4',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.ttf': 'font/ttf',
-  '.txt': 'text/plain; charset=utf-8',
-  '.wasm': 'application/wasm',
-  '.webm': 'video/webm',
-  '.webp': 'image/webp',
-  '.woff': 'font/woff',
-  '.woff2': 'font/woff2',
-};
-
 /** Addresses of services: what they don't know must fail, not look like a page. */
 const serviceAddress = /^\/(api|health|__control)(\/|$)/;
 
-let port = readPort();
+const options = readOptions();
+let port = options.port;
 endWithNpm();
 await setUp('packages');
 await provideBuild();
+// Before, on a new machine, it isn't installed.
+const { default: mime } = await import('mime');
 
 const server = createServer(async (request, response) => {
   /** @param {number} status */
@@ -58,8 +41,10 @@ const server = createServer(async (request, response) => {
   const file = found ?? (wantsPage ? await findFile('/index.html') : null);
   if (!file) return refuse(404);
 
+  if (path === '/' || file !== found) return answerWithPage(request, response, file.place);
+  const type = mime.getType(file.place) ?? 'application/octet-stream';
   response.writeHead(200, {
-    'Content-Type': types[extname(file.place)] ?? 'application/octet-stream',
+    'Content-Type': type.startsWith('text/') ? `${type}; charset=utf-8` : type,
     'Content-Length': file.size,
     // The names under assets/ change with their content.
     'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
@@ -76,27 +61,63 @@ server.on('error', (error) => {
   console.error(taken ? `Port ${port} is in use: choose another with --port.` : error.message);
   process.exit(1);
 });
-server.listen(port, '127.0.0.1', () => {
-  const address = server.address();
-  if (address && typeof address === 'object') port = address.port;
-  console.log(JSON.stringify({ page: `http://127.0.0.1:${port}` }));
+server.listen(port, '127.0.0.1');
+await once(server, 'listening');
+const address = server.address();
+if (address && typeof address === 'object') port = address.port;
+
+const services = await startServices({
+  origins: [`http://127.0.0.1:${port}`, `http://localhost:${port}`],
+  firstPort: options.port && options.port + 1,
+  folder: options.data,
+}).catch((error) => {
+  console.error(error.message);
+  process.exit(1);
 });
 for (const signal of ['SIGINT', 'SIGTERM']) {
-  process.on(signal, () => {
+  process.on(signal, async () => {
     server.close();
     server.closeAllConnections();
+    await services.end();
   });
 }
+const { backend, cloud } = services;
+console.log(JSON.stringify({ page: `http://127.0.0.1:${port}`, backend, cloud }));
 
-/** 0 takes any free port. */
-function readPort() {
+/**
+ * The page with the addresses of its services.
+ * @param {import('node:http').IncomingMessage} request
+ * @param {import('node:http').ServerResponse} response
+ * @param {string} place
+ */
+async function answerWithPage(request, response, place) {
+  const settings = JSON.stringify({ cloudBaseUrl: cloud, localBackendEndpoint: backend });
+  const html = (await readFile(place, 'utf8')).replace(
+    '<head>',
+    `<head><script>globalThis.quelixSettings = ${settings};</script>`,
+  );
+  response.writeHead(200, {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Content-Length': Buffer.byteLength(html),
+    'Cache-Control': 'no-cache',
+    'X-Content-Type-Options': 'nosniff',
+  });
+  response.end(request.method === 'HEAD' ? undefined : html);
+}
+
+/** Port 0 takes any free one; the services have the next two. */
+function readOptions() {
   try {
     const { values } = parseArgs({
-      // The services keep their state in the data folder; the page alone needs none.
-      options: { port: { type: 'string', default: '4300' }, data: { type: 'string' } },
+      options: {
+        port: { type: 'string', default: '4300' },
+        data: { type: 'string', default: join(homedir(), '.quelix', 'web') },
+      },
     });
-    const number = Number(values.port);
-    if (Number.isInteger(number) && number >= 0 && number < 65_536) return number;
+    const port = Number(values.port);
+    if (Number.isInteger(port) && port >= 0 && port < 65_534) {
+      return { port, data: resolve(values.data) };
+    }
     console.error(`Not a port: ${values.port}`);
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);

@@ -1,27 +1,40 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let server: ChildProcess;
 let port: number;
+let data: string;
 
 beforeAll(async () => {
   const script = fileURLToPath(new URL('web.mjs', import.meta.url));
-  const started = spawn(process.execPath, [script, '--port', '0'], {
+  data = await mkdtemp(join(tmpdir(), 'quelix-web-'));
+  const started = spawn(process.execPath, [script, '--port', '0', '--data', data], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   server = started;
   const [line] = await once(createInterface(started.stdout), 'line');
-  port = Number(new URL(JSON.parse(line).page).port);
+  const { page, backend, cloud } = JSON.parse(line);
+  port = Number(new URL(page).port);
+  // The page may use both, and knows where they are.
+  expect(await (await fetch(page)).text()).toContain(`"cloudBaseUrl":"${cloud}"`);
+  for (const service of [backend, cloud]) {
+    const answer = await fetch(`${service}/health`, { headers: { Origin: page } });
+    expect(answer.headers.get('access-control-allow-origin')).toBe(page);
+  }
 }, 60_000);
 
 afterAll(async () => {
   const gone = once(server, 'exit');
   server.kill('SIGTERM');
   expect(await gone).toEqual([0, null]);
+  await rm(data, { recursive: true });
 });
 
 const browser = { accept: 'text/html,*/*;q=0.8' };

@@ -1,18 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join, normalize, sep } from 'node:path';
+import { join, normalize, sep } from 'node:path';
+import mime from 'mime';
 import type { PageFile } from '#host/platform/index.ts';
-
-const TYPES: Record<string, string> = {
-  '.css': 'text/css; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.ttf': 'font/ttf',
-  '.wasm': 'application/wasm',
-  '.woff2': 'font/woff2',
-};
 
 /** Where the page stands when it crashed too often: something must be there to ask the user on. */
 export const EMPTY_PAGE = '/stopped';
@@ -39,8 +28,9 @@ export async function readPageFile(
   const file = normalize(join(folder, name));
   if (!file.startsWith(folder + sep)) return null;
   try {
-    const type = TYPES[extname(file)] ?? 'application/octet-stream';
-    return { type, body: await readFile(file) };
+    const type = mime.getType(file) ?? 'application/octet-stream';
+    const charset = type.startsWith('text/') ? '; charset=utf-8' : '';
+    return { type: type + charset, body: await readFile(file) };
   } catch {
     return null;
   }

@@ -1,0 +1,35 @@
+import { PreviewLimits } from './preview-policy.ts';
+import type { CsvPreview } from './records.ts';
+
+/** The first rows and columns of a table, from the text of its first `bytesRead` bytes. */
+export async function parseCsvPreview(
+  text: string,
+  { bytesRead, totalBytes }: Pick<CsvPreview, 'bytesRead' | 'totalBytes'>,
+): Promise<CsvPreview> {
+  // Neither side needs it to start.
+  const { default: Papa } = await import('papaparse');
+  const { csvRows, csvColumns } = PreviewLimits;
+  // One row for the names, and one more than is shown, to know whether there are more.
+  const { data } = Papa.parse<string[]>(text, { skipEmptyLines: true, preview: csvRows + 2 });
+  const [names = [], ...rows] = data;
+  const columns = names.slice(0, csvColumns);
+  return {
+    kind: 'csv',
+    columns,
+    rows: rows.slice(0, csvRows).map((row) => columns.map((_, index) => clipCsvCell(row[index]))),
+    truncated:
+      (totalBytes !== null && bytesRead < totalBytes) ||
+      rows.length > csvRows ||
+      names.length > csvColumns,
+    rowLimit: csvRows,
+    columnLimit: csvColumns,
+    bytesRead,
+    totalBytes,
+  };
+}
+
+function clipCsvCell(value: unknown): string {
+  const text = String(value ?? '');
+  const limit = PreviewLimits.csvCellCharacters;
+  return text.length > limit ? `${text.slice(0, limit)}…` : text;
+}

@@ -1,0 +1,107 @@
+import type { CsvPreview, PreviewMetadata } from './records.ts';
+
+const KIB = 1024;
+const MIB = 1024 * KIB;
+
+export const PreviewLimits = {
+  csvScanBytes: 2 * MIB,
+  csvRows: 500,
+  csvColumns: 50,
+  csvCellCharacters: 4096,
+  textBytes: MIB,
+  richHtmlBytes: MIB,
+  officeBytes: 20 * MIB,
+  pdfBytes: 100 * MIB,
+  imageBytes: 25 * MIB,
+  /** Of a whole read that has no limit of its own. */
+  defaultBytes: 20 * MIB,
+} as const;
+
+const extensions = (names: string): ReadonlySet<string> => new Set(names.split(' '));
+
+export const PREVIEW_TEXT_EXTENSIONS = extensions(
+  'md txt json xml yaml yml js jsx ts tsx py java go rs c cpp h hpp css scss sql log sh env',
+);
+export const PREVIEW_OFFICE_EXTENSIONS = extensions('doc docx ppt pptx xls xlsx');
+export const PREVIEW_IMAGE_EXTENSIONS = extensions('png jpg jpeg gif webp svg bmp avif heic');
+export const PREVIEW_STREAM_MEDIA_EXTENSIONS = extensions(
+  'mp3 wav ogg flac aac m4a opus mp4 webm mov mkv',
+);
+
+export type PreviewBlockReason = 'metadata-unavailable' | 'too-large' | 'unsupported';
+
+/** How much of a file may be read for its preview, and in which way. */
+export type PreviewMode =
+  | { mode: 'bounded-csv' | 'range-pdf' | 'bounded-text' | 'full'; limit: number }
+  | { mode: 'stream-media'; limit: number | null }
+  | { mode: 'blocked'; limit: number; reason: PreviewBlockReason };
+
+/** What became of a file's preview; a file whose content was read whole carries none. */
+export type FilePreviewDescriptor =
+  | CsvPreview
+  | { kind: 'truncated-text'; bytesRead: number; totalBytes: number | null }
+  | { kind: 'blocked'; reason: PreviewBlockReason; size: number | null; limit: number }
+  | { kind: 'range-pdf'; size: number | null };
+
+/**
+ * Page and host both decide by this: the page hands a file to the host's bounded readers exactly
+ * when the host would refuse to read it whole.
+ */
+export function choosePreviewMode(
+  type: string,
+  { size, supportsRanges }: Pick<PreviewMetadata, 'size' | 'supportsRanges'>,
+): PreviewMode {
+  const key = normalizePreviewType(type);
+  const blocked = (limit: number): PreviewMode | null => {
+    if (size === null) return { mode: 'blocked', limit, reason: 'metadata-unavailable' };
+    return size > limit ? { mode: 'blocked', limit, reason: 'too-large' } : null;
+  };
+
+  if (key === 'csv' || key === 'tsv') {
+    return { mode: 'bounded-csv', limit: PreviewLimits.csvScanBytes };
+  }
+  if (key === 'pdf') {
+    const limit = PreviewLimits.pdfBytes;
+    const unsupported: PreviewMode = { mode: 'blocked', limit, reason: 'unsupported' };
+    return (
+      blocked(limit) ?? (supportsRanges === false ? unsupported : { mode: 'range-pdf', limit })
+    );
+  }
+  if (PREVIEW_STREAM_MEDIA_EXTENSIONS.has(key)) return { mode: 'stream-media', limit: null };
+  if (PREVIEW_IMAGE_EXTENSIONS.has(key)) {
+    const limit = PreviewLimits.imageBytes;
+    return blocked(limit) ?? { mode: 'stream-media', limit };
+  }
+  if (key === 'html' || PREVIEW_TEXT_EXTENSIONS.has(key)) {
+    const limit = key === 'html' ? PreviewLimits.richHtmlBytes : PreviewLimits.textBytes;
+    return { mode: size === null || size > limit ? 'bounded-text' : 'full', limit };
+  }
+  if (PREVIEW_OFFICE_EXTENSIONS.has(key)) {
+    const limit = PreviewLimits.officeBytes;
+    return blocked(limit) ?? { mode: 'full', limit };
+  }
+  return { mode: 'bounded-text', limit: PreviewLimits.textBytes };
+}
+
+/** An extension, with or without its dot, or a media type, as the key that the policy knows. */
+export function normalizePreviewType(type: string): string {
+  const key = type.trim().toLowerCase();
+  if (key === 'application/pdf') return 'pdf';
+  if (key.includes('/') && key.includes('csv')) return 'csv';
+  if (key.startsWith('text/')) return 'txt';
+  return key.replace(/^\./, '');
+}
+
+/** `unknownSize` is the page's text for a size that nobody knows. */
+export function formatFileSize(bytes: number | null, unknownSize: string): string {
+  if (bytes === null || !Number.isFinite(bytes)) return unknownSize;
+  if (bytes < KIB) return `${bytes} B`;
+  let value = bytes / KIB;
+  let unit = 'KiB';
+  for (const larger of ['MiB', 'GiB', 'TiB']) {
+    if (value < KIB) break;
+    value /= KIB;
+    unit = larger;
+  }
+  return `${value.toFixed(value >= 10 ? 1 : 2)} ${unit}`;
+}

@@ -1,0 +1,191 @@
+import { constants } from 'node:fs';
+import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, sep } from 'node:path';
+
+/**
+ * Why a path may be used: it lies in a folder that the page declared (`roots`) or in the
+ * application's own (`app`), the user handed over exactly this one (`granted`), or the host itself
+ * named it to the page (`listed`).
+ */
+type Acceptance = 'roots' | 'app' | 'granted' | 'listed';
+
+const READABLE: readonly Acceptance[] = ['roots', 'app', 'granted', 'listed'];
+
+const MAXIMUM_ROOTS = 4;
+/** A file may be replaced by a newer one at any moment, but hardly so often in a row. */
+const OPENING_ATTEMPTS = 3;
+/** Errors that say no more than that there is no such file. */
+const MISSING = ['ENOENT', 'ENOTDIR', 'ELOOP', 'ENAMETOOLONG', 'ERR_INVALID_ARG_VALUE'];
+
+const REFUSALS = {
+  missing: 'File does not exist',
+  outside: 'Preview file is outside the active workspace',
+  'no-file': 'Preview target is not a file',
+};
+
+export class RefusedPath extends Error {
+  constructor(readonly reason: keyof typeof REFUSALS) {
+    super(REFUSALS[reason]);
+  }
+}
+
+/** Must be closed by who opened it. */
+export interface AcceptedFile {
+  path: string;
+  handle: FileHandle;
+  size: number;
+  modifiedAt: number;
+}
+
+export type AcceptedPaths = ReturnType<typeof createAcceptedPaths>;
+
+/**
+ * Decides which files the page may reach. Every test is made on the real path, links followed, and
+ * only that path is used afterwards.
+ */
+export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
+  let roots: string[] = [];
+  let declarations = 0;
+  const granted = new Set<string>();
+  const listed = new Set<string>();
+
+  async function accepts(path: string, by: readonly Acceptance[]): Promise<boolean> {
+    if (by.includes('roots') && roots.some((root) => isInside(root, path))) return true;
+    if (by.includes('granted') && granted.has(path)) return true;
+    if (by.includes('listed') && listed.has(path)) return true;
+    if (!by.includes('app')) return false;
+    const app = await realpath(appFolder).catch(() => null);
+    return app !== null && isInside(app, path);
+  }
+
+  /** The real path, when it may be used; a relative one is looked for under each root. */
+  async function find(path: string, by: readonly Acceptance[]): Promise<string> {
+    const places = isAbsolute(path) ? [path] : roots.map((root) => join(root, path));
+    let isMissing = places.length > 0;
+    for (const place of places) {
+      // Even to look at a share signs the user in at its server, whoever that is.
+      if (isOnForeignShare(place, [...roots, ...granted, appFolder])) {
+        isMissing = false;
+        continue;
+      }
+      const found = await findRealPath(place);
+      if (found === null) continue;
+      if (await accepts(found, by)) return found;
+      isMissing = false;
+    }
+    throw new RefusedPath(isMissing ? 'missing' : 'outside');
+  }
+
+  return {
+    find,
+
+    /** As `find`, for a file that may be gone: then the place where it stood counts. */
+    async findPlace(path: string, by: readonly Acceptance[]): Promise<string> {
+      try {
+        return await find(path, by);
+      } catch (error) {
+        const isGone = error instanceof RefusedPath && error.reason === 'missing';
+        const folder = isGone ? await findRealPath(dirname(path)) : null;
+        if (folder === null) throw error;
+        const place = join(folder, basename(path));
+        if (await accepts(place, by)) return place;
+        throw new RefusedPath('outside');
+      }
+    },
+
+    async open(path: string, by = READABLE): Promise<AcceptedFile> {
+      for (let attempt = 1; attempt <= OPENING_ATTEMPTS; attempt += 1) {
+        const file = await openExactly(await find(path, by));
+        if (file) return file;
+      }
+      throw new RefusedPath('outside');
+    },
+
+    /** Puts these folders in the place of the former roots; gives their count. */
+    async declareRoots(paths: unknown): Promise<number> {
+      const declaration = ++declarations;
+      const isList = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
+      if (!isList || paths.length > MAXIMUM_ROOTS) {
+        throw new Error('Invalid local file preview roots');
+      }
+      if (!paths.every((path) => isAbsolute(path))) {
+        throw new Error('Local file preview roots must be absolute paths');
+      }
+      const folders = await Promise.all(paths.map(findRealFolder));
+      const found = folders.filter((folder) => folder !== null);
+      if (found.length < folders.length) {
+        throw new Error('Local file preview roots must be directories');
+      }
+      // A slow disk must not bring the roots of the former workspace back.
+      if (declaration === declarations) roots = found;
+      return found.length;
+    },
+
+    /** Accepts one file or folder, not what the folder holds; fails when there is none. */
+    async grant(path: string): Promise<void> {
+      granted.add(await realpath(path));
+    },
+
+    /** Accepts files that the host names to the page, by their real paths. */
+    list(paths: Iterable<string>): void {
+      for (const path of paths) listed.add(path);
+    },
+  };
+}
+
+/** Null when something else has taken the place of this real path meanwhile. */
+async function openExactly(path: string): Promise<AcceptedFile | null> {
+  if (!(await stat(path)).isFile()) throw new RefusedPath('no-file');
+  // Without waiting: a pipe in the file's place would never open.
+  const handle = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+  let isExact = false;
+  try {
+    const file = await handle.stat();
+    // A folder of the path may have been swapped for a link to elsewhere since it was tested.
+    if ((await findRealPath(path)) !== path) return null;
+    const { dev, ino } = await stat(path);
+    isExact = file.isFile() && file.dev === dev && file.ino === ino;
+    if (!isExact) return null;
+    return { path, handle, size: file.size, modifiedAt: file.mtime.getTime() };
+  } finally {
+    if (!isExact) await handle.close();
+  }
+}
+
+export function isInside(folder: string, path: string): boolean {
+  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+/** Null when there is no such file; a file that can't be looked at fails. */
+async function findRealPath(path: string): Promise<string | null> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    if (MISSING.includes((error as NodeJS.ErrnoException).code ?? '')) return null;
+    throw error;
+  }
+}
+
+async function findRealFolder(path: string): Promise<string | null> {
+  try {
+    const found = await realpath(path);
+    return (await stat(found)).isDirectory() ? found : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Whether a Windows path names a server (or a device) from which nothing is accepted yet. */
+export function isOnForeignShare(
+  path: string,
+  accepted: string[],
+  platform: NodeJS.Platform = process.platform,
+): boolean {
+  if (platform !== 'win32') return false;
+  const server = serverOf(path);
+  return server !== null && !accepted.some((place) => serverOf(place) === server);
+}
+
+function serverOf(path: string): string | null {
+  return /^[\\/]{2}([^\\/]*)/.exec(path)?.[1]?.toLowerCase() ?? null;
+}

@@ -1,0 +1,135 @@
+import { buffer } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
+import { convertDocument } from './convert.ts';
+import { convertInWorker } from './index.ts';
+
+const OFFICE = 'http://schemas.openxmlformats.org';
+const RELATIONS = `xmlns:r="${OFFICE}/officeDocument/2006/relationships"`;
+
+async function pack(parts: Record<string, string | Buffer>): Promise<Buffer> {
+  const zip = new ZipFile();
+  for (const [name, content] of Object.entries(parts)) zip.addBuffer(Buffer.from(content), name);
+  zip.end();
+  return buffer(zip.outputStream);
+}
+
+function relations(targets: Record<string, string>): string {
+  const list = Object.entries(targets).map(
+    ([id, target]) => `<Relationship Id="${id}" Type="${OFFICE}/any" Target="${target}"/>`,
+  );
+  return `<Relationships>${list.join('')}</Relationships>`;
+}
+
+const workbook = (sheetData: string, more: Record<string, string> = {}) =>
+  pack({
+    'xl/workbook.xml': `<x:workbook ${RELATIONS}><x:sheets>
+      <x:sheet name="Q1 &lt;b&gt;" sheetId="1" r:id="rId9"/></x:sheets></x:workbook>`,
+    'xl/_rels/workbook.xml.rels': relations({ rId9: '/xl/worksheets/sheet1.xml' }),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${sheetData}</sheetData></worksheet>`,
+    ...more,
+  });
+
+test('a workbook becomes one table for each sheet, as its cells are shown', async () => {
+  const content = await workbook(
+    `<row><c r="A1" t="s"><v>0</v></c><c r="D1"><v>0.30000000000000004</v></c></row>
+     <row><c r="A2" t="inlineStr"><is><t>&lt;i&gt;
+b</t></is></c><c r="B2" s="1"><v>45292</v></c>
+       <c r="C2" s="2"><v>45292.75</v></c><c r="D2" t="b"><v>1</v></c></row>`,
+    {
+      'xl/sharedStrings.xml': `<sst><si><r><t>Sales </t></r><r><t xml:space="preserve">&amp; more</t></r>
+        <rPh><t>reading</t></rPh></si></sst>`,
+      'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="[Red]dd.mm.yy hh:mm"/>
+        </numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs></styleSheet>`,
+    },
+  );
+  expect(await convertDocument('xlsx', content)).toBe(
+    '<h2>Q1 &lt;b&gt;</h2>\n<table><tbody>' +
+      '<tr><td>Sales &amp; more</td><td></td><td></td><td>0.3</td></tr>' +
+      '<tr><td>&lt;i&gt;<br>b</td><td>2024-01-01</td><td>2024-01-01 18:00:00</td><td>TRUE</td></tr>' +
+      '</tbody></table>',
+  );
+});
+
+test('a huge sheet is shown as far as a page can, and says that it goes on', async () => {
+  const row = '<row><c><v>1234567</v></c><c><v>1234567</v></c></row>';
+  const html = await convertDocument('xlsx', await workbook(row.repeat(90_000)));
+  expect(html.length).toBeLessThan(5_000_000);
+  expect(html).toMatch(/<td>1234567<\/td><\/tr><tr><td>…<\/td><\/tr><\/tbody><\/table>$/);
+});
+
+test('slides are shown in the order of the show, with their tables and pictures', async () => {
+  const paragraph = (...runs: string[]) =>
+    `<a:p>${runs.map((run) => `<a:r><a:t>${run}</a:t></a:r>`).join('<a:br/>')}</a:p>`;
+  const slide = (shapes: string) =>
+    `<p:sld ${RELATIONS}><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:sld>`;
+  const content = await pack({
+    'ppt/presentation.xml': `<p:presentation ${RELATIONS}><p:sldIdLst>
+      <p:sldId id="256" r:id="rId2"/><p:sldId r:id="rId1" id="257"/></p:sldIdLst></p:presentation>`,
+    'ppt/_rels/presentation.xml.rels': relations({
+      rId1: 'slides/slide1.xml',
+      rId2: 'slides/slide2.xml',
+    }),
+    'ppt/slides/slide2.xml': slide(`<p:sp><p:nvSpPr><p:nvPr><p:ph type="title"/></p:nvPr></p:nvSpPr>
+      <p:txBody>${paragraph('Plan &lt;script&gt;')}</p:txBody></p:sp>
+      <p:grpSp><p:sp><p:txBody>${paragraph('one', 'two')}</p:txBody></p:sp></p:grpSp>`),
+    'ppt/slides/slide1.xml': slide(`<p:graphicFrame><a:graphic><a:tbl><a:tr>
+      <a:tc><a:txBody>${paragraph('cell')}</a:txBody></a:tc></a:tr></a:tbl></a:graphic></p:graphicFrame>
+      <p:pic><p:blipFill><a:blip r:embed="rId5"/></p:blipFill></p:pic>`),
+    'ppt/slides/_rels/slide1.xml.rels': relations({ rId5: '../media/image1.png' }),
+    'ppt/media/image1.png': 'png',
+  });
+  expect(await convertDocument('pptx', content)).toBe(
+    '<div><h2>Plan &lt;script&gt;</h2><p>one<br>two</p></div>\n' +
+      '<div><table><tbody><tr><td>cell</td></tr></tbody></table>' +
+      '<p><img src="data:image/png;base64,cG5n" alt=""></p></div>',
+  );
+});
+
+const letter = (text: string) => ({
+  '[Content_Types].xml': `<Types xmlns="${OFFICE}/package/2006/content-types">
+    <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
+    <Default Extension="xml" ContentType="application/xml"/></Types>`,
+  '_rels/.rels': `<Relationships xmlns="${OFFICE}/package/2006/relationships"><Relationship Id="a"
+    Type="${OFFICE}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+  'word/document.xml': `<w:document xmlns:w="${OFFICE}/wordprocessingml/2006/main"><w:body><w:p><w:r>
+    <w:t>${text}</w:t></w:r></w:p></w:body></w:document>`,
+});
+
+test('a letter becomes text', async () => {
+  const content = await pack(letter('Dear &lt;b&gt; Ann'));
+  expect(await convertDocument('docx', content)).toBe('<p>Dear &lt;b&gt; Ann</p>');
+});
+
+test('many escaped characters are no reason to fail', async () => {
+  const cell = '<c t="inlineStr"><is><t>&amp;&#65;</t></is></c>';
+  const html = await convertDocument('xlsx', await workbook(`<row>${cell.repeat(5000)}</row>`));
+  expect(html.split('<td>&amp;A</td>')).toHaveLength(5001);
+});
+
+test('archives that unpack to too much fail, also when they lie about it', async () => {
+  const bomb = { ...letter('text'), 'word/media/a.png': Buffer.alloc(201 * 1024 * 1024) };
+  const packed = await pack(bomb);
+  await expect(convertDocument('docx', packed)).rejects.toThrow('unpacks to too much');
+
+  const size = Buffer.alloc(4);
+  size.writeUInt32LE(201 * 1024 * 1024);
+  for (let at = packed.indexOf(size); at !== -1; at = packed.indexOf(size))
+    packed.writeUInt32LE(9, at);
+  await expect(convertDocument('docx', packed)).rejects.toThrow('too many bytes');
+});
+
+test.each([
+  [
+    'gives its answer',
+    'parentPort.postMessage(workerData.type + workerData.content.length)',
+    'doc3',
+  ],
+  ['is damaged', 'throw new Error("damaged")', 'damaged'],
+  ['ends without an answer', 'process.exit()', 'ended'],
+])('a conversion that %s ends', async (_, code, expected) => {
+  const imports = 'import { parentPort, workerData } from "node:worker_threads";';
+  const script = new URL(`data:text/javascript,${encodeURIComponent(imports + code)}`);
+  const work = convertInWorker(script, 'doc', Buffer.from('abc'));
+  expect(await work.catch((error) => error.message)).toContain(expected);
+});

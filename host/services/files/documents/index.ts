@@ -1,0 +1,26 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+
+const MAXIMUM_HEAP_MEGABYTES = 1024;
+const PATIENCE_MS = 60_000;
+
+/**
+ * An office document as HTML, made by the bundle of `worker.ts`. Fails when the document is damaged,
+ * or takes more time or memory than a preview is worth.
+ */
+export async function convertInWorker(script: URL, type: string, content: Buffer): Promise<string> {
+  const worker = new Worker(script, {
+    workerData: { type, content },
+    resourceLimits: { maxOldGenerationSizeMb: MAXIMUM_HEAP_MEGABYTES },
+  });
+  try {
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    const ended = once(worker, 'exit', { signal }).then(() => {
+      throw new Error('The conversion ended without an answer');
+    });
+    const [html] = await Promise.race([once(worker, 'message', { signal }), ended]);
+    return html;
+  } finally {
+    await worker.terminate();
+  }
+}

@@ -1,0 +1,73 @@
+import { XMLParser } from 'fast-xml-parser';
+
+export interface XmlElement {
+  /** Without its namespace's prefix, which every program chooses anew. */
+  name: string;
+  attributes: Record<string, string | undefined>;
+  children: XmlElement[];
+  /** Its own text, not that of the elements inside. */
+  text: string;
+}
+
+type ParsedNode = Record<string, ParsedNode[]> & {
+  ':@'?: Record<string, string>;
+  '#text'?: string;
+};
+
+const parser = new XMLParser({
+  preserveOrder: true,
+  ignoreAttributes: false,
+  attributeNamePrefix: '',
+  parseTagValue: false,
+  trimValues: false,
+  ignoreDeclaration: true,
+  ignorePiTags: true,
+  // Else references by number stay as they are.
+  htmlEntities: true,
+});
+
+export function parseXml(text: string): XmlElement {
+  const document = { name: '', attributes: {}, children: [], text: '' };
+  addNodes(document, parser.parse(text));
+  const [root] = document.children;
+  if (!root) throw new Error('The document has an empty part');
+  return root;
+}
+
+function addNodes(parent: XmlElement, nodes: ParsedNode[]): void {
+  for (const node of nodes) {
+    if (node['#text'] !== undefined) {
+      parent.text += node['#text'];
+      continue;
+    }
+    const tag = Object.keys(node).find((key) => key !== ':@');
+    if (tag === undefined) continue;
+    const element: XmlElement = {
+      name: tag.slice(tag.indexOf(':') + 1),
+      attributes: node[':@'] ?? {},
+      children: [],
+      text: '',
+    };
+    parent.children.push(element);
+    addNodes(element, node[tag] ?? []);
+  }
+}
+
+export function childrenOf(element: XmlElement | undefined, name: string): XmlElement[] {
+  return element?.children.filter((child) => child.name === name) ?? [];
+}
+
+/** The first element of this name inside, however deep. */
+export function findInside(element: XmlElement | undefined, name: string): XmlElement | undefined {
+  for (const child of element?.children ?? []) {
+    const found = child.name === name ? child : findInside(child, name);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** The id by which an element refers to another part of its document. */
+export function relationOf(element: XmlElement, name = 'id'): string {
+  const key = Object.keys(element.attributes).find((key) => key.endsWith(`:${name}`));
+  return element.attributes[key ?? ''] ?? '';
+}

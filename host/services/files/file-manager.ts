@@ -1,0 +1,92 @@
+import { stat } from 'node:fs/promises';
+import { extname, isAbsolute, sep } from 'node:path';
+import type { HostOperations } from '#bridge/contract.ts';
+import type { IpcResult } from '#bridge/records.ts';
+import { openAddress, openPath, showInFolder } from '#host/platform/index.ts';
+import type { Log } from '#host/shell/log.ts';
+import { type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
+import { reportFailure } from './ipc-result.ts';
+
+/** What some system starts, or lets start something else, when it is asked to open it. */
+const EXECUTABLE = new Set(
+  `app appimage bat cmd com command cpl desktop exe hta jar jse lnk msi pif ps1 run scr sh vbe vbs
+  wsf`.split(/\s+/),
+);
+
+type By = Parameters<AcceptedPaths['find']>[1];
+
+/** Hands files over to the programs of the system. An agent's result never starts as a program. */
+export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOperations {
+  async function find(path: string, by: By): Promise<string> {
+    if (typeof path !== 'string' || !isAbsolute(path)) throw new Error('Invalid local path');
+    try {
+      return await accepted.find(path, by);
+    } catch (error) {
+      if (!(error instanceof RefusedPath)) throw error;
+      const isMissing = error.reason === 'missing';
+      throw new Error(isMissing ? 'Path does not exist' : 'Path is outside the active workspace');
+    }
+  }
+
+  function reveal(path: string, by: By): Promise<IpcResult> {
+    return reportFailure(async () => {
+      const place = await find(path, by);
+      const stats = await stat(place);
+      if (!stats.isFile() && !stats.isDirectory()) throw new Error('Unsupported local path type');
+      // On macOS an application is a folder.
+      if (stats.isFile() || hasExecutableName(place)) await showInFolder(place);
+      else await openPath(place);
+      return {};
+    }, 'Failed to reveal path');
+  }
+
+  return {
+    'reveal-local-path': (path) => reveal(path, ['roots']),
+
+    async 'reveal-in-folder'(path) {
+      const result = await reveal(path, ['roots', 'granted', 'listed']);
+      if (!result.success) log.error(`Reveal in folder failed ${result.error}`);
+      return result;
+    },
+
+    async 'open-in-ide'(path, editor) {
+      if (editor === 'system') return reveal(path, ['roots']);
+      if (editor !== 'vscode' && editor !== 'cursor') {
+        return { success: false, error: 'Unsupported editor' };
+      }
+      return reportFailure(async () => {
+        const place = await find(path, ['roots']);
+        await openAddress(`${editor}://file/${encodeSegments(place)}`);
+        return {};
+      }, 'Failed to open the editor');
+    },
+
+    'open-local-file': (path) =>
+      reportFailure(async () => {
+        const place = await find(path, ['roots', 'granted', 'listed']);
+        const stats = await stat(place);
+        // A folder's execute bit only lets it be entered.
+        if (hasExecutableName(place) || (stats.isFile() && (stats.mode & 0o111) !== 0)) {
+          await showInFolder(place);
+          throw new Error('Executable files cannot be opened from an agent result');
+        }
+        if (!stats.isFile()) throw new Error('Path is not a file');
+        await openPath(place);
+        return {};
+      }, 'Failed to open file'),
+  };
+}
+
+function hasExecutableName(path: string): boolean {
+  const extension = extname(path).slice(1).toLowerCase();
+  // Elsewhere a script opens in an editor.
+  return EXECUTABLE.has(extension) || (extension === 'js' && process.platform === 'win32');
+}
+
+/** Such as "C:/My%20files/a.txt". */
+function encodeSegments(path: string): string {
+  const segments = path.split(sep).filter((segment) => segment !== '');
+  return segments
+    .map((segment) => (/^[a-z]:$/i.test(segment) ? segment : encodeURIComponent(segment)))
+    .join('/');
+}

@@ -1,0 +1,57 @@
+import type { PageRequests } from '#host/platform/index.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
+import { createAcceptedPaths } from './accepted-paths.ts';
+import { convertInWorker } from './documents/index.ts';
+import { fileManagerOperations } from './file-manager.ts';
+import { createLocalFileServer } from './local-file-server.ts';
+import { outputFileOperations } from './output-files.ts';
+import { createPickedFiles, type DialogWindow } from './picked-files.ts';
+import { previewOperations } from './previews.ts';
+import { workspaceFileOperations } from './workspace-files.ts';
+
+export interface FilesOptions {
+  /** The application's own page and what lies beside it. */
+  appFolder: string;
+  pageOrigin: string;
+  /** The bundle of `documents/worker.ts`. */
+  documentScript: URL;
+  /** Null when it was closed. */
+  window(): DialogWindow | null;
+}
+
+export interface FilesService extends Service {
+  findLocalFile: PageRequests['findLocalFile'];
+  /** The page was told the path of a file that the user dropped. */
+  fileDropped(path: string): void;
+  /** A new page knows nothing of what was dropped on the former one. */
+  pageLoaded(): void;
+}
+
+/** Everything that the page sees of the user's files. */
+export function createFiles(
+  { folders, log }: ServiceContext,
+  { appFolder, pageOrigin, documentScript, window }: FilesOptions,
+): FilesService {
+  const accepted = createAcceptedPaths({ appFolder });
+  const server = createLocalFileServer({ accepted, pageOrigin, log });
+  const picked = createPickedFiles({ accepted, pastedFolder: folders.pasted, log, window });
+  const convertDocument = (type: string, content: Buffer) =>
+    convertInWorker(documentScript, type, content);
+
+  return {
+    operations: {
+      async 'declare-preview-roots'(paths) {
+        return { success: true, roots: await accepted.declareRoots(paths) };
+      },
+      ...picked.operations,
+      ...previewOperations({ accepted, log, convertDocument }),
+      ...workspaceFileOperations(accepted, log),
+      ...outputFileOperations({ accepted, folders, log }),
+      ...fileManagerOperations(accepted, log),
+    },
+    findLocalFile: server.find,
+    fileDropped: picked.fileDropped,
+    pageLoaded: picked.pageLoaded,
+    stop: server.stop,
+  };
+}

@@ -1,0 +1,91 @@
+import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import type { HostOperations } from '#bridge/contract.ts';
+import type { FileEntry } from '#bridge/records.ts';
+import type { Folders } from '#host/shell/folders.ts';
+import type { Log } from '#host/shell/log.ts';
+import type { AcceptedPaths } from './accepted-paths.ts';
+import { listFiles } from './file-entries.ts';
+
+interface OutputFilesOptions {
+  accepted: AcceptedPaths;
+  folders: Folders;
+  log: Log;
+}
+
+/** What the agents' tasks leave in the application's own folders: results and logs. */
+export function outputFileOperations({
+  accepted,
+  folders,
+  log,
+}: OutputFilesOptions): HostOperations {
+  /** Whoever is told of these files may read them. */
+  async function listAndAccept(folder: string, above: string): Promise<FileEntry[]> {
+    const place = await findOwnFolder(folder, above);
+    const files = place === null ? [] : await listFiles(place);
+    accepted.list(files.map(({ path }) => path));
+    return files;
+  }
+
+  /** False when there was nothing to remove. */
+  async function remove(folder: string, above: string): Promise<boolean> {
+    const place = await findOwnFolder(folder, above);
+    if (place === null) return false;
+    await rm(place, { recursive: true });
+    return true;
+  }
+
+  return {
+    async 'get-project-folder-path'(email, projectId) {
+      const folder = folders.projectFolder(email, projectId);
+      await mkdir(folder, { recursive: true }).catch((error: Error) =>
+        log.error(`[FILES] Could not make a project's folder: ${error.message}`),
+      );
+      return folder;
+    },
+
+    async 'get-project-file-list'(email, projectId) {
+      const folder = folders.projectFolder(email, projectId);
+      const files = await listAndAccept(folder, folders.output);
+      return files.map((file) => {
+        const taskId = /^task_([^/]+)\//.exec(file.relativePath)?.[1];
+        return { ...file, project_id: projectId, ...(taskId && { task_id: taskId }) };
+      });
+    },
+
+    async 'get-zarno-log-file-list'(email, taskId) {
+      return listAndAccept(join(folders.taskLog(email, taskId), 'zarno_logs'), folders.settings);
+    },
+
+    async 'delete-task-files'(email, taskId, projectId) {
+      const dirPath = folders.taskFolder(email, taskId, projectId);
+      const logPath = folders.taskLog(email, taskId);
+      const removals = await Promise.allSettled([
+        remove(dirPath, folders.output),
+        remove(logPath, folders.settings),
+      ]);
+      const failure = removals.find((removal) => removal.status === 'rejected');
+      if (failure) log.error(`Delete task files failed: ${failure.reason}`);
+      const wasRemoved = removals.some(({ status, ...rest }) => 'value' in rest && rest.value);
+      return { success: !failure && wasRemoved, path: { dirPath, logPath } };
+    },
+  };
+}
+
+/**
+ * The real path of one of the application's folders, or null when there is none. The user may have
+ * moved `above` elsewhere and left a link; below it a link would lead a listing or a deletion astray.
+ */
+async function findOwnFolder(folder: string, above: string): Promise<string | null> {
+  try {
+    let place = await realpath(above);
+    for (const name of relative(above, folder).split(sep)) {
+      place = join(place, name);
+      if (!(await lstat(place)).isDirectory()) return null;
+    }
+    // The disk may write the same name with other capitals.
+    return await realpath(place);
+  } catch {
+    return null;
+  }
+}

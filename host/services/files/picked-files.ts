@@ -1,0 +1,142 @@
+import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import type { HostOperations } from '#bridge/contract.ts';
+import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
+import type { AppWindow } from '#host/platform/index.ts';
+import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import type { Log } from '#host/shell/log.ts';
+import type { AcceptedPaths } from './accepted-paths.ts';
+import { reportFailure } from './ipc-result.ts';
+
+/** File systems allow 255 bytes; the time and the random part come in front. */
+const MAXIMUM_NAME_LENGTH = 200;
+
+export type DialogWindow = Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseFolder'>;
+
+interface PickedFilesOptions {
+  accepted: AcceptedPaths;
+  pastedFolder: string;
+  log: Log;
+  /** Null when it was closed. */
+  window(): DialogWindow | null;
+}
+
+/** Files that the user hands over: picked in a dialog, dropped on the page, or pasted. */
+export function createPickedFiles({ accepted, pastedFolder, log, window }: PickedFilesOptions) {
+  /** What the user dropped since the page was loaded: the page can't make such a path up. */
+  const dropped = new Set<string>();
+
+  function dialogs(): DialogWindow {
+    const open = window();
+    if (!open) throw new Error('The window was closed');
+    return open;
+  }
+
+  async function chooseFolder(title: string): Promise<string[]> {
+    const folder = await dialogs().chooseFolder({ title, action: 'Select' });
+    return folder === null ? [] : [folder];
+  }
+
+  async function choosePaths(options: SelectFileOptions): Promise<string[]> {
+    const { title = 'Select folder', filters = [] } = options;
+    const { properties = ['openFile', 'multiSelections'] } = options;
+    if (properties.includes('openDirectory')) return chooseFolder(title);
+    const extensions = filters.flatMap((filter) => filter.extensions);
+    const choice = {
+      ...(!extensions.includes('*') && { extensions }),
+      multiple: properties.includes('multiSelections'),
+    };
+    return (await dialogs().chooseFiles(choice)) ?? [];
+  }
+
+  async function take(paths: string[]): Promise<PickedFile[]> {
+    await Promise.all(paths.map(accepted.grant));
+    return paths.map((path) => ({ filePath: path, fileName: basename(path) }));
+  }
+
+  const operations: HostOperations = {
+    async 'select-file'(options = {}) {
+      const paths = await choosePaths(options);
+      if (paths.length === 0) return { success: false, canceled: true };
+      const files = await take(paths);
+      return { success: true, files, fileCount: files.length };
+    },
+
+    async 'process-dropped-files'(files) {
+      const result = await reportFailure(async () => {
+        const known = files.map(({ path }) => path).filter((path) => dropped.has(path));
+        const isThere = await Promise.all(
+          known.map((path) =>
+            stat(path).then(
+              () => true,
+              () => false,
+            ),
+          ),
+        );
+        const valid = known.filter((_, index) => isThere[index]);
+        if (valid.length === 0) throw new Error('No valid file paths found');
+        return { files: await take(valid) };
+      }, 'Failed to process dropped files');
+      if (!result.success) log.error(`Failed to process dropped files: ${result.error}`);
+      return result;
+    },
+
+    async 'save-pasted-file'(name, bytes) {
+      const result = await reportFailure(async () => {
+        const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
+        const safeName = (name || 'pasted-file').replace(/[^A-Za-z0-9_.-]+/g, '_');
+        const fileName = [
+          time.replace('T', '-'),
+          randomUUID(),
+          // The end tells the type.
+          safeName.slice(-MAXIMUM_NAME_LENGTH),
+        ].join('-');
+        const filePath = join(pastedFolder, fileName);
+        await writeFileAtomically(filePath, bytes);
+        await accepted.grant(filePath);
+        return { filePath, fileName };
+      }, 'Failed to save pasted file');
+      if (!result.success) log.error(`Failed to save pasted file: ${result.error}`);
+      return result;
+    },
+
+    async 'select-agent-plugin-source'() {
+      const answer = await dialogs().ask({
+        title: 'Import Agent Plugin',
+        message: 'Choose the Agent Plugin source',
+        detail:
+          'A plugin directory is the standard package format. Archives are supported only as a Quelix import transport.',
+        buttons: ['Plugin directory', 'Archive', 'Cancel'],
+      });
+      if (answer !== 0 && answer !== 1) return { canceled: true };
+      const kind = answer === 0 ? 'directory' : 'archive';
+      const chosen =
+        kind === 'directory'
+          ? await chooseFolder('Select Agent Plugin directory')
+          : await dialogs().chooseFiles({ extensions: ['zip'], multiple: false });
+      const [path, ...others] = chosen ?? [];
+      if (path === undefined || others.length > 0) return { canceled: true };
+
+      const stats = await stat(path);
+      const fits =
+        kind === 'directory'
+          ? stats.isDirectory()
+          : stats.isFile() && extname(path).toLowerCase() === '.zip';
+      if (!fits) throw new Error('Selected Agent Plugin source has an invalid type');
+      await accepted.grant(path);
+      return {
+        canceled: false,
+        source_path: path,
+        display_name: basename(path),
+        source_kind: kind,
+      };
+    },
+  };
+
+  return {
+    operations,
+    fileDropped: (path: string) => void dropped.add(path),
+    pageLoaded: () => dropped.clear(),
+  };
+}

@@ -1,0 +1,145 @@
+import type { FileHandle } from 'node:fs/promises';
+import type { HostOperations } from '#bridge/contract.ts';
+import { parseCsvPreview } from '#bridge/csv-preview.ts';
+import {
+  choosePreviewMode,
+  normalizePreviewType,
+  PREVIEW_OFFICE_EXTENSIONS,
+  PreviewLimits,
+} from '#bridge/preview-policy.ts';
+import type { Log } from '#host/shell/log.ts';
+import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
+import { reportFailure } from './ipc-result.ts';
+import { mediaType } from './media-type.ts';
+
+/** More doesn't fit into one message to the page. */
+const MAXIMUM_WHOLE_BYTES = 256 * 1024 * 1024;
+
+interface PreviewsOptions {
+  accepted: AcceptedPaths;
+  log: Log;
+  /** An office document as HTML; fails when it is none. */
+  convertDocument(type: string, content: Buffer): Promise<string>;
+}
+
+/** What the page is given of a file's content. */
+export function previewOperations({
+  accepted,
+  log,
+  convertDocument,
+}: PreviewsOptions): HostOperations {
+  async function withFile<T>(path: string, use: (file: AcceptedFile) => Promise<T>): Promise<T> {
+    const file = await accepted.open(path);
+    try {
+      return await use(file);
+    } finally {
+      await file.handle.close();
+    }
+  }
+
+  async function convert(type: string, content: Buffer): Promise<string> {
+    try {
+      return await convertDocument(type, content);
+    } catch (error) {
+      log.warn(`[PREVIEW] Could not convert a document of type ${type}: ${error}`);
+      // A text file under an office name can still be read.
+      if (!content.includes(0)) return decode(content);
+      throw new Error('Document preview conversion failed');
+    }
+  }
+
+  return {
+    async 'read-file'(path) {
+      return reportFailure(async () => {
+        try {
+          return await withFile(path, async ({ handle, size }) => {
+            if (size > MAXIMUM_WHOLE_BYTES) throw new Error('File is too large to be read whole');
+            const data = await readStart(handle, size);
+            return { data, size: data.length };
+          });
+        } catch (error) {
+          if (!(error instanceof RefusedPath) || error.reason !== 'no-file') throw error;
+          throw new Error('Path is a directory, not a file');
+        }
+      }, 'Failed to read file');
+    },
+
+    async 'read-file-as-data-url'(path) {
+      try {
+        return await withFile(path, async (file) => {
+          const limit = PreviewLimits.imageBytes;
+          if (file.size > limit) throw new Error(`FILE_PREVIEW_TOO_LARGE:${file.size}:${limit}`);
+          const content = await readStart(file.handle, file.size);
+          return `data:${mediaType(path)};base64,${content.toString('base64')}`;
+        });
+      } catch (error) {
+        const { message } = error as Error;
+        log.error(`Failed to read file as data URL: ${path} ${message}`);
+        throw new Error(`Failed to read file: ${message}`);
+      }
+    },
+
+    async 'get-preview-metadata'(path) {
+      if (/^[a-z][a-z\d+.-]+:\/\//i.test(path)) {
+        throw new Error('Preview metadata requires a local file');
+      }
+      return withFile(path, async ({ size, modifiedAt }) => ({
+        size,
+        modifiedAt,
+        mimeType: mediaType(path),
+        supportsRanges: true,
+      }));
+    },
+
+    async 'read-csv-preview'(path) {
+      return withFile(path, async ({ handle, size }) => {
+        const content = await readStart(handle, Math.min(size, PreviewLimits.csvScanBytes));
+        const bytesRead = content.length;
+        return parseCsvPreview(decode(content), { bytesRead, totalBytes: size });
+      });
+    },
+
+    async 'read-text-preview'(path, limit) {
+      const most = PreviewLimits.textBytes;
+      const asked = Math.min(Math.max(Math.floor(limit || most), 1), most);
+      return withFile(path, async ({ handle, size }) => {
+        const content = await readStart(handle, Math.min(size, asked));
+        const bytesRead = content.length;
+        return { content: decode(content), bytesRead, totalBytes: size };
+      });
+    },
+
+    async 'open-preview-file'(type, path) {
+      return withFile(path, async ({ path: place, handle, size }) => {
+        const policy = choosePreviewMode(type, { size });
+        if (policy.mode === 'blocked') {
+          throw new Error(`FILE_PREVIEW_BLOCKED:${policy.reason}:${size}:${policy.limit}`);
+        }
+        if (policy.mode === 'range-pdf') return place;
+        if (policy.mode !== 'full') {
+          throw new Error(`FILE_PREVIEW_REQUIRES_BOUNDED_READER:${policy.mode}`);
+        }
+        const content = await readStart(handle, size);
+        const key = normalizePreviewType(type);
+        return PREVIEW_OFFICE_EXTENSIONS.has(key) ? convert(key, content) : decode(content);
+      });
+    },
+  };
+}
+
+/** The first bytes of a file: fewer when it has become shorter, never more when it grows. */
+async function readStart(handle: FileHandle, length: number): Promise<Buffer> {
+  const content = Buffer.allocUnsafe(length);
+  let filled = 0;
+  while (filled < length) {
+    const { bytesRead } = await handle.read(content, filled, length - filled, filled);
+    if (bytesRead === 0) break;
+    filled += bytesRead;
+  }
+  return content.subarray(0, filled);
+}
+
+/** A character that the end cuts in two is left out. */
+function decode(content: Buffer): string {
+  return new TextDecoder().decode(content, { stream: true });
+}
