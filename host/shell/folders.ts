@@ -32,6 +32,7 @@ export function findFolders(machine: Machine) {
     installedVersion: join(userData, 'installed-version'),
     desktopInstanceId: join(userData, 'desktop-instance-id'),
     log: join(userData, 'logs', 'quelix.log'),
+    cloud: join(userData, 'cloud'),
     windowProfile: join(userData, 'profiles', 'window'),
     automationProfile: join(userData, 'profiles', 'automation'),
 

@@ -3,6 +3,7 @@ import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import mime from 'mime';
+import { readRange } from '#api/byte-range.ts';
 import { Refused } from './routes.ts';
 
 interface FileAnswer {
@@ -32,7 +33,7 @@ export async function answerWithFile(
   });
   // A page that an agent wrote must not run as one of the service's own.
   if (/html|xml/.test(contentType)) headers.set('Content-Security-Policy', 'sandbox allow-scripts');
-  const range = findRange(request.headers.get('range'), stats.size);
+  const range = readRange(request.headers.get('range') ?? undefined, stats.size);
   if (range === 'unsatisfiable') {
     headers.set('Content-Range', `bytes */${stats.size}`);
     return new Response('Range Not Satisfiable', { status: 416, headers });
@@ -43,17 +44,4 @@ export async function answerWithFile(
   const isEmpty = request.method === 'HEAD' || stats.size === 0;
   const body = isEmpty ? null : Readable.toWeb(createReadStream(path, { start, end }));
   return new Response(body as ReadableStream | null, { status: range ? 206 : 200, headers });
-}
-
-/** Null: the whole file. Ranges of several parts are answered with the whole file, as is allowed. */
-export function findRange(
-  header: string | null,
-  size: number,
-): { start: number; end: number } | 'unsatisfiable' | null {
-  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '') ?? [];
-  if (!first && !last) return null;
-  const start = first ? Number(first) : Math.max(0, size - Number(last));
-  const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
-  if (first && last && Number(last) < start) return null;
-  return start >= size || end < start ? 'unsatisfiable' : { start, end };
 }

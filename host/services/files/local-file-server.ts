@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { localFilePath } from '#bridge/local-file-address.ts';
 import type { Log } from '#host/shell/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
-import { readRange } from './byte-range.ts';
+import { readRange } from '#api/byte-range.ts';
 import { mediaType } from './media-type.ts';
 
 interface LocalFileServerOptions {

@@ -1,0 +1,31 @@
+import { resolveLocalBaseUrl } from './connection.ts';
+
+const PROBE_LIMIT_MS = 1000;
+
+export async function probeLocalHealth(): Promise<boolean> {
+  try {
+    const base = await resolveLocalBaseUrl();
+    const response = await fetch(`${base}/health`, { signal: AbortSignal.timeout(PROBE_LIMIT_MS) });
+    return response.ok;
+  } catch (error) {
+    console.log('[Backend Health Check] Not ready:', error);
+    return false;
+  }
+}
+
+/** Whether the backend answered within the limit. */
+export async function waitForLocalBackend(limitMs = 10_000, intervalMs = 500): Promise<boolean> {
+  console.log('[Backend Health Check] Waiting for backend to be ready...');
+  const startedAt = performance.now();
+  const elapsed = () => Math.round(performance.now() - startedAt);
+  while (elapsed() < limitMs) {
+    if (await probeLocalHealth()) {
+      console.log(`[Backend Health Check] Backend is ready after ${elapsed()}ms`);
+      return true;
+    }
+    console.log(`[Backend Health Check] Backend not ready, retrying... (${elapsed()}ms elapsed)`);
+    await new Promise((resolve) => setTimeout(resolve, intervalMs));
+  }
+  console.error(`[Backend Health Check] Backend failed to start within ${limitMs}ms`);
+  return false;
+}

@@ -1,0 +1,55 @@
+import type { CloudRequests } from '#api/cloud.ts';
+import { CLOUD_PORT } from '#api/cloud-environment.ts';
+import { settings } from '../settings.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+import { isRelativeRequestPath, toQuery } from './paths.ts';
+import { parseServiceResponse } from './service-response.ts';
+import { type FormCall, type HeaderMap, typed } from './typed-call.ts';
+
+export const cloudGet = typed<CloudRequests, 'GET'>(cloudRequest, 'GET');
+export const cloudPost = typed<CloudRequests, 'POST'>(cloudRequest, 'POST');
+export const cloudPut = typed<CloudRequests, 'PUT'>(cloudRequest, 'PUT');
+export const cloudPatch = typed<CloudRequests, 'PATCH'>(cloudRequest, 'PATCH');
+export const cloudDelete = typed<CloudRequests, 'DELETE'>(cloudRequest, 'DELETE');
+
+export async function resolveCloudBaseUrl(): Promise<string> {
+  // Without a setting it is the one that comes with the application.
+  return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
+}
+
+async function cloudRequest(
+  method: string,
+  path: string,
+  data?: unknown,
+  extraHeaders?: HeaderMap,
+): Promise<unknown> {
+  const isRead = method === 'GET';
+  return parseServiceResponse(
+    fetch((await addressOf(path)) + (isRead ? toQuery(data) : ''), {
+      method,
+      headers: { 'Content-Type': 'application/json', ...extraHeaders, ...authorization(path) },
+      body: isRead || !data ? undefined : JSON.stringify(data),
+    }),
+  );
+}
+
+export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, headers = {}) => {
+  // The form says its own type, with the text that parts its fields.
+  const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type');
+  return parseServiceResponse(
+    fetch(await addressOf(path), {
+      method: 'POST',
+      headers: { ...Object.fromEntries(others), ...authorization(path) },
+      body: form,
+    }),
+  ) as never;
+};
+
+async function addressOf(path: string): Promise<string> {
+  return /^https?:\/\//.test(path) ? path : (await resolveCloudBaseUrl()) + path;
+}
+
+function authorization(path: string): HeaderMap {
+  const { token } = getAuthStore();
+  return token && isRelativeRequestPath(path) ? { Authorization: `Bearer ${token}` } : {};
+}

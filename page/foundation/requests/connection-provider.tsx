@@ -1,0 +1,53 @@
+import { type ReactNode, useEffect } from 'react';
+import { useHost } from '../host.tsx';
+import {
+  configuredBackendEndpoint,
+  endpointOfPort,
+  getConnectionConfig,
+  setConnectionConfig,
+  trackSessionId,
+} from './connection.ts';
+
+interface ConnectionProviderProps {
+  channel?: string;
+  children: ReactNode;
+}
+
+/** Finds the local backend at the page's start. Requests that come earlier find it themselves. */
+export function ConnectionProvider({ channel = 'desktop', children }: ConnectionProviderProps) {
+  const { desktopApi, desktopIpc } = useHost();
+  const ownChannel = desktopApi && desktopIpc ? channel : 'web';
+  const getPort = desktopApi?.getBackendPort;
+
+  useEffect(() => {
+    setConnectionConfig({ channel: ownChannel });
+    if (getPort) {
+      getPort().then(
+        (port) => port > 0 && setConnectionConfig({ backendEndpoint: endpointOfPort(port) }),
+        // Later requests ask for it again.
+        () => {},
+      );
+    } else {
+      findConfiguredBackend(ownChannel);
+    }
+  }, [ownChannel, getPort]);
+
+  return children;
+}
+
+function findConfiguredBackend(channel: string): void {
+  const backendEndpoint = configuredBackendEndpoint();
+  if (backendEndpoint) {
+    setConnectionConfig({ backendEndpoint });
+  } else if (channel === 'web') {
+    console.error(
+      '[ConnectionProvider] The backend endpoint is not set, which the page needs in production web mode',
+    );
+  }
+  if (channel !== 'web' || !backendEndpoint || getConnectionConfig().sessionId) return;
+  fetch(`${backendEndpoint}/health`, { headers: { 'X-Channel': channel } }).then(
+    trackSessionId,
+    // Any later answer brings the session id too.
+    () => {},
+  );
+}

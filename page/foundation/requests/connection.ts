@@ -1,0 +1,98 @@
+import { getHost } from '../host.tsx';
+import { settings } from '../settings.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+import { isRelativeRequestPath } from './paths.ts';
+
+/** What every request of the page to the local backend shares. */
+export interface ConnectionConfig {
+  channel: string;
+  /** Without a "/" at its end; empty until it is known. */
+  backendEndpoint: string;
+  /** Learned from the backend's answers. */
+  sessionId?: string;
+}
+
+const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';
+
+let config: ConnectionConfig = { channel: '', backendEndpoint: '' };
+let capability: Promise<string> | undefined;
+
+export function getConnectionConfig(): ConnectionConfig {
+  return config;
+}
+
+export function setConnectionConfig(change: Partial<ConnectionConfig>): void {
+  config = { ...config, ...change };
+}
+
+export function clearLocalEndpoint(): void {
+  setConnectionConfig({ backendEndpoint: '' });
+}
+
+/** Whether stores write through to the backend. */
+export function isLocalBackendAvailable(): boolean {
+  return typeof window !== 'undefined' && config.backendEndpoint !== '';
+}
+
+/** That of this build; empty where the host tells it. */
+export function configuredBackendEndpoint(): string {
+  return withoutSlash(settings.localBackendEndpoint);
+}
+
+export async function resolveLocalBaseUrl(): Promise<string> {
+  if (config.backendEndpoint) return withoutSlash(config.backendEndpoint);
+  const port = await getHost()
+    .desktopApi?.getBackendPort()
+    .catch(() => 0);
+  const backendEndpoint = port ? endpointOfPort(port) : configuredBackendEndpoint();
+  if (backendEndpoint) setConnectionConfig({ backendEndpoint });
+  return backendEndpoint;
+}
+
+export function endpointOfPort(port: number): string {
+  return `http://localhost:${port}`;
+}
+
+/** The backend belongs to this computer's user: its requests prove that they come from this page. */
+export function getLocalCapability(): Promise<string> {
+  const ask = getHost().desktopApi?.getLocalControlCapability;
+  if (!ask) return Promise.resolve('');
+  capability ??= ask()
+    .catch(() => '')
+    .then((answer) => {
+      // The next request asks again.
+      if (!answer) capability = undefined;
+      return answer;
+    });
+  return capability;
+}
+
+export async function buildLocalHeaders(
+  path: string,
+  extraHeaders: Record<string, string> = {},
+  json = true,
+): Promise<Record<string, string>> {
+  const { token, user_id } = getAuthStore();
+  const isRelative = isRelativeRequestPath(path);
+  const localCapability = isRelative && (await getLocalCapability());
+  return {
+    ...(json && { 'Content-Type': 'application/json' }),
+    'X-Channel': config.channel,
+    ...extraHeaders,
+    ...(config.sessionId && { 'X-Session-ID': config.sessionId }),
+    ...(token && isRelative && { Authorization: `Bearer ${token}` }),
+    ...(localCapability && { [CAPABILITY_HEADER]: localCapability }),
+    ...(user_id !== null && { 'X-User-ID': String(user_id) }),
+  };
+}
+
+/** Returns the response, so that every way to the backend passes through here. */
+export function trackSessionId(response: Response): Response {
+  const sessionId = response.headers.get('x-session-id');
+  if (sessionId && sessionId !== config.sessionId) setConnectionConfig({ sessionId });
+  return response;
+}
+
+function withoutSlash(address: string): string {
+  return address.replace(/\/$/, '');
+}

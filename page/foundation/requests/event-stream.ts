@@ -1,0 +1,87 @@
+import { type EventSourceMessage, fetchEventSource } from '@microsoft/fetch-event-source';
+import { buildLocalHeaders, resolveLocalBaseUrl, trackSessionId } from './connection.ts';
+import { isRelativeRequestPath } from './paths.ts';
+
+export interface EventStreamOptions {
+  /** A path on the local backend, or a whole address. */
+  url: string;
+  method?: string;
+  body?: string | object;
+  extraHeaders?: Record<string, string>;
+  signal?: AbortSignal;
+  openWhenHidden?: boolean;
+  onopen?(response: Response): void | Promise<void>;
+  onmessage(message: StreamMessage): void;
+  /** After how many milliseconds the request is made again; what it throws ends the stream. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: most handlers return nothing, which means a second
+  onerror(error: unknown): number | void;
+  /** The server has ended the answer; the stream isn't opened again. */
+  onclose?(): void;
+}
+
+export type StreamMessage = Pick<EventSourceMessage, 'event' | 'data' | 'id'>;
+
+const PIECE_BYTES = 32 * 1024;
+let openedStreams = 0;
+
+/** Reads server-sent events; settles when the stream is over or was aborted. */
+export async function localEventStream(options: EventStreamOptions): Promise<void> {
+  const { url, method = 'POST', body, extraHeaders, signal, openWhenHidden = true } = options;
+  const headers = await buildLocalHeaders(url, extraHeaders);
+  const isRelative = !/^https?:\/\//.test(url);
+  const address = isRelative ? ownName(await resolveLocalBaseUrl()) + url : url;
+
+  await fetchEventSource(address, {
+    method,
+    headers,
+    body: typeof body === 'object' ? JSON.stringify(body) : body,
+    signal,
+    openWhenHidden,
+    fetch: fetchInPieces,
+    async onopen(response) {
+      if (isRelativeRequestPath(url)) trackSessionId(response);
+      await options.onopen?.(response);
+    },
+    onmessage: ({ event, data, id }) => options.onmessage({ event, data, id }),
+    onclose: () => options.onclose?.(),
+    onerror: options.onerror as (error: unknown) => number,
+  });
+}
+
+/**
+ * Chromium allows six connections to a host name, and every open stream holds one: with names of
+ * their own they leave the others to plain requests.
+ */
+function ownName(base: string): string {
+  openedStreams += 1;
+  return base.replace(/^http:\/\/localhost(?=:|$)/, `http://s${openedStreams}.localhost`);
+}
+
+/**
+ * Hands a long answer on bit by bit, with a turn of the event loop between: the replay of a long run
+ * would otherwise arrive all at once and overrun whoever takes its events.
+ */
+async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const response = await fetch(input, init);
+  if (!response.body) return response;
+  const pieces = new TransformStream<Uint8Array, Uint8Array>({
+    async transform(bytes, controller) {
+      for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
+        if (start > 0) await nextTask();
+        controller.enqueue(bytes.subarray(start, start + PIECE_BYTES));
+      }
+    },
+  });
+  return new Response(response.body.pipeThrough(pieces), response);
+}
+
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}

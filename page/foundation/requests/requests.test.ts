@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '../stores/auth-store.ts';
+import { getConnectionConfig, setConnectionConfig } from './connection.ts';
+import { localEventStream } from './event-stream.ts';
+import { localDelete, localGet, localPost } from './local-backend.ts';
+import { at } from './paths.ts';
+
+interface Reply {
+  status?: number;
+  headers?: Record<string, string>;
+  body?: unknown;
+}
+
+let asked: { url: string; headers: Record<string, string> }[] = [];
+let replies: Reply[] = [];
+
+beforeEach(() => {
+  asked = [];
+  replies = [];
+  vi.stubGlobal('fetch', async (url: string, { headers = {} }: { headers?: HeadersInit } = {}) => {
+    asked.push({ url, headers: headers as Record<string, string> });
+    const { status = 200, headers: sent, body = {} } = replies.shift() ?? {};
+    const type = typeof body === 'string' ? 'text/plain' : 'application/json';
+    const text = typeof body === 'string' ? body : JSON.stringify(body);
+    return new Response(status === 204 ? null : text, {
+      status,
+      headers: { 'Content-Type': type, ...sent },
+    });
+  });
+  setConnectionConfig({ channel: 'web', backendEndpoint: 'http://localhost:5001/' });
+  authStore.setState({ token: 'token', user_id: 0 });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+test('each request says who asks, and learns the session from the answer', async () => {
+  replies = [{ headers: { 'x-session-id': 's1' } }];
+  await localGet('/runs', { project_id: 'a&b', status: ['running', 'pending'], limit: undefined });
+  expect(asked[0]?.url).toBe(
+    'http://localhost:5001/runs?project_id=a%26b&status=running&status=pending',
+  );
+  expect(getConnectionConfig().sessionId).toBe('s1');
+
+  await localPost('/task/{projectId}/start', {}, { 'X-Session-ID': 'mine', 'X-Channel': 'other' });
+  expect(asked[1]?.headers).toMatchObject({
+    Authorization: 'Bearer token',
+    'X-User-ID': '0',
+    'X-Session-ID': 's1',
+    'X-Channel': 'other',
+    'Content-Type': 'application/json',
+  });
+});
+
+test('an id stays one part of the path', async () => {
+  await localDelete(at('/chat/{projectId}', { projectId: '../a?b' }));
+  expect(asked[0]?.url).toBe('http://localhost:5001/chat/..%2Fa%3Fb');
+  expect(() => at('/skills/{folder}', { folder: '..' })).toThrow();
+});
+
+test.each<[Reply, unknown]>([
+  [{ status: 204 }, { code: 0, text: '' }],
+  [
+    { status: 400, body: { code: 1, text: 'no' } },
+    { code: 1, text: 'no' },
+  ],
+  [{ body: null }, null],
+  [{ body: { code: 13, text: 'broken' } }, new Error('broken')],
+  [{ status: 409, body: { detail: ['first', 'second'] } }, new Error('first')],
+  [{ status: 409, body: { detail: { code: 'busy' } } }, new Error('busy')],
+  [{ status: 500, body: { message: 'away' } }, new Error('away')],
+  [{ status: 500, body: {} }, new Error('HTTP 500')],
+  [{ status: 502, body: null }, new Error('HTTP 502')],
+  [{ status: 502, body: ' Bad gateway ' }, new Error('Bad gateway')],
+])('the answer %o is read as %o', async (reply, expected) => {
+  replies = [reply];
+  const answer = localGet('/health');
+  if (expected instanceof Error) await expect(answer).rejects.toThrow(expected.message);
+  else expect(await answer).toEqual(expected);
+});
+
+test('a stream is opened again after a failure, and not after its end', async () => {
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('document', { addEventListener() {}, removeEventListener() {} });
+  const events = 'id: 7\nevent: step\ndata: {"a":1}\n\n'.repeat(3000);
+  replies = [{ status: 503 }, { headers: { 'Content-Type': 'text/event-stream' }, body: events }];
+  const messages: unknown[] = [];
+  const closed = vi.fn();
+  await localEventStream({
+    url: '/chat',
+    body: { question: 'q' },
+    onopen(response) {
+      if (!response.ok) throw new Error('refused');
+    },
+    onmessage: (message) => messages.push(message),
+    onerror: () => 1,
+    onclose: closed,
+  });
+  expect(messages).toHaveLength(3000);
+  expect(messages[0]).toEqual({ event: 'step', data: '{"a":1}', id: '7' });
+  expect(asked.map(({ url }) => url)).toEqual(Array(2).fill('http://s1.localhost:5001/chat'));
+  expect(closed).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,77 @@
+interface Failure {
+  status: number;
+  /** What the service sent: its parsed body, or the response itself. */
+  response: unknown;
+}
+
+/** A request that a service refused or failed. */
+export class RequestError extends Error {
+  override readonly name = 'RequestError';
+  readonly status: number;
+  readonly response: Failure['response'];
+
+  constructor(message: string, { status, response }: Failure) {
+    super(message);
+    this.status = status;
+    this.response = response;
+  }
+}
+
+const REFUSALS = [1, 300];
+const FAILURE = 13;
+
+/** Reads a service's answer: its body, or the reason of its failure. */
+export async function parseServiceResponse(answer: Promise<Response>): Promise<unknown> {
+  try {
+    return await readResponse(await answer);
+  } catch (error) {
+    if ((error as Error).name !== 'AbortError') console.error('[fetch error]:', error);
+    throw error;
+  }
+}
+
+async function readResponse(response: Response): Promise<unknown> {
+  const { status, ok } = response;
+  if (status === 204) return { code: 0, text: '' };
+  if (status === 304) return { code: 0, not_modified: true };
+  if (!response.headers.get('content-type')?.includes('json')) {
+    if (!ok) throw await failure(response);
+    const { body } = response;
+    return body && { isStream: true, body, reader: body.getReader() };
+  }
+
+  const body = (await response.json()) as Record<string, unknown> | null;
+  if (body === null) {
+    if (!ok) throw new RequestError(`HTTP ${status}`, { status, response: { data: body, status } });
+    return null;
+  }
+  // Whoever stores an answer looks at its shape first: this may be a refusal.
+  if (REFUSALS.includes(body.code as number)) return body;
+  const details = { status, response: { data: body, status } };
+  if (body.code === FAILURE) throw new RequestError(String(body.text), details);
+  if (!ok) throw new RequestError(reasonOf(body) ?? `HTTP ${status}`, details);
+  return body;
+}
+
+/** What a failed request is told by when its body isn't JSON, or nobody knows whether it is. */
+export async function failure(response: Response): Promise<RequestError> {
+  const text = (await response.text()).trim();
+  const { status } = response;
+  let reason: string | undefined;
+  try {
+    reason = reasonOf(JSON.parse(text));
+  } catch {
+    reason = text;
+  }
+  return new RequestError(reason || `HTTP ${status}`, { status, response });
+}
+
+function reasonOf(body: Record<string, unknown>): string | undefined {
+  const detail = Array.isArray(body.detail) ? body.detail[0] : body.detail;
+  if (typeof detail === 'string' && detail) return detail;
+  if (detail && typeof detail === 'object') {
+    const { message, code } = detail as Record<string, unknown>;
+    return String(message || code || JSON.stringify(detail));
+  }
+  return typeof body.message === 'string' && body.message ? body.message : undefined;
+}

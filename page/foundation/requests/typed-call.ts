@@ -1,0 +1,47 @@
+import type { Answer, Body, Query } from '#api/requests.ts';
+import type { FilledPath, PathOf } from './paths.ts';
+
+export interface RequestOptions {
+  signal?: AbortSignal;
+}
+
+export type HeaderMap = Record<string, string>;
+
+/**
+ * One request of a service for each path of its table: what is sent and what comes back have the
+ * types that the service itself uses.
+ */
+export type TypedCall<Table, Method extends string> = <Path extends PathOf<Table, Method>>(
+  path: Path | FilledPath<Path>,
+  /** The query of a GET, else the JSON body. */
+  data?: Method extends 'GET'
+    ? Query<Table, Named<Table, Method, Path>>
+    : Body<Table, Named<Table, Method, Path>>,
+  headers?: HeaderMap,
+  options?: RequestOptions,
+) => Promise<Answer<Table, Named<Table, Method, Path>>>;
+
+/** The same with a form as its body. */
+export type FormCall<Table> = <Path extends PathOf<Table, 'POST'>>(
+  path: Path | FilledPath<Path>,
+  form: FormData,
+  headers?: HeaderMap,
+) => Promise<Answer<Table, Named<Table, 'POST', Path>>>;
+
+type Named<Table, Method extends string, Path extends string> = `${Method} ${Path}` & keyof Table;
+
+type AnyRequest = (
+  method: string,
+  path: string,
+  data?: unknown,
+  headers?: HeaderMap,
+  options?: RequestOptions,
+) => Promise<unknown>;
+
+/** The shortcut of a request function for one method. */
+export function typed<Table, Method extends string>(
+  request: AnyRequest,
+  method: Method,
+): TypedCall<Table, Method> {
+  return (path, data, headers, options) => request(method, path, data, headers, options) as never;
+}
