@@ -1,0 +1,143 @@
+import { AnimatePresence, motion, useIsPresent } from 'motion/react';
+import { Dialog as DialogPrimitive } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { KIT_EASE_OUT, useReducedMotionPreference } from '../motion.ts';
+import { Button } from './button.tsx';
+import type { ButtonVariant } from './button-variant.ts';
+import { useFocusReturn } from './focus-return.ts';
+import { StackingLevelProvider } from './surfaces.ts';
+import type { ToneInput } from './tones.ts';
+
+export interface AlertDialogProps {
+  isOpen: boolean;
+  onClose: () => void;
+  /** `onClose` follows at once. */
+  onConfirm: () => void;
+  title?: ReactNode;
+  message?: ReactNode;
+  /** In place of the message. */
+  children?: ReactNode;
+  confirmText?: ReactNode;
+  cancelText?: ReactNode;
+  confirmVariant?: ButtonVariant;
+  confirmTone?: ToneInput;
+  hideCancel?: boolean;
+  confirmDisabled?: boolean;
+}
+
+const SCRIM_LEVEL = 99;
+const PANEL_LEVEL = 100;
+const TRANSITION = { duration: 0.2, ease: KIT_EASE_OUT };
+
+/** Asks the user to confirm something, above everything else, an open dialog too. */
+export function AlertDialog({ isOpen, ...question }: AlertDialogProps) {
+  return (
+    <DialogPrimitive.Root open={isOpen} onOpenChange={(open) => !open && question.onClose()}>
+      {/* It keeps what is leaving as it was: the texts often go with the state that closes it. */}
+      <AnimatePresence>
+        {isOpen && (
+          <DialogPrimitive.Portal key="question" forceMount>
+            <DialogPrimitive.Overlay asChild>
+              <motion.div
+                className="fixed inset-0 bg-(--dialog-overlay-scrim) data-[state=closed]:pointer-events-none!"
+                style={{ zIndex: SCRIM_LEVEL }}
+                initial={{ opacity: 0 }}
+                animate={{ opacity: 1 }}
+                exit={{ opacity: 0 }}
+                transition={TRANSITION}
+                onClick={question.onClose}
+              />
+            </DialogPrimitive.Overlay>
+            <div
+              data-alert-dialog-viewport=""
+              className="pointer-events-none fixed inset-0 flex items-center justify-center p-4"
+              style={{ zIndex: PANEL_LEVEL }}
+            >
+              <AlertPanel {...question} />
+            </div>
+          </DialogPrimitive.Portal>
+        )}
+      </AnimatePresence>
+    </DialogPrimitive.Root>
+  );
+}
+
+function AlertPanel({
+  onClose,
+  onConfirm,
+  title,
+  message,
+  children,
+  confirmText,
+  cancelText,
+  confirmVariant = 'caution',
+  confirmTone,
+  hideCancel = false,
+  confirmDisabled = false,
+}: Omit<AlertDialogProps, 'isOpen'>) {
+  const { t } = useTranslation();
+  const returnFocus = useFocusReturn();
+  // While it fades away it still has the focus: a second Enter must not answer again.
+  const isOpen = useIsPresent();
+  const hiddenScale = useReducedMotionPreference() ? 1 : 0.95;
+  const hidden = { opacity: 0, scale: hiddenScale };
+
+  return (
+    <DialogPrimitive.Content
+      asChild
+      role="alertdialog"
+      aria-modal
+      // The scrim answers a press beside the panel.
+      onPointerDownOutside={(event) => event.preventDefault()}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault();
+        returnFocus();
+      }}
+    >
+      <motion.div
+        className="w-full max-w-[400px] rounded-[12px] outline-none"
+        initial={hidden}
+        animate={{ opacity: 1, scale: 1 }}
+        exit={hidden}
+        transition={TRANSITION}
+      >
+        <StackingLevelProvider value={PANEL_LEVEL}>
+          <div className="max-h-[calc(100vh-32px)] overflow-y-auto rounded-[12px] border border-ds-hairline-default-default border-solid bg-ds-neutral-subtle-default p-6 shadow-dialog">
+            <DialogPrimitive.Title className="mb-2 break-words font-bold text-ds-ink-default-default text-ds-text-section">
+              {title ?? t('layout.confirm')}
+            </DialogPrimitive.Title>
+            <DialogPrimitive.Description asChild>
+              {children ? (
+                <div className="mb-6">{children}</div>
+              ) : (
+                <p className="mb-6 break-words text-ds-ink-muted-default text-ds-text-body-large">
+                  {message ?? t('layout.confirm-content')}
+                </p>
+              )}
+            </DialogPrimitive.Description>
+            <div className="flex justify-end gap-3">
+              {!hideCancel && (
+                <Button variant="ghost" onClick={() => isOpen && onClose()}>
+                  {cancelText ?? t('layout.cancel')}
+                </Button>
+              )}
+              <Button
+                variant={confirmVariant === 'caution' ? 'primary' : confirmVariant}
+                tone={confirmVariant === 'caution' ? (confirmTone ?? 'error') : confirmTone}
+                disabled={confirmDisabled}
+                onClick={() => {
+                  if (!isOpen) return;
+                  onConfirm();
+                  onClose();
+                }}
+              >
+                {confirmText ?? t('layout.confirm')}
+              </Button>
+            </div>
+          </div>
+        </StackingLevelProvider>
+      </motion.div>
+    </DialogPrimitive.Content>
+  );
+}

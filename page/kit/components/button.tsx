@@ -1,0 +1,65 @@
+import { Slot } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { BUTTON_STYLE_VARS, BUTTON_VARIANTS, type ButtonLayout } from './button-styles.ts';
+import { type ButtonVariant, resolveButtonVariant } from './button-variant.ts';
+import { joinClassNames, mergeStyleVars } from './class-names.ts';
+import type { EmphasisInput, ToneInput } from './tones.ts';
+
+const TEXT_WEIGHTS = {
+  normal: 'font-normal!',
+  medium: 'font-medium!',
+  semibold: 'font-semibold!',
+  bold: 'font-bold!',
+};
+const RADII = { lg: 'rounded-[8px]!', full: 'rounded-full!' };
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  variant?: ButtonVariant;
+  tone?: ToneInput;
+  /** By default that of the variant. */
+  emphasis?: EmphasisInput;
+  size?: 'xxs' | 'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'icon';
+  buttonContent?: ButtonLayout;
+  textWeight?: keyof typeof TEXT_WEIGHTS;
+  buttonRadius?: keyof typeof RADII;
+  /** Draws the only child, such as a link, as the button. */
+  asChild?: boolean;
+}
+
+export function Button({
+  variant,
+  tone,
+  emphasis,
+  size = 'md',
+  buttonContent,
+  textWeight,
+  buttonRadius,
+  asChild = false,
+  className,
+  style,
+  ...attributes
+}: ButtonProps) {
+  const resolved = resolveButtonVariant(variant, tone, emphasis);
+  const Element = asChild ? Slot.Root : 'button';
+  return (
+    <Element
+      {...attributes}
+      data-slot="button"
+      data-variant={resolved.variant}
+      data-tone={resolved.tone}
+      data-emphasis={resolved.emphasis}
+      className={joinClassNames(
+        BUTTON_VARIANTS({
+          variant: resolved.styleVariant,
+          tone: resolved.styleTone,
+          size: size === 'icon' || size === 'xxs' ? 'xs' : size,
+          layout: buttonContent ?? (size === 'icon' ? 'icon-only' : 'text'),
+        }),
+        textWeight && TEXT_WEIGHTS[textWeight],
+        buttonRadius && RADII[buttonRadius],
+        className,
+      )}
+      style={mergeStyleVars(BUTTON_STYLE_VARS, style)}
+    />
+  );
+}

@@ -1,0 +1,72 @@
+import { type ClassValue, clsx } from 'clsx';
+import type { CSSProperties } from 'react';
+import { extendTailwindMerge } from 'tailwind-merge';
+
+// The sizes that tokens.css adds: without them a name such as "text-ds-text-meta" counts as a colour.
+const resolveConflicts = extendTailwindMerge({
+  extend: {
+    theme: {
+      text: [
+        'ds-text-meta',
+        'ds-text-base',
+        'ds-text-body-large',
+        'ds-text-title',
+        'ds-text-section',
+        'ds-text-page',
+        'ds-text-display',
+        'ds-code-small',
+        'ds-code-base',
+        'ds-code-large',
+      ],
+      spacing: [
+        'ds-6',
+        'ds-8',
+        'ds-12',
+        'ds-16',
+        'ds-xs',
+        'stack-related',
+        'card-inset',
+        'control-sm',
+        'control-md',
+        'control-lg',
+        'control-xl',
+        'row-header',
+        'icon-xs',
+        'icon-sm',
+        'icon-md',
+        'icon-xl',
+      ],
+      radius: ['4', 'compact-control', 'menu-row', 'field', 'popover', 'card', 'dialog'],
+      shadow: [
+        'control',
+        'control-hover',
+        'control-pressed',
+        'card',
+        'popover',
+        'floating',
+        'dialog',
+      ],
+    },
+  },
+});
+
+/**
+ * One class list from texts, lists and conditions. Of two classes that set the same property the
+ * later one stays, so the caller's `className`, passed last, wins; an important class ("!") yields
+ * only to another important one.
+ */
+export function joinClassNames(...parts: ClassValue[]): string {
+  return resolveConflicts(clsx(parts));
+}
+
+/** A component's variables with the caller's style laid over them. */
+export function mergeStyleVars(
+  base: Readonly<Record<`--${string}`, string>>,
+  style?: CSSProperties,
+): CSSProperties {
+  return style ? { ...base, ...style } : base;
+}
+
+/** Shown while a control is focused by keyboard. */
+export const FOCUS_RING_CLASS =
+  'outline-none focus-visible:outline-solid focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ds-ring-focus';

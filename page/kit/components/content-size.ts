@@ -1,0 +1,23 @@
+/**
+ * Calls back now, whenever the element or one of its children changes size, and whenever something
+ * inside it comes or goes. Gives back what ends the watch.
+ */
+export function watchContentSize(element: HTMLElement, onChange: () => void): () => void {
+  const sizes = new ResizeObserver(onChange);
+  const watchSizes = () => {
+    sizes.disconnect();
+    for (const watched of [element, ...element.children]) sizes.observe(watched);
+  };
+  const children = new MutationObserver(() => {
+    watchSizes();
+    onChange();
+  });
+  children.observe(element, { childList: true, subtree: true });
+  watchSizes();
+  onChange();
+
+  return () => {
+    sizes.disconnect();
+    children.disconnect();
+  };
+}

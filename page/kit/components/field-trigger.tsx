@@ -1,0 +1,102 @@
+import { type ReactNode, useId } from 'react';
+import { joinClassNames } from './class-names.ts';
+import { InfoHint } from './info-hint.tsx';
+
+export type TriggerState = 'error' | 'success';
+export type TriggerSize = 'xs' | 'sm' | 'default';
+
+interface TriggerLook {
+  wrapper: string;
+  trigger: string;
+  note: string;
+}
+
+export function resolveTriggerStateStyles(state?: string, disabled = false): TriggerLook {
+  const plain = { wrapper: '', trigger: 'border-transparent', note: 'text-ds-ink-muted-default' };
+  if (disabled) return { ...plain, wrapper: 'cursor-not-allowed opacity-50' };
+  if (state === 'error') {
+    return {
+      wrapper: '',
+      trigger: 'border-ds-border-error-default-default bg-ds-bg-error-subtle-default',
+      note: 'text-ds-text-error-strong-default',
+    };
+  }
+  if (state === 'success') {
+    return {
+      wrapper: '',
+      trigger: 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
+      note: 'text-ds-text-status-completed-strong-default',
+    };
+  }
+  return plain;
+}
+
+const BOX = 'rounded-field px-ds-12! text-ds-text-base!';
+
+export const TRIGGER_SIZE_CLASSES: Record<TriggerSize, string> = {
+  xs: `h-control-sm ${BOX}`,
+  sm: `h-control-md ${BOX}`,
+  default: `h-control-xl ${BOX}`,
+};
+
+/** What a trigger that looks like a field has around it. */
+export interface FieldTriggerProps {
+  title?: ReactNode;
+  tooltip?: string;
+  note?: ReactNode;
+  required?: boolean;
+  state?: TriggerState;
+  disabled?: boolean;
+}
+
+interface Props extends FieldTriggerProps {
+  className?: string;
+  titleClassName: string;
+  /** Draws the trigger with what ties it to its title and note for screen readers. */
+  children: (links: {
+    titleId?: string;
+    'aria-describedby'?: string;
+    'aria-invalid'?: true;
+  }) => ReactNode;
+}
+
+export function FieldTriggerFrame({
+  title,
+  tooltip,
+  note,
+  required = false,
+  state,
+  disabled = false,
+  className,
+  titleClassName,
+  children,
+}: Props) {
+  const id = useId();
+  const look = resolveTriggerStateStyles(state, disabled);
+  return (
+    <div className={joinClassNames(className, look.wrapper)}>
+      {title && (
+        <div
+          className={joinClassNames(
+            'mb-1.5 flex items-center gap-1 text-ds-ink-default-default text-ds-text-meta',
+            titleClassName,
+          )}
+        >
+          <span id={`${id}title`}>{title}</span>
+          {required && <span aria-hidden>*</span>}
+          {tooltip && <InfoHint text={tooltip} />}
+        </div>
+      )}
+      {children({
+        titleId: title ? `${id}title` : undefined,
+        'aria-describedby': note ? `${id}note` : undefined,
+        'aria-invalid': state === 'error' || undefined,
+      })}
+      {note && (
+        <p id={`${id}note`} className={joinClassNames('mt-1 text-[12px] leading-4', look.note)}>
+          {note}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,93 @@
+import { motion } from 'motion/react';
+import type { ComponentType, KeyboardEvent } from 'react';
+import { useReducedMotionPreference } from '../motion.ts';
+import { joinClassNames } from './class-names.ts';
+
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+interface Props<Value extends string> {
+  value: Value;
+  options: readonly {
+    value: Value;
+    label: string;
+    icon: ComponentType<{ className?: string; 'aria-hidden'?: boolean }>;
+  }[];
+  onValueChange: (value: Value) => void;
+  /** Two toggles on one screen need different ones: the thumb slides between options of one id. */
+  layoutId?: string;
+  className?: string;
+  'aria-label'?: string;
+}
+
+/** A choice between a few icons; stretched by the class "w-full". */
+export function IconPillToggle<Value extends string>({
+  value,
+  options,
+  onValueChange,
+  layoutId = 'icon-pill-toggle',
+  className,
+  'aria-label': ariaLabel,
+}: Props<Value>) {
+  const reducesMotion = useReducedMotionPreference();
+  const chosen = options.findIndex((option) => option.value === value);
+
+  // As in every radio group the arrows choose, and the group is one stop of the Tab key.
+  function handleKey(event: KeyboardEvent<HTMLElement>) {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const next = (Math.max(chosen, 0) + step + options.length) % options.length;
+    event.currentTarget.querySelectorAll('button')[next]?.focus();
+    const option = options[next];
+    if (option) onValueChange(option.value);
+  }
+
+  const isStretched = /(^|\s)w-full(\s|$)/.test(className ?? '');
+  return (
+    <div
+      role="radiogroup"
+      aria-label={ariaLabel}
+      onKeyDown={handleKey}
+      className={joinClassNames(
+        'flex shrink-0 items-center rounded-[8px] bg-ds-neutral-strong-default p-0.5',
+        isStretched ? 'w-full' : 'w-fit',
+        className,
+      )}
+    >
+      {options.map(({ value: option, label, icon: Icon }, index) => (
+        // biome-ignore lint/a11y/useSemanticElements: the thumb stands in the option.
+        <button
+          key={option}
+          type="button"
+          role="radio"
+          aria-checked={option === value}
+          tabIndex={index === Math.max(chosen, 0) ? 0 : -1}
+          aria-label={label}
+          title={label}
+          onClick={() => onValueChange(option)}
+          className={joinClassNames(
+            'relative flex h-7 cursor-pointer items-center justify-center rounded-[8px] outline-none transition-colors focus-visible:z-10 focus-visible:ring-2 focus-visible:ring-ds-ring-focus',
+            isStretched ? 'flex-1' : 'w-7',
+            option === value
+              ? 'text-ds-ink-default-default'
+              : 'text-ds-ink-muted-default hover:text-ds-ink-default-default',
+          )}
+        >
+          {option === value && (
+            <motion.span
+              aria-hidden
+              layoutId={`${layoutId}-thumb`}
+              transition={
+                reducesMotion
+                  ? { duration: 0 }
+                  : { type: 'spring', stiffness: 420, damping: 32, mass: 0.4 }
+              }
+              className="absolute inset-0 rounded-[8px] bg-ds-neutral-subtle-default shadow-xs"
+            />
+          )}
+          <Icon aria-hidden className="relative size-icon-sm" />
+        </button>
+      ))}
+    </div>
+  );
+}

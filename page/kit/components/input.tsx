@@ -1,0 +1,124 @@
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { Button } from './button.tsx';
+import { joinClassNames } from './class-names.ts';
+import { isCompositionKey, useCompositionPlaceholder } from './composition.ts';
+import { FieldBlock, type FieldBlockProps } from './field-block.tsx';
+import {
+  type FieldSize,
+  fieldTreatmentClass,
+  INPUT_SIZE_CLASSES,
+  resolveInputStateStyles,
+} from './field-styles.ts';
+
+export interface InputProps
+  extends FieldBlockProps,
+    Omit<ComponentProps<'input'>, 'size' | 'title' | 'required'> {
+  size?: FieldSize;
+  variant?: 'primary' | 'secondary';
+  optional?: boolean;
+  leadingIcon?: ReactNode;
+  /** An icon button at the end of the field, such as the one that shows a password. */
+  backIcon?: ReactNode;
+  backIconAriaLabel?: string;
+  onBackIconClick?: () => void;
+  trailingButton?: ReactNode;
+  onEnter?: () => void;
+}
+
+export function Input({
+  size = 'default',
+  variant = 'primary',
+  state = 'default',
+  title,
+  tooltip,
+  note,
+  required = false,
+  optional = false,
+  leadingIcon,
+  backIcon,
+  backIconAriaLabel,
+  onBackIconClick,
+  trailingButton,
+  disabled,
+  onEnter,
+  onKeyDown,
+  onCompositionStart,
+  onCompositionEnd,
+  className,
+  ...attributes
+}: InputProps) {
+  const id = useId();
+  const noteId = `${id}-note`;
+  const fieldId = attributes.id ?? id;
+  const drawnState = disabled ? 'disabled' : state;
+  const look = resolveInputStateStyles(drawnState);
+  const { placeholderClass, compositionHandlers } = useCompositionPlaceholder({
+    onCompositionStart,
+    onCompositionEnd,
+  });
+
+  return (
+    <FieldBlock
+      {...{ fieldId, noteId, title, tooltip, note, required, optional, state }}
+      className={look.block}
+      noteClassName="overflow-hidden wrap-anywhere"
+    >
+      <div
+        className={joinClassNames(
+          'relative flex items-center gap-1 border border-solid shadow-xs transition-colors',
+          look.field,
+          INPUT_SIZE_CLASSES[size],
+          fieldTreatmentClass(drawnState, variant),
+        )}
+      >
+        {leadingIcon && (
+          <span className="pointer-events-none absolute left-2 flex size-5 items-center justify-center text-ds-ink-default-default">
+            {leadingIcon}
+          </span>
+        )}
+        <input
+          aria-invalid={state === 'error' || undefined}
+          aria-required={required || undefined}
+          aria-describedby={note ? noteId : undefined}
+          {...attributes}
+          {...compositionHandlers}
+          id={fieldId}
+          disabled={disabled}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && !isCompositionKey(event)) onEnter?.();
+            onKeyDown?.(event);
+          }}
+          className={joinClassNames(
+            // Reaches under the padding of the box, so that a click anywhere in it begins to type.
+            '-ml-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent pl-3 outline-none disabled:cursor-not-allowed',
+            'text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
+            leadingIcon && 'pl-9',
+            !backIcon && !trailingButton && '-mr-3 pr-3',
+            placeholderClass,
+            className,
+          )}
+        />
+        {(backIcon || trailingButton) && (
+          <span className="-mr-1 flex shrink-0 items-center gap-1">
+            {trailingButton}
+            {backIcon && (
+              <Button
+                type="button"
+                variant="ghost"
+                size="xs"
+                buttonContent="icon-only"
+                buttonRadius="full"
+                tabIndex={-1}
+                aria-label={backIconAriaLabel}
+                disabled={disabled}
+                onClick={onBackIconClick}
+              >
+                {backIcon}
+              </Button>
+            )}
+          </span>
+        )}
+      </div>
+    </FieldBlock>
+  );
+}

@@ -1,0 +1,151 @@
+import { ChevronDown } from 'lucide-react';
+import { Popover as PopoverPrimitive } from 'radix-ui';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { FOCUS_RING_CLASS, joinClassNames } from './class-names.ts';
+import {
+  FieldTriggerFrame,
+  type FieldTriggerProps,
+  resolveTriggerStateStyles,
+  TRIGGER_SIZE_CLASSES,
+  type TriggerSize,
+} from './field-trigger.tsx';
+import { FLOATING_SURFACE_CLASS, useStackingLevel } from './surfaces.ts';
+
+export const Popover = PopoverPrimitive.Root;
+export const PopoverClose = PopoverPrimitive.Close;
+
+export interface PopoverTriggerProps
+  extends Omit<ComponentProps<typeof PopoverPrimitive.Trigger>, keyof FieldTriggerProps>,
+    FieldTriggerProps {
+  size?: TriggerSize;
+  showChevron?: boolean;
+  leadingIcon?: ReactNode;
+}
+
+/** A field that opens a panel; with `asChild`, whatever its child is. */
+export function PopoverTrigger({
+  asChild = false,
+  size = 'default',
+  state,
+  title,
+  tooltip,
+  note,
+  required,
+  disabled,
+  showChevron = true,
+  leadingIcon,
+  className,
+  children,
+  ...attributes
+}: PopoverTriggerProps) {
+  const ownId = useId();
+  const id = attributes.id ?? ownId;
+  if (asChild) {
+    return (
+      <PopoverPrimitive.Trigger
+        {...attributes}
+        data-popover-trigger=""
+        asChild
+        disabled={disabled}
+        className={className}
+      >
+        {children}
+      </PopoverPrimitive.Trigger>
+    );
+  }
+  return (
+    <FieldTriggerFrame
+      {...{ title, tooltip, note, required, state, disabled }}
+      className="w-full"
+      titleClassName="font-semibold"
+    >
+      {({ titleId, ...links }) => (
+        <PopoverPrimitive.Trigger
+          // The name of the field, then what it holds.
+          aria-labelledby={titleId && !attributes['aria-label'] ? `${titleId} ${id}` : undefined}
+          {...links}
+          {...attributes}
+          id={id}
+          data-popover-trigger=""
+          disabled={disabled}
+          className={joinClassNames(
+            'flex w-full cursor-pointer items-center justify-between gap-2 whitespace-nowrap rounded-field border border-solid bg-ds-neutral-default-default px-ds-12 text-ds-ink-default-default transition-[background-color,border-color,box-shadow,opacity] disabled:pointer-events-none',
+            FOCUS_RING_CLASS,
+            TRIGGER_SIZE_CLASSES[size],
+            !state &&
+              'hover:bg-ds-neutral-default-hover hover:ring-1 hover:ring-ds-hairline-strong-default data-[state=open]:bg-ds-neutral-strong-default data-[state=open]:ring-1 data-[state=open]:ring-ds-ring-focus',
+            resolveTriggerStateStyles(state, disabled).trigger,
+            'data-placeholder:text-ds-ink-muted-default/50',
+            className,
+          )}
+        >
+          <span className="flex min-w-0 items-center gap-2">
+            {leadingIcon && (
+              <span className="shrink-0 text-ds-ink-default-default">{leadingIcon}</span>
+            )}
+            <span className="truncate">{children}</span>
+          </span>
+          {showChevron && <ChevronDown aria-hidden className="size-icon-md shrink-0" />}
+        </PopoverPrimitive.Trigger>
+      )}
+    </FieldTriggerFrame>
+  );
+}
+
+export interface PopoverContentProps extends ComponentProps<typeof PopoverPrimitive.Content> {
+  /** For a panel under a field that keeps the focus: triggers of popovers don't close it. */
+  preventCloseOnTriggerInteraction?: boolean;
+}
+
+export function PopoverContent({
+  align = 'start',
+  sideOffset = 4,
+  preventCloseOnTriggerInteraction = false,
+  onWheel,
+  onTouchMove,
+  onOpenAutoFocus,
+  onInteractOutside,
+  className,
+  style,
+  ...attributes
+}: PopoverContentProps) {
+  return (
+    <PopoverPrimitive.Portal>
+      <PopoverPrimitive.Content
+        collisionPadding={8}
+        {...attributes}
+        {...{ align, sideOffset }}
+        // Left to rise they would scroll the dialog or list behind the panel, or be taken from it.
+        onWheel={(event) => {
+          event.stopPropagation();
+          onWheel?.(event);
+        }}
+        onTouchMove={(event) => {
+          event.stopPropagation();
+          onTouchMove?.(event);
+        }}
+        onOpenAutoFocus={(event) => {
+          if (preventCloseOnTriggerInteraction) event.preventDefault();
+          onOpenAutoFocus?.(event);
+        }}
+        onInteractOutside={(event) => {
+          const { target } = event;
+          if (
+            preventCloseOnTriggerInteraction &&
+            target instanceof Element &&
+            target.closest('[data-popover-trigger]')
+          ) {
+            return event.preventDefault();
+          }
+          onInteractOutside?.(event);
+        }}
+        className={joinClassNames(
+          FLOATING_SURFACE_CLASS,
+          'w-(--radix-popover-trigger-width) overflow-hidden overscroll-contain bg-ds-neutral-default-default',
+          className,
+        )}
+        style={{ zIndex: useStackingLevel(), ...style }}
+      />
+    </PopoverPrimitive.Portal>
+  );
+}

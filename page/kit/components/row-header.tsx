@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react';
+import { joinClassNames } from './class-names.ts';
+
+const ROW_CLASS = 'flex w-full shrink-0 items-center gap-ds-6 overflow-visible';
+const HEIGHTS = {
+  routine: 'h-row-header min-h-row-header',
+  adaptive: 'min-h-row-header',
+};
+const INSETS = { default: 'px-ds-8', none: '' };
+
+/** For headers built by hand. */
+export const ROW_HEADER_CLASS = `${ROW_CLASS} ${HEIGHTS.routine} ${INSETS.default}`;
+
+const ROW_HEADER_TITLE_CLASS =
+  'min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-body-large!';
+
+export interface RowHeaderProps {
+  leading?: ReactNode;
+  title?: ReactNode;
+  /** The title is an element that draws itself. */
+  titleAsChild?: boolean;
+  /** At the far end. */
+  actions?: ReactNode;
+  children?: ReactNode;
+  border?: boolean;
+  height?: keyof typeof HEIGHTS;
+  inset?: keyof typeof INSETS;
+  className?: string;
+}
+
+/** The header of a pane. */
+export function RowHeader({
+  leading,
+  title,
+  titleAsChild = false,
+  actions,
+  children,
+  border = true,
+  height = 'routine',
+  inset = 'default',
+  className,
+}: RowHeaderProps) {
+  return (
+    <header
+      className={joinClassNames(
+        ROW_CLASS,
+        HEIGHTS[height],
+        INSETS[inset],
+        border && 'border-ds-hairline-subtle-default border-b border-solid',
+        className,
+      )}
+    >
+      {leading}
+      {title && (titleAsChild ? title : <span className={ROW_HEADER_TITLE_CLASS}>{title}</span>)}
+      {children}
+      {actions && <div className="ml-auto flex shrink-0 items-center gap-ds-8">{actions}</div>}
+    </header>
+  );
+}

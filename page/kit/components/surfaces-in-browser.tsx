@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import '../../foundation/translation.ts';
+import '../../styles.css';
+import { AlertDialog } from './alert-dialog.tsx';
+import {
+  CommandMenuDialog,
+  CommandMenuEmpty,
+  CommandMenuGroup,
+  CommandMenuInput,
+  CommandMenuItem,
+  CommandMenuList,
+} from './command-menu.tsx';
+import { Dialog, DialogContent, DialogHeader } from './dialog.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from './dropdown-menu.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from './select.tsx';
+
+// The screen that surfaces.browser.test.ts uses; `told` is what its parts called.
+const told: string[] = [];
+Object.assign(window, { told });
+
+function Screen() {
+  const [isEditing, setIsEditing] = useState(false);
+  const [deleting, setDeleting] = useState<string>();
+  const [isSearching, setIsSearching] = useState(false);
+  const [commands, setCommands] = useState(['Open a Space', 'Close the window']);
+  return (
+    <>
+      <button type="button" onClick={() => setIsEditing(true)}>
+        Edit
+      </button>
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => setDeleting('session')}>Delete</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <button type="button" onClick={() => setIsSearching(true)}>
+        Search
+      </button>
+      {['First', 'Second'].map((name) => (
+        <Popover key={name}>
+          <PopoverTrigger asChild>
+            <button type="button">{name}</button>
+          </PopoverTrigger>
+          <PopoverContent preventCloseOnTriggerInteraction>{name} panel</PopoverContent>
+        </Popover>
+      ))}
+
+      <Dialog open={isEditing} onOpenChange={setIsEditing}>
+        <DialogContent overlayVariant="dimmed">
+          <DialogHeader title="Edit" />
+          <Select onValueChange={(model) => told.push(model)}>
+            <SelectTrigger title="Model">
+              <SelectValue placeholder="None" />
+            </SelectTrigger>
+            <SelectContent>
+              <SelectItem value="swift">Swift</SelectItem>
+              <SelectItem value="thorough">Thorough</SelectItem>
+            </SelectContent>
+          </Select>
+          <button type="button" onClick={() => setDeleting('model')}>
+            Remove
+          </button>
+        </DialogContent>
+      </Dialog>
+      {/* Not inside the dialog: so do screens that ask one question from several places. */}
+      <AlertDialog
+        isOpen={deleting !== undefined}
+        title={`Delete the ${deleting}?`}
+        onConfirm={() => told.push(`delete ${deleting}`)}
+        onClose={() => {
+          told.push('close');
+          setDeleting(undefined);
+        }}
+      />
+      <CommandMenuDialog open={isSearching} onOpenChange={setIsSearching}>
+        <CommandMenuInput
+          placeholder="Command"
+          onKeyDown={(event) => event.key === 'F2' && setCommands([...commands, 'Open a file'])}
+        />
+        <CommandMenuList>
+          <CommandMenuEmpty>Nothing found</CommandMenuEmpty>
+          <CommandMenuGroup heading="Commands">
+            {commands.map((command) => (
+              <CommandMenuItem key={command} onSelect={(chosen) => told.push(chosen)}>
+                {command}
+              </CommandMenuItem>
+            ))}
+          </CommandMenuGroup>
+          <CommandMenuGroup heading="Help">
+            <CommandMenuItem disabled>Open the manual</CommandMenuItem>
+          </CommandMenuGroup>
+        </CommandMenuList>
+      </CommandMenuDialog>
+    </>
+  );
+}
+
+createRoot(document.body.appendChild(document.createElement('div'))).render(<Screen />);

@@ -1,0 +1,150 @@
+import type { Browser, KeyInput, Page } from 'puppeteer-core';
+import { build, type Rolldown } from 'vite';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
+import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+
+const ORIGIN = 'https://kit.test';
+
+let files: Map<string, string>;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  [files, browser] = await Promise.all([bundleScreen(), startBrowser()]);
+});
+afterAll(() => browser.close());
+
+async function bundleScreen() {
+  const result = (await build({
+    logLevel: 'error',
+    build: { write: false, rollupOptions: { input: 'kit/components/surfaces-in-browser.tsx' } },
+  })) as Rolldown.RolldownOutput;
+  const built = new Map<string, string>();
+  let head = '';
+  for (const file of result.output) {
+    built.set(`/${file.fileName}`, String(file.type === 'chunk' ? file.code : file.source));
+    if (file.type === 'chunk' && file.isEntry) {
+      head += `<script type="module" src="/${file.fileName}"></script>`;
+    }
+    if (file.fileName.endsWith('.css')) head += `<link rel="stylesheet" href="/${file.fileName}">`;
+  }
+  return built.set('/', `<!doctype html><meta charset="utf-8">${head}<body>`);
+}
+
+const TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css' };
+
+beforeEach(async () => {
+  page = await browser.newPage();
+  await page.setRequestInterception(true);
+  page.on('request', (request) => {
+    const { pathname } = new URL(request.url());
+    const contentType = TYPES[pathname.split('.').at(-1) ?? ''] ?? 'text/html';
+    void request.respond({ contentType, body: files.get(pathname) ?? '' });
+  });
+  await page.goto(ORIGIN);
+  return () => page.close();
+});
+
+/** Presses where the element is seen: what lies over it gets the press. */
+async function press(text: string) {
+  const element = await page.waitForSelector(`::-p-text(${text})`, { visible: true });
+  await element?.click();
+}
+async function type(...keys: KeyInput[]) {
+  for (const key of keys) await page.keyboard.press(key);
+}
+const told = () => page.evaluate('told');
+const focused = () => page.evaluate(() => document.activeElement?.textContent);
+const isShown = (selector: string) =>
+  page.evaluate((asked) => document.querySelector(asked)?.checkVisibility() ?? false, selector);
+const isSeen = async (text: string) => (await page.$(`::-p-text(${text})`))?.isVisible();
+const rows = () =>
+  page.$$eval('[role=option]', (all) =>
+    all.filter((row) => row.checkVisibility()).map((row) => row.textContent),
+  );
+
+const DIALOG = '[role=dialog]';
+const ALERT = '[role=alertdialog]';
+
+test.each<[string, () => Promise<void>, string[]]>([
+  ['Cancel', () => press('Cancel'), ['close']],
+  ['Escape', () => type('Escape'), ['close']],
+  ['a press beside it', () => page.mouse.click(5, 5), ['close']],
+  // The second Enter comes while the question fades away with the focus in it.
+  ['Confirm', () => type('Tab', 'Enter', 'Enter'), ['delete model', 'close']],
+])(
+  'an alert over a dialog is answered once by %s and leaves the dialog open',
+  async (_, answer, calls) => {
+    await press('Edit');
+    await press('Remove');
+    await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+    await answer();
+    await vi.waitFor(async () => expect(await isShown(ALERT)).toBe(false));
+    expect(await told()).toEqual(calls);
+    await vi.waitFor(async () => expect(await focused()).toBe('Remove'));
+
+    await type('Escape');
+    await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(false));
+    await vi.waitFor(async () => expect(await focused()).toBe('Edit'));
+  },
+);
+
+test('an alert that a menu opened gives the focus to the button of the menu', async () => {
+  await press('More');
+  await type('ArrowDown', 'Enter');
+  await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+  await type('Escape');
+  await vi.waitFor(async () => expect(await focused()).toBe('More'));
+  // The page answers the pointer again.
+  await press('Edit');
+  await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
+});
+
+test('a list opens above its dialog and is used by keys and pointer', async () => {
+  await press('Edit');
+  await press('None');
+  await press('Thorough');
+  await vi.waitFor(async () => expect(await told()).toEqual(['thorough']));
+  await vi.waitFor(async () => expect(await focused()).toBe('Thorough'));
+  await type('Enter');
+  await page.waitForSelector('[role=option]:focus');
+  await type('ArrowUp');
+  await vi.waitFor(async () => expect(await focused()).toBe('Swift'));
+  await type('Enter');
+  await vi.waitFor(async () => expect(await told()).toEqual(['thorough', 'swift']));
+  expect(await isShown(DIALOG)).toBe(true);
+});
+
+test('a command menu shows and chooses what matches', async () => {
+  await press('Search');
+  await page.waitForSelector('[role=combobox]:focus');
+  await page.keyboard.type('SPACE open');
+  await vi.waitFor(async () => expect(await rows()).toEqual(['Open a Space']));
+  expect(await isSeen('Help')).toBe(false);
+  await type('Enter');
+  expect(await told()).toEqual(['Open a Space']);
+
+  for (let left = 'SPACE '.length; left > 0; left--) await type('Home', 'Delete');
+  // A row that comes later is searched too, and a disabled one is never chosen.
+  await type('F2');
+  await vi.waitFor(async () =>
+    expect(await rows()).toEqual(['Open a Space', 'Open a file', 'Open the manual']),
+  );
+  await type('ArrowDown', 'ArrowDown', 'Enter');
+  expect(await told()).toEqual(['Open a Space', 'Open a file']);
+
+  await page.keyboard.type('nowhere');
+  await vi.waitFor(async () => expect(await rows()).toEqual([]));
+  expect(await isSeen('Nothing found')).toBe(true);
+});
+
+test('a popover may stay while the triggers of others are pressed', async () => {
+  await press('First');
+  await press('First panel');
+  await press('Second');
+  await press('Second panel');
+  expect(await page.$$(DIALOG)).toHaveLength(2);
+  await page.mouse.click(700, 500);
+  await vi.waitFor(async () => expect(await page.$$(DIALOG)).toHaveLength(0));
+});

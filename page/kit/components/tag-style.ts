@@ -1,0 +1,11 @@
+/** Colours of the settings' tags by meaning. */
+export const TAG_STYLE_VARS = {
+  '--tag-fill-info': 'var(--ds-bg-information-subtle-default)',
+  '--tag-foreground-info': 'var(--ds-text-information-strong-default)',
+  '--tag-fill-success': 'var(--ds-bg-success-subtle-default)',
+  '--tag-foreground-success': 'var(--ds-text-success-strong-default)',
+  '--tag-fill-warning': 'var(--ds-bg-warning-subtle-default)',
+  '--tag-foreground-warning': 'var(--ds-text-warning-strong-default)',
+  '--tag-fill-default': 'var(--ds-neutral-default-default)',
+  '--tag-foreground-default': 'var(--ds-ink-default-default)',
+} as const;

@@ -1,0 +1,87 @@
+import { i18n, translate } from '#page/foundation/translation.ts';
+
+const DAY = 86_400_000;
+
+export function currentLanguageTag(): string {
+  return i18n.resolvedLanguage ?? i18n.language ?? 'en-US';
+}
+
+export function notAvailableText(): string {
+  return translate('layout.not-available');
+}
+
+/** The local time of day, "HH:mm:ss", of a timestamp that is UTC unless it names a zone. */
+export function formatUtcTime(timestamp?: string | null): string {
+  if (!timestamp) return notAvailableText();
+  const instant = readTimestamp(timestamp);
+  if (!instant) return translate('layout.invalid-time');
+  return [instant.getHours(), instant.getMinutes(), instant.getSeconds()]
+    .map((part) => String(part).padStart(2, '0'))
+    .join(':');
+}
+
+// [shorter than, one of the unit], in seconds.
+const UNITS: [limit: number, size: number, unit: Intl.RelativeTimeFormatUnit][] = [
+  [60, 1, 'second'],
+  [3600, 60, 'minute'],
+  [86_400, 3600, 'hour'],
+  [2_592_000, 86_400, 'day'],
+  [31_536_000, 2_592_000, 'month'],
+  [Number.POSITIVE_INFINITY, 31_536_000, 'year'],
+];
+
+/** "3 minutes ago", "in 2 hours", in the language of the page. */
+export function formatRelativeTime(timestamp?: string | null): string {
+  if (!timestamp) return notAvailableText();
+  const instant = readTimestamp(timestamp);
+  if (!instant) return translate('layout.invalid-date');
+  const seconds = (instant.getTime() - Date.now()) / 1000;
+  const [, size, unit] = UNITS.find(([limit]) => Math.abs(seconds) < limit) ?? [0, 1, 'second'];
+  return new Intl.RelativeTimeFormat(currentLanguageTag(), { numeric: 'always' }).format(
+    Math.round(seconds / size),
+    unit,
+  );
+}
+
+function readTimestamp(text: string): Date | null {
+  const namesZone = /\d:\d{2}.*(z|[+-]\d{2}(:?\d{2})?)$/i.test(text);
+  const instant = new Date(namesZone ? text : `${text}Z`);
+  return Number.isNaN(instant.getTime()) ? null : instant;
+}
+
+/** The UTC time of day for a local one, and by how many days its UTC date is later or earlier. */
+export function localTimeToUtc(
+  hour: number,
+  minute: number,
+  day: Date = new Date(),
+): { utcHour: number; utcMinute: number; dayOffset: number } {
+  const instant = new Date(day);
+  instant.setHours(hour, minute, 0, 0);
+  return {
+    utcHour: instant.getUTCHours(),
+    utcMinute: instant.getUTCMinutes(),
+    dayOffset: utcDay(instant) - localDay(instant),
+  };
+}
+
+/** The local time of day for a UTC one, and by how many days its local date is later or earlier. */
+export function utcTimeToLocal(
+  utcHour: number,
+  utcMinute: number,
+): { localHour: number; localMinute: number; dayOffset: number } {
+  const instant = new Date();
+  instant.setUTCHours(utcHour, utcMinute, 0, 0);
+  return {
+    localHour: instant.getHours(),
+    localMinute: instant.getMinutes(),
+    dayOffset: localDay(instant) - utcDay(instant),
+  };
+}
+
+function utcDay(instant: Date): number {
+  return Math.floor(instant.getTime() / DAY);
+}
+
+function localDay(instant: Date): number {
+  return Date.UTC(instant.getFullYear(), instant.getMonth(), instant.getDate()) / DAY;
+}

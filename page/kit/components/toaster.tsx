@@ -1,0 +1,42 @@
+import type { CSSProperties } from 'react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from 'react-i18next';
+import { Toaster as ToastContainer, type ToasterProps } from 'sonner';
+import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { i18n } from '#page/foundation/translation.ts';
+
+export { toast } from 'sonner';
+
+const TOAST_COLORS = {
+  '--normal-bg': 'var(--ds-neutral-subtle-default)',
+  '--normal-text': 'var(--ds-ink-default-default)',
+  '--normal-border': 'var(--ds-hairline-default-default)',
+} as CSSProperties;
+
+// Important: the container's own stylesheet has no layer and would win over plain classes.
+const TOAST_CLASSES = {
+  toast: 'font-sans! text-ds-text-base! shadow-floating!',
+  description: 'text-ds-ink-muted-default!',
+  actionButton: 'bg-ds-accent-default-default! text-ds-accent-on-default!',
+  cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',
+};
+
+/** Shows what `toast` is called with; the page has one. */
+export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
+  const appearance = useAuthStore((state) => state.appearance);
+  const { t } = useTranslation(undefined, { i18n });
+  const container = (
+    <ToastContainer
+      theme={appearance}
+      containerAriaLabel={t('layout.notifications')}
+      className="toaster group"
+      style={{ ...TOAST_COLORS, ...style }}
+      toastOptions={{
+        ...toastOptions,
+        classNames: { ...TOAST_CLASSES, ...toastOptions?.classNames },
+      }}
+      {...settings}
+    />
+  );
+  return typeof document === 'undefined' ? container : createPortal(container, document.body);
+}

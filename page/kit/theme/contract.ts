@@ -1,0 +1,120 @@
+import baseColors from './base.color.json';
+
+/** The mode in effect. */
+export type ThemeMode = 'light' | 'dark';
+
+/** What the user chose; "system" follows the operating system. */
+export type AppearanceMode = ThemeMode | 'system';
+
+/** Three opaque colours, "#" and six lower-case hexadecimal digits, from which a theme is made. */
+export interface ThemeSeed {
+  accent: string;
+  background: string;
+  ink: string;
+}
+
+export interface ThemeCatalogEntry {
+  id: string;
+  mode: ThemeMode;
+  seed: ThemeSeed;
+}
+
+export type ThemeCatalog = Record<ThemeMode, Record<string, ThemeCatalogEntry>>;
+
+export interface OklchDelta {
+  dL?: number;
+  dC?: number;
+  /** Degrees. */
+  dH?: number;
+  /** 0 to 1; replaces the colour's own. */
+  alpha?: number;
+}
+
+export interface ThemeOverrides {
+  tone?: Record<string, OklchDelta>;
+  emphasis?: Record<string, OklchDelta>;
+  state?: Record<string, OklchDelta>;
+  /** Keyed "{tone}.{emphasis}.{state}". */
+  cell?: Record<string, OklchDelta>;
+}
+
+/** One request to the theme compiler. */
+export interface ThemeContract {
+  version: typeof THEME_CONTRACT_VERSION;
+  mode: ThemeMode;
+  themeId: string;
+  /** 0 to 100: how far neutral surfaces, texts and borders stand apart. */
+  contrast: number;
+  overrides?: ThemeOverrides;
+}
+
+export interface ThemePickerOption {
+  id: string;
+  label: string;
+  lightAccent: string;
+  darkAccent: string;
+}
+
+export const THEME_CONTRACT_VERSION = 2;
+export const DEFAULT_THEME_ID = 'quelix';
+
+type ByMode<Value> = Record<ThemeMode, Readonly<Record<string, Value>>>;
+
+export const THEME_SEEDS: ByMode<ThemeSeed> = baseColors.themes;
+export const SEMANTIC_ANCHORS: ByMode<string> = baseColors.fixedAnchors;
+export const FIXED_SHADE_SCALES: Readonly<Record<string, Readonly<Record<string, string>>>> =
+  baseColors.fixedShadeScales;
+
+export const THEME_CATALOG: ThemeCatalog = {
+  light: catalogEntries('light'),
+  dark: catalogEntries('dark'),
+};
+
+function catalogEntries(mode: ThemeMode): Record<string, ThemeCatalogEntry> {
+  return Object.fromEntries(
+    Object.entries(THEME_SEEDS[mode]).map(([id, seed]) => [id, { id, mode, seed }]),
+  );
+}
+
+/** The entry to compile. Its id differs from the one asked for when the catalogue lacks that. */
+export function resolveThemeSeed(
+  mode: ThemeMode,
+  themeId: string,
+  catalog: Partial<ThemeCatalog> = THEME_CATALOG,
+): ThemeCatalogEntry {
+  const entries = catalog[mode] ?? {};
+  const entry =
+    own(entries, themeId) ?? own(entries, DEFAULT_THEME_ID) ?? Object.values(entries)[0];
+  if (!entry) throw new Error(`No color themes configured for mode "${mode}"`);
+  return entry;
+}
+
+const PICKER_LABELS = { quelix: 'Quelix', zarno: 'ZARNO', claw: 'Vavu', starfish: 'Zazadazi' };
+
+/** The themes offered at first run. */
+export function listThemePickerOptions(): ThemePickerOption[] {
+  return Object.entries(PICKER_LABELS).map(([id, label]) => {
+    const light = THEME_SEEDS.light[id];
+    const dark = THEME_SEEDS.dark[id];
+    if (!light || !dark) throw new Error(`Theme "${id}" is missing from base.color.json`);
+    return { id, label, lightAccent: light.accent, darkAccent: dark.accent };
+  });
+}
+
+const NORMAL_CONTRAST = 43;
+
+/** The contrast to begin with, by what the operating system asks for. */
+export function defaultThemeContrast(): number {
+  try {
+    if (matchMedia('(prefers-contrast: more)').matches) return 80;
+    if (matchMedia('(prefers-contrast: less)').matches) return 20;
+  } catch {
+    // Outside a browser nobody states a preference.
+  }
+  return NORMAL_CONTRAST;
+}
+
+/** A stored id may be any text, also the name of something every object has. */
+function own<Value>(record: Record<string, Value>, key: string): Value | undefined {
+  return Object.hasOwn(record, key) ? record[key] : undefined;
+}

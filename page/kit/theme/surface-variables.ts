@@ -1,0 +1,58 @@
+import { adjustForContrast, asOpaqueHex } from './colors.ts';
+import type { CssVariables, TokenMap } from './token-rules.ts';
+
+/** The names by which components know the surfaces, texts and lines of a theme. */
+const SURFACE_GROUPS = [
+  { group: 'accent', element: 'bg', tone: 'brand' },
+  { group: 'neutral', element: 'bg', tone: 'neutral' },
+  { group: 'ink', element: 'text', tone: 'neutral' },
+  { group: 'hairline', element: 'border', tone: 'neutral' },
+] as const;
+
+export const SURFACE_EMPHASES = ['subtle', 'muted', 'default', 'strong'] as const;
+const SURFACE_STATES = ['default', 'hover', 'disabled', 'selected'] as const;
+
+/** Surfaces, and for each opaque one the colour to write on it. */
+export function buildSurfaceVariables(tokens: TokenMap): CssVariables {
+  const variables: CssVariables = {};
+  const set = (name: string, value: string | undefined) => {
+    if (value) variables[name] = value;
+  };
+  const setReadable = (name: string, surface: string | undefined, minimum = 4.5) => {
+    const color = asOpaqueHex(surface);
+    if (color) variables[name] = adjustForContrast('#ffffff', color, minimum);
+  };
+
+  for (const { group, element, tone } of SURFACE_GROUPS) {
+    for (const emphasis of SURFACE_EMPHASES) {
+      for (const state of SURFACE_STATES) {
+        set(
+          `--ds-${group}-${emphasis}-${state}`,
+          tokens[`${element}.${tone}.${emphasis}.${state}`],
+        );
+      }
+    }
+  }
+  for (const { group, element, tone } of SURFACE_GROUPS) {
+    for (const emphasis of SURFACE_EMPHASES) {
+      setReadable(`--ds-${group}-on-${emphasis}`, tokens[`${element}.${tone}.${emphasis}.default`]);
+    }
+  }
+  for (const tone of ['success', 'warning', 'error', 'information']) {
+    for (const emphasis of SURFACE_EMPHASES) {
+      setReadable(`--ds-${tone}-on-${emphasis}`, tokens[`bg.${tone}.${emphasis}.default`]);
+    }
+  }
+  setReadable('--ds-success-indicator-on-default', tokens['bg.success.default.default'], 3);
+
+  set(
+    '--ds-ring-focus',
+    tokens['ring.brand.default.default'] ||
+      tokens['ring.brand.default.focus'] ||
+      tokens['ring.brand.default.hover'],
+  );
+  const onAccent = variables['--ds-accent-on-strong'];
+  set('--ds-ink-inverse', onAccent);
+  set('--ds-icon-inverse', onAccent);
+  return variables;
+}

@@ -1,0 +1,70 @@
+import { type ReactNode, useEffect, useInsertionEffect, useMemo } from 'react';
+import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { useMediaQuery } from '../media-query.ts';
+import { buildThemeContract } from './build-contract.ts';
+import { THEME_CATALOG, type ThemeCatalog } from './contract.ts';
+import { rememberFirstPaint } from './first-paint.ts';
+import { applyTheme } from './theme.ts';
+
+/** Draws the page in the theme that the user chose, and follows the system where that is the choice. */
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  const appearanceMode = useAuthStore((state) => state.appearanceMode);
+  const appearance = useAuthStore((state) => state.appearance);
+  const setResolvedAppearance = useAuthStore((state) => state.setResolvedAppearance);
+  const lightThemeId = useAuthStore((state) => state.lightColorThemeId);
+  const darkThemeId = useAuthStore((state) => state.darkColorThemeId);
+  const contrast = useAuthStore((state) => state.themeContrast);
+  const catalog = useMergedCatalog();
+
+  const systemMode = useMediaQuery('(prefers-color-scheme: dark)') ? 'dark' : 'light';
+  const mode = appearanceMode === 'system' ? systemMode : appearanceMode;
+  const themeId = mode === 'dark' ? darkThemeId : lightThemeId;
+
+  useEffect(() => {
+    if (appearance !== mode) setResolvedAppearance(mode);
+  }, [appearance, mode, setResolvedAppearance]);
+
+  // Before the layout effects of the page, which may measure or read colours.
+  useInsertionEffect(() => {
+    const root = document.documentElement;
+    const endChange = holdTransitions(root);
+    root.dataset.theme = mode;
+    root.dataset.themeMode = appearanceMode;
+    root.dataset.colorTheme = themeId;
+    root.style.colorScheme = mode;
+    applyTheme(buildThemeContract(mode, { themeId, contrast }), root, catalog);
+    return endChange;
+  }, [appearanceMode, mode, themeId, contrast, catalog]);
+
+  useEffect(
+    () => rememberFirstPaint(appearanceMode, { light: lightThemeId, dark: darkThemeId }, catalog),
+    [appearanceMode, lightThemeId, darkThemeId, catalog],
+  );
+
+  return children;
+}
+
+/** One object for as long as the user's themes are the same: compiled themes are kept by it. */
+function useMergedCatalog(): ThemeCatalog {
+  const { light, dark } = useAuthStore((state) => state.customThemeCatalog);
+  return useMemo(
+    () => ({
+      light: { ...THEME_CATALOG.light, ...light },
+      dark: { ...THEME_CATALOG.dark, ...dark },
+    }),
+    [light, dark],
+  );
+}
+
+/** Until the page has been drawn once, so that everything takes its new colours in one frame. */
+function holdTransitions(root: HTMLElement): () => void {
+  root.dataset.themeChanging = '';
+  const end = () => delete root.dataset.themeChanging;
+  let frame = requestAnimationFrame(() => {
+    frame = requestAnimationFrame(end);
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    end();
+  };
+}

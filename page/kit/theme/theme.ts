@@ -1,0 +1,43 @@
+import { type CompiledTheme, compileTheme, normalizeThemeContract } from './compiler.ts';
+import { THEME_CATALOG, type ThemeCatalog, type ThemeContract } from './contract.ts';
+
+const CACHE_LIMIT = 32;
+
+/** Least recently used first. A catalogue that nobody holds any more takes its themes with it. */
+const caches = new WeakMap<ThemeCatalog, Map<string, CompiledTheme>>();
+
+export function getCompiledTheme(
+  contract: ThemeContract,
+  catalog: ThemeCatalog = THEME_CATALOG,
+): CompiledTheme {
+  let cache = caches.get(catalog);
+  if (!cache) {
+    cache = new Map();
+    caches.set(catalog, cache);
+  }
+  const key = themeCacheKey(contract);
+  const theme = cache.get(key) ?? compileTheme(contract, catalog);
+  cache.delete(key);
+  const [oldest] = cache.keys();
+  if (cache.size >= CACHE_LIMIT && oldest !== undefined) cache.delete(oldest);
+  cache.set(key, theme);
+  return theme;
+}
+
+function themeCacheKey(contract: ThemeContract): string {
+  const { mode, themeId, contrast, overrides } = normalizeThemeContract(contract);
+  return [mode, themeId, contrast, overrides ? JSON.stringify(overrides) : '-'].join('|');
+}
+
+/** Draws the element, and all that stands in it, in the theme. */
+export function applyTheme(
+  contract: ThemeContract,
+  element: HTMLElement,
+  catalog: ThemeCatalog = THEME_CATALOG,
+): CompiledTheme {
+  const theme = getCompiledTheme(contract, catalog);
+  for (const name in theme.cssVariables) {
+    element.style.setProperty(name, theme.cssVariables[name] ?? null);
+  }
+  return theme;
+}
