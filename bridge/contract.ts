@@ -1,5 +1,12 @@
 import type { AppCommandId } from './app-commands.ts';
 import type {
+  PreviewView,
+  PreviewViewEvent,
+  PreviewViewPlace,
+  PreviewViewState,
+  PreviewViewStep,
+} from './preview-view.ts';
+import type {
   AgentPluginSource,
   AvailableUpdate,
   BackendStartResult,
@@ -123,6 +130,14 @@ export const contract = {
   'capture-webview': request<(viewId: string) => string | null>(),
   getBrowserPort: request<() => number>(),
   'describe-embedded-browsers': request<() => EmbeddedBrowsers>(),
+
+  // Preview views: what stands behind `openPreviewView`
+  'preview-view-load': request<(viewId: string, url: string) => void>(),
+  'preview-view-go': send<(viewId: string, step: PreviewViewStep) => void>(),
+  'preview-view-place': send<(viewId: string, place: PreviewViewPlace | null) => void>(),
+  'preview-view-close': send<(viewId: string) => void>(),
+  'preview-view-changed':
+    notice<[viewId: string, event: PreviewViewEvent, state: PreviewViewState]>(),
 
   // Browser pool
   getCdpBrowsers: request<() => CdpBrowserEntry[]>(),
@@ -289,6 +304,8 @@ export type DesktopApi = {
 } & {
   /** Removes the listeners of one clearable notice that were added through its `on…` method. */
   removeAllListeners(rawNoticeName: string): void;
+  /** Shows a web page over an element, which it fills; its place and look are the element's. */
+  openPreviewView(element: HTMLElement, url: string): PreviewView;
 };
 
 type RawCalls = { [Name in CallName as RawName<Name>]: Call<Name> };

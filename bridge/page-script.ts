@@ -4,10 +4,17 @@
  */
 import { createAppCommandReceiver } from './app-command-receiver.ts';
 import type { AppCommand } from './app-commands.ts';
-import { contract, type DesktopApi, type DesktopIpc, rawName } from './contract.ts';
+import {
+  contract,
+  type DesktopApi,
+  type DesktopIpc,
+  type HostNotices,
+  rawName,
+} from './contract.ts';
 import { prepareInstallationScreen } from './first-run.ts';
 import { showLoadingOverlay } from './loading-overlay.ts';
 import { NoticeListeners } from './notice-listeners.ts';
+import { createPreviewViews } from './preview-view.ts';
 import type { PageStart, ScriptCalls } from './shell-protocol.ts';
 import { decode, encode, HOST_BINDING, type HostMessage, PAGE_RECEIVER } from './wire.ts';
 
@@ -107,6 +114,17 @@ function startBridge(): void {
     }
   }
   api.getPathForFile = getPathForFile;
+
+  const previewViews = createPreviewViews({
+    load: async (...load) => void (await request('preview-view-load', ...load)),
+    go: (...step) => send('preview-view-go', ...step),
+    place: (...place) => send('preview-view-place', ...place),
+    close: (id) => send('preview-view-close', id),
+  });
+  api.openPreviewView = previewViews.open;
+  notices.add('preview-view-changed', (...change) =>
+    previewViews.changed(...(change as HostNotices['preview-view-changed'])),
+  );
   page.desktopApi = Object.freeze(api) as DesktopApi;
 
   const ipc = {

@@ -49,6 +49,8 @@ async function main(): Promise<void> {
     browser,
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
     pageScript,
+    programs: new URL('.', import.meta.url),
+    resources: new URL('../../resources/', import.meta.url),
     developer,
     settings,
     folders,

@@ -1,11 +1,15 @@
 import { type Browser, type CDPSession, launch, type Target } from 'puppeteer-core';
 import { DesktopError } from './desktop-error.ts';
+import { hideDownloadBubble } from './downloads.ts';
+import { proxySwitches, signInToProxy } from './proxy.ts';
 
 export interface LaunchOptions {
   browser: string;
   profileFolder: string;
   title: string;
   bounds: { x?: number; y?: number; width: number; height: number };
+  /** The address of the proxy to the network, with its credentials. */
+  proxy?: string | null;
   /** Without a window, for tests on machines without a display. */
   headless?: boolean;
   /** Opens a debugging port beside the private pipe, for tests only. */
@@ -28,6 +32,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
+  // Without it, only its look suffers.
+  await hideDownloadBubble(options.profileFolder).catch(() => {});
   try {
     const browser = await launch({
       executablePath: options.browser,
@@ -48,6 +54,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     const isPage = (target: Target) => target.type() === 'page';
     const target = await Promise.race([browser.waitForTarget(isPage), ended]);
     if (!target) throw new Error('The browser ended before it showed a window');
+    if (options.proxy) await signInToProxy(await target.createCDPSession(), options.proxy);
     const session = await target.createCDPSession();
     const { targetInfo } = await session.send('Target.getTargetInfo');
     const { targetId } = targetInfo;
@@ -70,14 +77,10 @@ function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
-function commandLine({ bounds, ...options }: LaunchOptions): string[] {
-  // The first document has the window's title and follows light and dark, so that nothing flashes.
-  const firstPage = `data:text/html,<meta name=color-scheme content="light dark"><title>${options.title}</title>`;
-  const lines = [
-    options.headless ? '--headless' : `--app=${firstPage}`,
-    `--user-data-dir=${options.profileFolder}`,
-    `--class=${options.title}`,
-    `--window-size=${bounds.width},${bounds.height}`,
+/** Every browser of the application starts with these, whether it shows a window or not. */
+export function browserSwitches(profileFolder: string): string[] {
+  return [
+    `--user-data-dir=${profileFolder}`,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
@@ -98,13 +101,25 @@ function commandLine({ bounds, ...options }: LaunchOptions): string[] {
     // The profile holds no password; without these the system would ask for its keyring's.
     '--password-store=basic',
     '--use-mock-keychain',
+    // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+function commandLine({ bounds, ...options }: LaunchOptions): string[] {
+  // The first document has the window's title and follows light and dark, so that nothing flashes.
+  const firstPage = `data:text/html,<meta name=color-scheme content="light dark"><title>${options.title}</title>`;
+  const lines = [
+    ...browserSwitches(options.profileFolder),
+    ...proxySwitches(options.proxy ?? null),
+    options.headless ? '--headless' : `--app=${firstPage}`,
+    `--class=${options.title}`,
+    `--window-size=${bounds.width},${bounds.height}`,
   ];
   if (bounds.x !== undefined && bounds.y !== undefined) {
     lines.push(`--window-position=${bounds.x},${bounds.y}`);
   }
   if (options.debuggable) lines.push('--remote-debugging-port=0');
-  // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-  if (process.getuid?.() === 0) lines.push('--no-sandbox', '--test-type');
   if (options.headless) lines.push(firstPage);
   return lines;
 }

@@ -3,6 +3,7 @@
  * the host uses what stands here.
  */
 
+export { type AutomationBrowserOptions, createAutomationBrowser } from './automation-browser.ts';
 export { DesktopError } from './desktop-error.ts';
 export type {
   EditCommand,
@@ -14,8 +15,9 @@ export type {
 } from './drawn/contract.ts';
 export { findBrowser } from './find-browser.ts';
 export { openSecretCipher, type SecretCipher } from './keyring.ts';
-export type { PageFile } from './page-frames.ts';
-export type { PageRequests } from './page-requests.ts';
+export { PAGE_ORIGIN } from './page-address.ts';
+export type { PageFile, PageRequests } from './page-requests.ts';
+export { createPreviewBrowser, type PreviewBrowserOptions } from './preview-browser.ts';
 export {
   openAddress,
   openPath,
@@ -25,11 +27,11 @@ export {
   systemLocale,
 } from './shell-actions.ts';
 export { takeInstanceLock } from './single-instance.ts';
+export type { WindowSurfaces } from './views/window-surfaces.ts';
 export type {
   AutomationBrowser,
   AutomationView,
   AutomationViewEvents,
-  PreviewView,
-  PreviewViewState,
+  BrowserCookie,
 } from './views.ts';
 export { type AppWindow, openWindow, type WindowBounds, type WindowOptions } from './window.ts';

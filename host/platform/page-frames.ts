@@ -4,25 +4,17 @@ import { HOST_BINDING } from '#bridge/wire.ts';
 import type { DrawnLayerHost, MenuLayout } from './drawn/contract.ts';
 import { connectDrawnLayer, type DrawnLayerLink } from './drawn/host-side.ts';
 import { REQUEST_BINDING } from './drawn/wire.ts';
-import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
+import { PAGE_ORIGIN } from './page-address.ts';
 
 const LAYER_WORLD = 'quelix-layer';
-
-export interface PageFile {
-  body: Uint8Array;
-  type: string;
-}
 
 interface PageFramesOptions {
   mainFrameId: string;
   pageScript: string;
-  /** `path` is the address's path with its query. */
-  readPageFile(path: string): Promise<PageFile | null>;
   /** Text sent through the page script's binding by the page's own top frame. */
   onPageCall(text: string, caller: Caller): void;
   /** The same from anywhere else. */
   onForeignCall(text: string, caller: Caller): void;
-  onOutsideAddress(address: string): void;
   layerHost: DrawnLayerHost;
 }
 
@@ -39,10 +31,7 @@ interface World {
   layer?: DrawnLayerLink;
 }
 
-/**
- * The page and the frames inside it: what each may load, who among them may call the host, and the
- * drawn layer of each.
- */
+/** The page and the frames inside it: who among them may call the host, and the drawn layer of each. */
 export class PageFrames {
   private pageContext = 0;
   private layerContext = 0;
@@ -137,7 +126,6 @@ export class PageFrames {
       if (world?.isPage) this.options.onPageCall(payload, caller);
       else this.options.onForeignCall(payload, caller);
     });
-    session.on('Fetch.requestPaused', (request) => ignoreGone(this.answer(session, request)));
     session.on('sessionattached', (child: CDPSession) => {
       ignoreGone(
         this.watch(child, layerScript).then(() => child.send('Runtime.runIfWaitingForDebugger')),
@@ -155,12 +143,6 @@ export class PageFrames {
         worldName: LAYER_WORLD,
         runImmediately: session !== this.session,
       }),
-      session.send('Fetch.enable', {
-        patterns: [
-          { urlPattern: `${PAGE_ORIGIN}/*` },
-          { urlPattern: '*', resourceType: 'Document' },
-        ],
-      }),
       session.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,
@@ -169,29 +151,6 @@ export class PageFrames {
         filter: [{ type: 'iframe' }],
       }),
     ]);
-  }
-
-  private async answer(
-    session: CDPSession,
-    { requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent,
-  ): Promise<void> {
-    if (!isPageAddress(request.url)) {
-      await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      if (frameId === this.options.mainFrameId) this.options.onOutsideAddress(request.url);
-      return;
-    }
-    const path = request.url.slice(PAGE_ORIGIN.length);
-    // Without an answer the page would wait for ever.
-    const file = await this.options.readPageFile(path).catch(() => null);
-    await session.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: file ? 200 : 404,
-      responseHeaders: [
-        { name: 'Content-Type', value: file?.type ?? 'text/plain' },
-        { name: 'Cache-Control', value: 'no-store' },
-      ],
-      body: file ? Buffer.from(file.body).toString('base64') : '',
-    });
   }
 }
 

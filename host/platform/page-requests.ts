@@ -1,7 +1,139 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import { localFilePath, toLocalFileTwin } from '#bridge/local-file-address.ts';
+import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
+import { RELAYED_ADDRESSES, relay, relays } from './relayed-requests.ts';
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+
 /** Requests of the page that the host answers in the server's place. */
 export interface PageRequests {
-  /** The loopback address that streams the file of a `localfile:` address; null refuses it. */
+  /** The loopback address that streams the file of a local file's address; null refuses it. */
   findLocalFile(address: string): Promise<string | null>;
-  /** Whether the host makes this request itself, because the server allows it to no page. */
-  relays(address: string): boolean;
+}
+
+export interface PageFile {
+  body: Uint8Array;
+  type: string;
+}
+
+export interface RequestOptions extends PageRequests {
+  mainFrameId: string;
+  /** `path` is the address's path with its query. */
+  readPageFile(path: string): Promise<PageFile | null>;
+  /** The page tried to go to an address outside the application. */
+  onOutsideAddress(address: string): void;
+}
+
+const LOCAL_FILE_ORIGIN = new URL(toLocalFileTwin('')).origin;
+
+/**
+ * Answers what the page and its frames load, wherever no server of the network is to be asked.
+ * `session` is the browser's own: a frame in a process of its own begins to load before anybody can
+ * take part in its own session.
+ */
+export async function answerRequests(session: CDPSession, options: RequestOptions): Promise<void> {
+  session.on('Fetch.requestPaused', (paused) => {
+    // The frame may go away while it is being answered; there is nobody left to tell then.
+    answer(session, paused, options).catch(() => {});
+  });
+  await session.send('Fetch.enable', {
+    patterns: [
+      { urlPattern: `${PAGE_ORIGIN}/*` },
+      { urlPattern: '*', resourceType: 'Document' },
+      { urlPattern: 'localfile:*' },
+      { urlPattern: `${LOCAL_FILE_ORIGIN}/*` },
+      ...RELAYED_ADDRESSES.map((urlPattern) => ({ urlPattern })),
+    ],
+  });
+}
+
+async function answer(session: CDPSession, paused: Paused, options: RequestOptions): Promise<void> {
+  const { requestId, request, frameId, resourceType, responseStatusCode } = paused;
+  if (responseStatusCode !== undefined) return shareWithPage(session, paused);
+  if (isPageAddress(request.url)) return sendPageFile(session, paused, options);
+  if (isLocalFile(request.url)) return sendLocalFile(session, paused, options);
+
+  const isPage = frameId === options.mainFrameId;
+  if (resourceType === 'Document') {
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    if (isPage) options.onOutsideAddress(request.url);
+    return;
+  }
+  if (isPage && relays(request)) return relay(session, paused);
+  await session.send('Fetch.continueRequest', { requestId });
+}
+
+async function sendPageFile(
+  session: CDPSession,
+  { requestId, request }: Paused,
+  { readPageFile }: RequestOptions,
+): Promise<void> {
+  const path = request.url.slice(PAGE_ORIGIN.length);
+  // Without an answer the page would wait for ever.
+  const file = await readPageFile(path).catch(() => null);
+  await session.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: file ? 200 : 404,
+    responseHeaders: [
+      { name: 'Content-Type', value: file?.type ?? 'text/plain' },
+      { name: 'Cache-Control', value: 'no-store' },
+    ],
+    body: file ? Buffer.from(file.body).toString('base64') : '',
+  });
+}
+
+/** The host's file server streams the file: it may be a film. */
+async function sendLocalFile(
+  session: CDPSession,
+  paused: Paused,
+  { findLocalFile, mainFrameId }: RequestOptions,
+): Promise<void> {
+  const { requestId, request, resourceType } = paused;
+  const mayLoad = mayLoadLocalFile(paused, mainFrameId);
+  const url = mayLoad ? await findLocalFile(request.url).catch(() => null) : null;
+  if (!url) {
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    return;
+  }
+  const isRead = resourceType === 'XHR' || resourceType === 'Fetch';
+  await session.send('Fetch.continueRequest', { requestId, url, interceptResponse: isRead });
+}
+
+function isLocalFile(address: string): boolean {
+  return address.startsWith('localfile:') || address.startsWith(`${LOCAL_FILE_ORIGIN}/`);
+}
+
+/**
+ * Previewed documents may show local files by `localfile:`, which Chromium lets no script read. The
+ * https form can be read, and a web page opened under it could read every other file there: only the
+ * page itself uses it, and a frame shows nothing but a PDF file by it.
+ */
+function mayLoadLocalFile(
+  { request, resourceType, frameId }: Paused,
+  mainFrameId: string,
+): boolean {
+  const isDocument = resourceType === 'Document';
+  if (request.url.startsWith('localfile:')) return !isDocument;
+  // No other document can name the page as the one that asks; a sandboxed one names none.
+  const { Referer: asker = '' } = request.headers;
+  if (!isPageAddress(asker)) return false;
+  if (!isDocument) return true;
+  return frameId !== mainFrameId && /\.pdf$/i.test(localFilePath(request.url) ?? '');
+}
+
+/** The file server allows its files to no web page; this one is ours. */
+async function shareWithPage(
+  session: CDPSession,
+  { requestId, responseStatusCode, responseHeaders = [] }: Paused,
+): Promise<void> {
+  const headers = {
+    'Access-Control-Allow-Origin': PAGE_ORIGIN,
+    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
+  };
+  const added = Object.entries(headers).map(([name, value]) => ({ name, value }));
+  await session.send('Fetch.continueResponse', {
+    requestId,
+    responseCode: responseStatusCode,
+    responseHeaders: [...responseHeaders, ...added],
+  });
 }

@@ -1,3 +1,4 @@
+import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 
 /**
@@ -6,9 +7,13 @@ import type { Rectangle } from '#bridge/records.ts';
  */
 export interface AutomationBrowser {
   port: number;
+  /** Starts the browser when it doesn't run: the agents can end it. */
   openView(startAddress: string, events: AutomationViewEvents): Promise<AutomationView>;
   close(): Promise<void>;
 }
+
+/** As the DevTools protocol has it. */
+export type BrowserCookie = Protocol.Network.CookieParam;
 
 export interface AutomationViewEvents {
   onNavigated(address: string): void;
@@ -17,31 +22,15 @@ export interface AutomationViewEvents {
 }
 
 export interface AutomationView {
-  /** How the debugging port's clients tell the views apart. */
-  targetId: string;
   address(): string;
   /** Paints the page live into this part of the window, at full speed, and gives it the input there. */
   show(place: Rectangle): Promise<void>;
+  /** Nothing happens while the view is hidden. */
+  move(place: Rectangle): Promise<void>;
   /** Off the window, where it may run slowly. */
   hide(): Promise<void>;
+  /** A JPEG picture. */
   capture(options: { quality: number }): Promise<Uint8Array>;
+  /** Forgets what the browser keeps of visited pages to load them sooner. */
   close(): Promise<void>;
-}
-
-/** A browser view that the page places like one of its own elements, for the user's own browsing. */
-export interface PreviewView {
-  load(address: string): Promise<void>;
-  back(): Promise<void>;
-  forward(): Promise<void>;
-  reload(): Promise<void>;
-  place(place: Rectangle, look: { radius: number; opacity: number }): Promise<void>;
-  close(): Promise<void>;
-}
-
-export interface PreviewViewState {
-  address: string;
-  title: string;
-  isLoading: boolean;
-  canGoBack: boolean;
-  canGoForward: boolean;
 }

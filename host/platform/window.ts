@@ -1,8 +1,10 @@
+import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
+import { askWhereToSave } from './downloads.ts';
 import type {
   EditCommand,
   FolderDialog,
@@ -13,7 +15,9 @@ import type {
 import { fileOperations } from './drawn/host-side.ts';
 import { chooseFiles, type FileChoice } from './file-chooser.ts';
 import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
-import { type Caller, type PageFile, PageFrames } from './page-frames.ts';
+import { type Caller, PageFrames } from './page-frames.ts';
+import { answerRequests, type PageFile, type PageRequests } from './page-requests.ts';
+import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
 
 export interface WindowBounds {
   x?: number;
@@ -23,7 +27,7 @@ export interface WindowBounds {
   maximized: boolean;
 }
 
-export interface WindowOptions extends LaunchOptions {
+export interface WindowOptions extends LaunchOptions, PageRequests {
   bounds: WindowBounds;
   minimumSize: { width: number; height: number };
   /** Decides where the window stands, given the display nearest to it. */
@@ -52,11 +56,15 @@ export interface AppWindow {
   load(path?: string): Promise<void>;
   bringForward(): Promise<void>;
   notify(name: string, payload: unknown[]): void;
+  /** Settles when the page has taken every notice sent so far, or is gone. */
+  pageCaughtUp(): Promise<void>;
   setMenu(layout: MenuLayout): void;
   toggleFullScreen(): Promise<void>;
   minimize(): Promise<void>;
   openDeveloperTools(): Promise<void>;
   ask(question: Question): Promise<number>;
+  /** Where pages of other browsers are shown. */
+  surfaces: WindowSurfaces;
   /** Absolute paths, or null when cancelled. */
   chooseFiles(choice: FileChoice): Promise<string[] | null>;
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
@@ -77,17 +85,16 @@ const MESSAGE_PART_LENGTH = 10_000_000;
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   const { browser, control, windowId, session, targetId, ended } = await launchBrowser(options);
 
+  const { surfaces, onInput } = createWindowSurfaces(() => frames.layer);
   const frames = new PageFrames(session, {
     // The page's frame bears the id of its target.
     mainFrameId: targetId,
     pageScript: options.pageScript,
-    readPageFile: options.readPageFile,
     onPageCall: (text, caller) => void answerCall(text, caller),
     onForeignCall(text, caller) {
       const { id, name } = decode(text) as CallMessage;
       if (id !== undefined) tell(caller, { answerTo: id, error: options.refusal(name) });
     },
-    onOutsideAddress: options.onOutsideAddress,
     layerHost: {
       ...fileOperations,
       platform: process.platform,
@@ -95,6 +102,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       runEditCommand: (command) => void runEditCommand(command),
       openLink: options.onOutsideAddress,
       toggleMenuBar: () => frames.layer.toggleMenuBar(),
+      onSurfaceInput: onInput,
     },
   });
 
@@ -239,7 +247,15 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   }
 
   try {
-    await Promise.all([frames.start(), place()]);
+    await Promise.all([
+      frames.start(),
+      answerRequests(control, { mainFrameId: targetId, ...options }),
+      askWhereToSave(control, {
+        folder: join(options.profileFolder, 'downloads'),
+        layer: () => frames.layer,
+      }),
+      place(),
+    ]);
   } catch (error) {
     // The user may close the window at any moment.
     if (!session.detached) throw error;
@@ -254,6 +270,11 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       await session.send('Page.bringToFront');
     },
     notify: (notice, payload) => tell(evaluateInPage, { notice, payload }),
+    async pageCaughtUp() {
+      // Its own work gets a turn in between: what it was told it may still have to draw.
+      const turn = 'new Promise((resolve) => setTimeout(resolve))';
+      await frames.evaluate(turn).catch(() => {});
+    },
     setMenu: (layout) => frames.setMenu(layout),
     async toggleFullScreen() {
       const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
@@ -264,6 +285,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       await control.send('Target.openDevTools', { targetId });
     },
     ask: (question) => frames.layer.ask(question),
+    surfaces,
     chooseFolder: (dialog) => frames.layer.chooseFolder(dialog),
     chooseSavePath: (dialog) => frames.layer.chooseSavePath(dialog),
     chooseFiles: (choice) => chooseFiles(frames, choice),

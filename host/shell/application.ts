@@ -3,6 +3,7 @@ import type { Notify } from '#bridge/contract.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
 import { type AppWindow, openAddress, openWindow, systemLocale } from '#host/platform/index.ts';
+import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { createAppCommands } from './app-commands.ts';
 import { liveOnInBackground } from './background-life.ts';
@@ -27,6 +28,9 @@ interface ApplicationOptions {
   browser: string;
   pageFolder: string;
   pageScript: string;
+  /** Folder of the host's own bundles. */
+  programs: URL;
+  resources: URL;
   /** Shows the developer's menu items. */
   developer: boolean;
   settings: Settings;
@@ -48,10 +52,33 @@ export function createApplication(options: ApplicationOptions) {
   let stopBackgroundLife = () => {};
 
   const notify: Notify = (name, ...payload) => window?.notify(name, payload);
+  /** Null until they are open, which every window waits for. */
+  let services: DesktopServices | null = null;
+  const openingServices = openServices(
+    { folders, log, notify },
+    {
+      version,
+      browser: options.browser,
+      pageFolder: options.pageFolder,
+      settings,
+      programs: options.programs,
+      resources: options.resources,
+      window: () => window,
+      restartInto() {
+        throw new Error('This version has to be replaced by hand');
+      },
+    },
+  ).then((opened) => {
+    services = opened;
+    return opened;
+  });
 
   const appCommands = createAppCommands({
     deliver: (appCommand) => window?.notify('app-command', [appCommand]),
-    onNewPage: () => closeGuard.pageReloaded(),
+    onNewPage() {
+      closeGuard.pageReloaded();
+      services?.pageLoaded();
+    },
     onPageReady: () => deepLinks.pageReady(),
   });
 
@@ -71,6 +98,8 @@ export function createApplication(options: ApplicationOptions) {
     isPageReady: appCommands.isPageReady,
     bringForward: () => void showWindow(),
     log: log.info,
+    takeSubscriptionCallback: (parameters) =>
+      services?.takeSubscriptionCallback(parameters) ?? false,
   });
 
   const menu = createNativeMenu({
@@ -95,7 +124,7 @@ export function createApplication(options: ApplicationOptions) {
     },
   });
 
-  const answerCall = createRegistry(
+  const ownOperations = [
     shellOperations({
       version,
       setMenuLocale: menu.setLocale,
@@ -105,7 +134,9 @@ export function createApplication(options: ApplicationOptions) {
       outsideAddressOpened: deepLinks.outsideAddressOpened,
       async pathOfPageFile(token) {
         if (!window) throw new Error('The window was closed');
-        return window.pathOfPageFile(token);
+        const path = await window.pathOfPageFile(token);
+        services?.fileDropped(path);
+        return path;
       },
     }),
     appCommands.operations,
@@ -116,7 +147,7 @@ export function createApplication(options: ApplicationOptions) {
       },
       'window-asked-for': openOutside,
     },
-  );
+  ];
 
   const pageLost = createCrashReload({
     reload: () => void window?.load(),
@@ -128,7 +159,10 @@ export function createApplication(options: ApplicationOptions) {
 
   async function createWindow(): Promise<void> {
     stopBackgroundLife();
-    const start: PageStart = { needsInstallation: false };
+    const { operations, needsInstallation, pageSettings, findLocalFile } = await openingServices;
+    const start: PageStart = { needsInstallation };
+    const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
+      globalThis.quelixSettings = ${JSON.stringify(pageSettings)};`;
     const created = await openWindow({
       title: NAME,
       browser: options.browser,
@@ -138,10 +172,11 @@ export function createApplication(options: ApplicationOptions) {
       bounds: await windowState.restore(),
       minimumSize: MINIMUM_SIZE,
       placeOnDisplay,
-      pageScript: `globalThis.quelixStart = ${JSON.stringify(start)};\n${options.pageScript}`,
+      pageScript: `${beginning}\n${options.pageScript}`,
       readPageFile: (path) =>
         readPageFile({ folder: options.pageFolder, server: settings.pageUrl }, path),
-      onCall: answerCall,
+      findLocalFile,
+      onCall: createRegistry(...operations, ...ownOperations),
       refusal,
       onMenuItem: menu.choose,
       onCloseAsked: () => closeGuard.requestClose('close-window'),
@@ -180,7 +215,10 @@ export function createApplication(options: ApplicationOptions) {
     appCommands.pageLost();
     void windowState.save();
     if (ending) return;
-    stopBackgroundLife = liveOnInBackground({ shutDown: () => void shutDown() });
+    stopBackgroundLife = liveOnInBackground({
+      hasUnfinishedRuns: services?.hasUnfinishedRuns,
+      shutDown: () => void shutDown(),
+    });
   }
 
   function openOutside(address: string): void {
@@ -209,6 +247,7 @@ export function createApplication(options: ApplicationOptions) {
     const steps = {
       'close the window': () => window?.close(),
       "save the window's place": windowState.save,
+      'end the services': async () => (await openingServices).stop(),
     };
     for (const [step, run] of Object.entries(steps)) {
       try {
@@ -234,7 +273,11 @@ export function createApplication(options: ApplicationOptions) {
       await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
         log.error(`[WINDOW] Could not make ${folders.settings}: ${error.message}`),
       );
+      const opened = await openingServices;
+      // What is installed is told to the page, which has to be there first.
+      if (!opened.needsInstallation) opened.start();
       await showWindow();
+      if (opened.needsInstallation) opened.start();
     },
     showWindow,
     openLink: deepLinks.open,

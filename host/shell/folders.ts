@@ -34,6 +34,7 @@ export function findFolders(machine: Machine) {
     log: join(userData, 'logs', 'quelix.log'),
     cloud: join(userData, 'cloud'),
     windowProfile: join(userData, 'profiles', 'window'),
+    previewProfile: join(userData, 'profiles', 'preview'),
     automationProfile: join(userData, 'profiles', 'automation'),
 
     settings,
@@ -42,6 +43,7 @@ export function findFolders(machine: Machine) {
     browserPool: join(settings, 'cdp-browsers.json'),
     skills: join(settings, 'skills'),
     secure: join(settings, 'secure'),
+    browserCookies: join(settings, 'secure', 'browser-cookies.json'),
     programs: join(settings, 'bin'),
     runtimes: join(settings, 'runtimes'),
     userEnv: (email: string) => join(settings, `.env.${userFolderName(email)}`),

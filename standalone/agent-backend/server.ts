@@ -13,6 +13,8 @@ import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
 import { fileRoutes } from './spaces/files.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
+import { versionRoutes } from './versions/routes.ts';
+import { Versions } from './versions/versions.ts';
 import { ProgressPages } from './work/progress-page.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { createWork } from './work/work.ts';
@@ -35,7 +37,15 @@ export function createBackend(environment: Environment) {
       pages,
     }),
   );
-  const conductor = new Conductor(runs, (run) => scripted.work(run));
+  const versions = new Versions(records, workspaces);
+  const conductor = new Conductor(runs, async (run) => {
+    await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
+    try {
+      await scripted.work(run);
+    } finally {
+      await versions.afterRun(run.request);
+    }
+  });
 
   const app = createService({
     origins,
@@ -62,6 +72,7 @@ export function createBackend(environment: Environment) {
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
+    ...versionRoutes(versions),
     ...skillRoutes(join(home, 'skills'), records),
     ...connectorRoutes(join(home, 'mcp.json')),
   };

@@ -1,3 +1,5 @@
+import type { SurfaceInput } from './surface-contract.ts';
+
 /**
  * Chromium draws no menu bar, no question box, no folder picker and no save dialog for a page. The
  * layer draws them over the page, in a world of its own that the page's scripts can't reach. Here is
@@ -95,4 +97,6 @@ export interface DrawnLayerHost {
   findSaveTarget(folder: string, name: string): Promise<SaveTarget>;
   /** The menu bar was asked for inside a frame of the page: only the top frame can draw it. */
   toggleMenuBar(): void;
+  /** The user did something on a surface that shows another browser's page. */
+  onSurfaceInput(surface: number, input: SurfaceInput): void;
 }

@@ -1,5 +1,6 @@
 import type { DrawnLayer, DrawnLayerHost } from './contract.ts';
 import { findSaveTarget, listFolder, makeFolder } from './folders.ts';
+import type { SurfaceCalls } from './surface-contract.ts';
 import { LAYER_GLOBAL, type LayerRequest } from './wire.ts';
 
 /** The world of the layer's script in one frame of the page. */
@@ -12,6 +13,10 @@ interface LayerWorld {
 export interface DrawnLayerLink extends DrawnLayer {
   /** Takes what the frame's script sends through its binding. */
   receive(payload: string): void;
+  callSurface<Name extends keyof SurfaceCalls>(
+    name: Name,
+    ...parameters: Parameters<SurfaceCalls[Name]>
+  ): Promise<Awaited<ReturnType<SurfaceCalls[Name]>>>;
 }
 
 /** What the folder dialogs need of the disk. */
@@ -42,6 +47,7 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
     ask: (question) => call('ask', question) as Promise<number>,
     chooseFolder: (dialog) => call('chooseFolder', dialog) as Promise<string | null>,
     chooseSavePath: (dialog) => call('chooseSavePath', dialog) as Promise<string | null>,
+    callSurface: (name, ...parameters) => call(`surfaces.${name}`, ...parameters) as Promise<never>,
     receive(payload) {
       const { id, name, parameters } = JSON.parse(payload) as LayerRequest;
       const request = () => (host[name] as (...values: unknown[]) => unknown)(...parameters);

@@ -46,7 +46,15 @@ export async function openLayerPage(
   browser: Browser,
   script: string,
   files: Record<string, string>,
-  { menu, platform = 'linux' }: { menu: MenuLayout; platform?: NodeJS.Platform },
+  {
+    menu,
+    platform = 'linux',
+    onSurfaceInput = () => {},
+  }: {
+    menu: MenuLayout;
+    platform?: NodeJS.Platform;
+    onSurfaceInput?: DrawnLayerHost['onSurfaceInput'];
+  },
 ): Promise<LayerPage> {
   const page = await browser.newPage();
   await page.setRequestInterception(true);
@@ -67,6 +75,7 @@ export async function openLayerPage(
     chooseMenuItem: (id) => told.push(['chooseMenuItem', id]),
     openLink: (address) => told.push(['openLink', address]),
     toggleMenuBar: () => top?.toggleMenuBar(),
+    onSurfaceInput,
     runEditCommand(command) {
       told.push(['runEditCommand', command]);
       void runEditCommand(session, command);

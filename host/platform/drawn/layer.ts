@@ -6,6 +6,7 @@ import { Menus } from './menus.ts';
 import { afterPage } from './page-turn.ts';
 import { ask } from './question.ts';
 import { Stage } from './stage.ts';
+import { createSurfaces } from './surfaces.ts';
 import {
   type HostCalls,
   LAYER_GLOBAL,
@@ -31,9 +32,13 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
   const host: DrawnLayerHost = {
     platform: 'linux',
     chooseMenuItem: (id) => send({ name: 'chooseMenuItem', parameters: [id] }),
-    runEditCommand: (command) => send({ name: 'runEditCommand', parameters: [command] }),
+    runEditCommand(command) {
+      if (!surfaces.runEditCommand(command))
+        send({ name: 'runEditCommand', parameters: [command] });
+    },
     openLink: (address) => send({ name: 'openLink', parameters: [address] }),
     toggleMenuBar: () => send({ name: 'toggleMenuBar', parameters: [] }),
+    onSurfaceInput: (id, input) => send({ name: 'onSurfaceInput', parameters: [id, input] }),
     listFolder: (path = '~') => request('listFolder', path),
     makeFolder: (parent, name) => request('makeFolder', parent, name),
     findSaveTarget: (folder, name) => request('findSaveTarget', folder, name),
@@ -42,6 +47,9 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
   const stage = new Stage();
   const menus = new Menus(stage, host);
   let layout: MenuLayout | undefined;
+  const surfaces = createSurfaces(host, ({ x, y }, isUsable) => {
+    if (layout && !stage.isModal) menus.openAt(x, y, layout.contextMenu, isUsable);
+  });
 
   function toggleMenuBar() {
     if (menus.isOpen) menus.close();
@@ -75,6 +83,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
       waiting.delete(id);
     },
     toggleMenuBar,
+    surfaces,
     ask: (question) => beforeDialog(() => ask(stage, host.platform, question)),
     chooseFolder: (dialog) => beforeDialog(() => chooseFolder(stage, host, dialog)),
     chooseSavePath: (dialog) => beforeDialog(() => chooseSavePath(stage, host, dialog)),

@@ -51,10 +51,15 @@ export class Menus {
     this.goToTitle(0);
   }
 
-  openAt(x: number, y: number, items: MenuItem[]): void {
+  openAt(
+    x: number,
+    y: number,
+    items: MenuItem[],
+    isUsable = (item: MenuItem) => !item.edit || canRun(item.edit),
+  ): void {
     if (items.length === 0) return;
     this.openSurface();
-    const menu = this.drawMenu(items, (item) => !item.edit || canRun(item.edit));
+    const menu = this.drawMenu(items, isUsable);
     place(menu, x, y, y);
   }
 

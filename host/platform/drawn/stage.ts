@@ -77,7 +77,7 @@ export class Stage {
 
     this.listening = new AbortController();
     const options = { capture: true, passive: false, signal: this.listening.signal };
-    for (const type of TAKEN) {
+    for (const type of INTERACTIONS) {
       window.addEventListener(type, (event) => this.take(event), options);
     }
   }
@@ -102,7 +102,8 @@ const INSIDE = { bubbles: true, cancelable: true, composed: false };
 const REPEATED = new Set(['mousedown', 'mousemove', 'mouseup', 'dblclick']);
 // Chromium's own menu, and a dropped file opening in place of the page.
 const UNWANTED = new Set(['contextmenu', 'dragover', 'drop']);
-const TAKEN = [
+/** What a user can do to an element with the mouse, and what follows a key press in it. */
+export const INTERACTIONS = [
   ...UNWANTED,
   ...REPEATED,
   ...['pointerdown', 'pointermove', 'pointerup', 'pointerover', 'pointerout', 'pointercancel'],

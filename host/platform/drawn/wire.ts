@@ -3,6 +3,7 @@
  * text through a function of the browser, answers come back as evaluated expressions.
  */
 import type { DrawnLayer, DrawnLayerHost, MenuLayout } from './contract.ts';
+import type { SurfaceCalls } from './surface-contract.ts';
 
 /** The function that the browser puts into the script's world; it takes one string. */
 export const REQUEST_BINDING = 'quelixLayerRequest';
@@ -23,4 +24,5 @@ export interface LayerEndpoint extends Omit<DrawnLayer, 'setMenu'> {
   start(options: { platform: NodeJS.Platform; menu: MenuLayout }): void;
   /** `value` is the answer, or the message of the error. */
   settle(id: number, ok: boolean, value: unknown): void;
+  surfaces: SurfaceCalls;
 }

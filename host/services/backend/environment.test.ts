@@ -22,7 +22,7 @@ test("the backend gets the host's values, never those that the host was started 
   expect(env).toEqual({
     Path: '/home/me/.quelix/bin:/usr/bin',
     QUELIX_BACKEND_PORT: '5003',
-    QUELIX_PAGE_ORIGIN: 'https://page.test',
+    QUELIX_PAGE_ORIGINS: 'https://page.test',
     QUELIX_LOCAL_CAPABILITY: 'secret',
     QUELIX_HOME: '/home/me/.quelix',
     QUELIX_DATA: '/home/me/quelix',

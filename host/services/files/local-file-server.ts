@@ -2,10 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { readRange } from '#api/byte-range.ts';
 import { localFilePath } from '#bridge/local-file-address.ts';
 import type { Log } from '#host/shell/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
-import { readRange } from '#api/byte-range.ts';
 import { mediaType } from './media-type.ts';
 
 interface LocalFileServerOptions {

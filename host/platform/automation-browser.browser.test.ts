@@ -1,0 +1,199 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, connect, type Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createAutomationBrowser } from './automation-browser.ts';
+import { bundleLayer, openLayerPage, startBrowser } from './drawn/layer-in-browser.ts';
+import { findBrowser } from './find-browser.ts';
+import { createWindowSurfaces } from './views/window-surfaces.ts';
+import type { AutomationBrowser, AutomationView } from './views.ts';
+
+const START = 'about:blank#start';
+const PLACE = { x: 100, y: 50, width: 400, height: 300 };
+const MENU = { menus: [], hiddenItems: [], contextMenu: [] };
+/** A dialog that wants the focus and closes on a press outside, as the window's page has them. */
+const WINDOW_PAGE = `<!doctype html><input id=own autofocus><script>
+  outside = 0;
+  for (const type of ['pointerdown', 'focusin', 'keydown'])
+    document.addEventListener(type, (event) => { if (event.target !== own) outside++ });
+  own.addEventListener('focusout', (event) => { if (event.relatedTarget) own.focus() });
+</script>`;
+const SITE = `<!doctype html><body style="margin:0;background:rgb(0,128,0)">
+  <input id=field style="position:absolute;left:20px;top:20px;width:100px;height:20px">
+  <a href="/opened" target=_blank style="position:absolute;left:20px;top:100px">open</a>
+  <button style="position:absolute;left:20px;top:200px"
+    onclick="document.body.style.background='rgb(0,0,128)'">blue</button>`;
+
+let folder: string;
+let site: Server;
+let siteAddress: string;
+let windowBrowser: Browser;
+let window: Page;
+let automation: AutomationBrowser;
+let view: AutomationView;
+let agents: Browser;
+/** The view's page as the agents have it. */
+let page: Page;
+const asked: (string | undefined)[] = [];
+const navigated: string[] = [];
+const gone = vi.fn();
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-automation-'));
+  site = createServer((request, response) => {
+    asked.push(request.url);
+    response.setHeader('Content-Type', 'text/html').end(SITE);
+  }).listen(0, '127.0.0.1');
+  await once(site, 'listening');
+  siteAddress = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
+
+  const [started, script] = await Promise.all([startBrowser(), bundleLayer()]);
+  windowBrowser = started;
+  const { surfaces, onInput } = createWindowSurfaces(() => opened.layer);
+  const opened = await openLayerPage(
+    windowBrowser,
+    script,
+    { '/': WINDOW_PAGE },
+    { menu: MENU, onSurfaceInput: onInput },
+  );
+  window = opened.page;
+
+  automation = createAutomationBrowser({
+    browser: findBrowser(),
+    profileFolder: join(folder, 'profile'),
+    port: await freePort(),
+    readCookies: async () => [
+      { name: 'bad', value: '' },
+      { name: 'saved', value: 'yes', domain: '127.0.0.1', path: '/' },
+    ],
+    surfaces: () => surfaces,
+  });
+  view = await automation.openView(START, {
+    onNavigated: (address) => navigated.push(address),
+    onGone: gone,
+  });
+  agents = await connect({
+    browserURL: `http://127.0.0.1:${automation.port}`,
+    defaultViewport: null,
+  });
+  [page] = (await agents.pages()) as [Page];
+});
+afterAll(async () => {
+  await agents?.disconnect();
+  await Promise.all([automation?.close(), windowBrowser?.close()]);
+  site?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
+}
+
+/** What the user sees at a point of the window. */
+async function colour(x: number, y: number): Promise<number[]> {
+  const picture = await window.screenshot({
+    encoding: 'base64',
+    clip: { x, y, width: 1, height: 1 },
+  });
+  return window.evaluate(async (data) => {
+    const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+    const bitmap = await createImageBitmap(new Blob([bytes]));
+    const context = new OffscreenCanvas(1, 1).getContext('2d');
+    context?.drawImage(bitmap, 0, 0);
+    return [...(context?.getImageData(0, 0, 1, 1).data ?? [])].slice(0, 3);
+  }, picture);
+}
+
+const GREEN = [0, 128, 0];
+const BLUE = [0, 0, 128];
+const WHITE = [255, 255, 255];
+const nearly = (wanted: number[]) =>
+  wanted.map((part) => expect.closeTo(part, -1) as unknown as number);
+const seen = (x: number, y: number, wanted: number[]) =>
+  vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)), 5000);
+
+test('the agents find the view at the port, with the saved cookies', async () => {
+  expect(page.url()).toBe(START);
+  await page.goto(siteAddress);
+  expect(navigated).toEqual([siteAddress]);
+  expect(await page.evaluate('document.cookie')).toBe('saved=yes');
+});
+
+test('the page is painted in its place, laid out for it, and follows it', async () => {
+  await view.show(PLACE);
+  await seen(300, 250, GREEN);
+  await seen(99, 250, WHITE);
+  expect(await page.evaluate('[innerWidth, innerHeight]')).toEqual([400, 300]);
+
+  await view.move({ ...PLACE, x: 200, width: 200 });
+  await seen(150, 250, WHITE);
+  await seen(399, 250, GREEN);
+  expect(await page.evaluate('innerWidth')).toBe(200);
+  await view.move(PLACE);
+});
+
+test('it gets the user’s input, of which the window’s page learns nothing', async () => {
+  await window.mouse.click(150, 80);
+  await window.keyboard.type('Grüße');
+  await window.keyboard.press('Backspace');
+  await page.waitForFunction('field.value === "Grüß"');
+  const inputMethod = await window.createCDPSession();
+  const composition = { text: 'に', selectionStart: 1, selectionEnd: 1 };
+  await inputMethod.send('Input.imeSetComposition', composition);
+  await page.waitForFunction('field.value === "Grüßに"');
+  await inputMethod.send('Input.insertText', { text: '日' });
+  await page.waitForFunction('field.value === "Grüß日"');
+  await window.mouse.click(130, 260);
+  await seen(300, 250, BLUE);
+  expect(await window.evaluate('outside')).toBe(0);
+
+  await window.mouse.click(20, 15);
+  await window.keyboard.type('own');
+  expect(await window.evaluate('own.value')).toBe('own');
+});
+
+test('a window that the page opens opens in the view, and is asked for once', async () => {
+  await window.mouse.click(130, 160);
+  await page.waitForFunction('location.pathname === "/opened"');
+  expect(asked.filter((path) => path === '/opened')).toHaveLength(1);
+  expect(await agents.pages()).toHaveLength(1);
+});
+
+test('hidden, it leaves the window at once and can still be captured and shown again', async () => {
+  await view.hide();
+  expect(await colour(300, 250)).toEqual(WHITE);
+  const picture = await view.capture({ quality: 60 });
+  expect([...picture.subarray(0, 3)]).toEqual([0xff, 0xd8, 0xff]);
+
+  await view.show(PLACE);
+  await seen(300, 250, GREEN);
+});
+
+test('a view that the agents close is told and leaves the window; the next one works', async () => {
+  await page.close();
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledOnce());
+  await seen(300, 250, WHITE);
+
+  const next = await automation.openView(START, { onNavigated() {}, onGone: gone });
+  await next.close();
+  await vi.waitFor(async () => expect(await agents.pages()).toHaveLength(0));
+  expect(gone).toHaveBeenCalledOnce();
+});
+
+test('the browser starts again when the agents have ended it', async () => {
+  await automation.openView(START, { onNavigated() {}, onGone: gone });
+  await agents.close();
+  await automation.openView(START, { onNavigated() {}, onGone() {} });
+  expect(gone).toHaveBeenCalledTimes(2);
+  const again = await connect({ browserURL: `http://127.0.0.1:${automation.port}` });
+  expect(await again.pages()).toHaveLength(1);
+  await again.disconnect();
+});

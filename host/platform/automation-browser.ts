@@ -1,0 +1,227 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import { type Browser, type CDPSession, launch } from 'puppeteer-core';
+import type { Rectangle } from '#bridge/records.ts';
+import { browserSwitches } from './browser-process.ts';
+import { proxySwitches, signInToProxy } from './proxy.ts';
+import { PaintedView } from './views/painted-view.ts';
+import { closePopups } from './views/popups.ts';
+import { Screens } from './views/screens.ts';
+import type { WindowSurfaces } from './views/window-surfaces.ts';
+import type {
+  AutomationBrowser,
+  AutomationView,
+  AutomationViewEvents,
+  BrowserCookie,
+} from './views.ts';
+
+export interface AutomationBrowserOptions {
+  /** Full path of the browser. */
+  browser: string;
+  profileFolder: string;
+  port: number;
+  /** The address of the proxy to the network, with its credentials. */
+  proxy?: string | null;
+  /** Put in at each start. */
+  readCookies(): Promise<BrowserCookie[]>;
+  /** Of the window that is open at the moment. */
+  surfaces(): WindowSurfaces | null;
+}
+
+/** Above the page's own layers that hold a place for a view. */
+const LEVEL = 201;
+const CLOSE_LIMIT_MS = 5000;
+const END_MS = 2000;
+
+interface Running {
+  browser: Browser;
+  control: CDPSession;
+  screens: Screens;
+  /** By the id of their target. */
+  views: Map<string, CDPSession>;
+  ended: Promise<void>;
+}
+
+export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
+  let running: Promise<Running> | null = null;
+
+  function run(): Promise<Running> {
+    running ??= start(options).then(
+      (started) => {
+        void started.ended.then(() => {
+          running = null;
+        });
+        return started;
+      },
+      (error: unknown) => {
+        running = null;
+        throw error;
+      },
+    );
+    return running;
+  }
+
+  return {
+    port: options.port,
+    async openView(address, events) {
+      const started = await run();
+      try {
+        return await openView(started, options, address, events);
+      } catch (error) {
+        // The agents may have ended the browser, of which its pages hear first.
+        const ended = started.ended.then(() => true);
+        if (!(await Promise.race([ended, delay(END_MS, false, { ref: false })]))) throw error;
+        return openView(await run(), options, address, events);
+      }
+    },
+    async close() {
+      const started = await running?.catch(() => null);
+      if (!started) return;
+      started.browser.close().catch(() => {});
+      await Promise.race([started.ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
+      started.browser.process()?.kill('SIGKILL');
+      await started.ended;
+    },
+  };
+}
+
+async function start(options: AutomationBrowserOptions): Promise<Running> {
+  const browser = await launch({
+    executablePath: options.browser,
+    headless: false,
+    pipe: true,
+    defaultViewport: null,
+    waitForInitialPage: false,
+    // The agents' pages are theirs.
+    targetFilter: (target) => target.type() === 'browser',
+    ignoreDefaultArgs: true,
+    args: commandLine(options),
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  });
+  const ended = new Promise<void>((resolve) => {
+    browser.process()?.once('exit', () => resolve());
+  });
+  try {
+    const control = await browser.target().createCDPSession();
+    const views = new Map<string, CDPSession>();
+    if (options.proxy) await signIn(control, options.proxy);
+    await closePopups(control, (targetId) => views.get(targetId));
+    await putInCookies(control, await options.readCookies());
+    return { browser, control, screens: new Screens(), views, ended };
+  } catch (error) {
+    browser.process()?.kill('SIGKILL');
+    throw error;
+  }
+}
+
+function commandLine({ profileFolder, port, proxy }: AutomationBrowserOptions): string[] {
+  return [
+    ...browserSwitches(profileFolder),
+    ...proxySwitches(proxy ?? null),
+    '--headless',
+    '--no-startup-window',
+    '--window-size=1280,800',
+    // Chromium listens on the loopback address only, and answers no web page there.
+    `--remote-debugging-port=${port}`,
+    '--remote-debugging-pipe',
+    // The last of its kind counts: pages from the web keep away from this computer's services.
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+  ];
+}
+
+async function signIn(control: CDPSession, proxy: string): Promise<void> {
+  const { session, targetId } = await openPage(control, 'about:blank');
+  await signInToProxy(session, proxy);
+  await control.send('Target.closeTarget', { targetId });
+}
+
+async function openPage(control: CDPSession, url: string) {
+  // Of the tabs of one window only one would be painted.
+  const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
+  const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
+  const session = control.connection()?.session(sessionId);
+  if (!session) throw new Error('The browser closed the page at once');
+  return { session, sessionId, targetId };
+}
+
+async function putInCookies(control: CDPSession, cookies: BrowserCookie[]): Promise<void> {
+  // One by one: a single bad one would keep out all.
+  await Promise.allSettled(
+    cookies.map((cookie) => control.send('Storage.setCookies', { cookies: [cookie] })),
+  );
+}
+
+async function openView(
+  { control, screens, views, ended }: Running,
+  { surfaces }: AutomationBrowserOptions,
+  startAddress: string,
+  events: AutomationViewEvents,
+): Promise<AutomationView> {
+  const { session, sessionId, targetId } = await openPage(control, startAddress);
+  views.set(targetId, session);
+  let address = startAddress;
+  let isOpen = false;
+
+  function gone(): void {
+    if (!isOpen) return;
+    leave();
+    view.hide().catch(() => {});
+    events.onGone();
+  }
+  function leave(): void {
+    isOpen = false;
+    views.delete(targetId);
+    control.off('Target.detachedFromTarget', onDetached);
+  }
+  function onDetached(detached: { sessionId: string }): void {
+    if (detached.sessionId === sessionId) gone();
+  }
+  function navigated(next: string): void {
+    address = next;
+    events.onNavigated(next);
+  }
+  control.on('Target.detachedFromTarget', onDetached);
+  void ended.then(gone);
+  session.on('Inspector.targetCrashed', () => {
+    gone();
+    control.send('Target.closeTarget', { targetId }).catch(() => {});
+  });
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (!frame.parentId) navigated(frame.url + (frame.urlFragment ?? ''));
+  });
+  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+    if (frameId === targetId) navigated(url);
+  });
+  session.on('Page.windowOpen', ({ url }) => {
+    if (/^https?:/.test(url)) session.send('Page.navigate', { url }).catch(() => {});
+  });
+
+  const view = new PaintedView({ control, session, targetId, screens, surfaces });
+  try {
+    await Promise.all([view.start(), session.send('Inspector.enable')]);
+  } catch (error) {
+    leave();
+    throw error;
+  }
+  isOpen = true;
+
+  const onTop = (place: Rectangle) => ({ ...place, level: LEVEL });
+  return {
+    address: () => address,
+    show: (place) => view.show(onTop(place)),
+    move: (place) => view.move(onTop(place)),
+    hide: () => view.hide(),
+    async capture({ quality }) {
+      const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality });
+      return Buffer.from(data, 'base64');
+    },
+    async close() {
+      leave();
+      // A page that hangs answers nothing any more.
+      view.hide().catch(() => {});
+      await session.send('Network.clearBrowserCache');
+      await control.send('Target.closeTarget', { targetId });
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, launch } from 'puppeteer-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import { browserSwitches } from './browser-process.ts';
+import { askWhereToSave } from './downloads.ts';
+import { findBrowser } from './find-browser.ts';
+
+let home: string;
+let browser: Browser;
+afterEach(async () => {
+  await browser?.close();
+  await rm(home, { recursive: true, force: true });
+});
+
+test('a downloaded file goes where the user says, or nowhere', async () => {
+  home = await mkdtemp(join(tmpdir(), 'quelix-downloads-'));
+  browser = await launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches(join(home, 'profile')), '--headless', 'about:blank'],
+  });
+  const folder = join(home, 'waiting');
+  const answers = [join(home, 'kept.txt'), null, join(home, 'missing', 'lost.txt')];
+  const chooseSavePath = vi.fn(async () => answers.shift() ?? null);
+  const ask = vi.fn(async () => 0);
+  await askWhereToSave(await browser.target().createCDPSession(), {
+    folder,
+    layer: () => ({ chooseSavePath, ask }),
+  });
+
+  const [page] = await browser.pages();
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) {
+    await page?.evaluate((name) => {
+      const link = document.createElement('a');
+      link.href = URL.createObjectURL(new Blob([`This is ${name}`]));
+      link.download = name;
+      link.click();
+    }, name);
+    await vi.waitFor(() =>
+      expect(chooseSavePath).toHaveBeenLastCalledWith(expect.objectContaining({ fileName: name })),
+    );
+  }
+
+  await vi.waitFor(async () => {
+    expect(ask).toHaveBeenCalledOnce();
+    expect(await readdir(folder)).toEqual([]);
+  });
+  expect(await readFile(join(home, 'kept.txt'), 'utf8')).toBe('This is a.txt');
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ message: '“c.txt” was not saved.' }));
+});

@@ -1,0 +1,96 @@
+import { copyFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { CDPSession } from 'puppeteer-core';
+import type { DrawnLayer } from './drawn/contract.ts';
+import { listPlaces } from './drawn/places.ts';
+import { texts } from './drawn/texts.ts';
+
+interface DownloadOptions {
+  /** Where files wait until the user has said where they belong; emptied at each start. */
+  folder: string;
+  /** Asks the user; fails while there is nobody to ask. */
+  layer(): Pick<DrawnLayer, 'ask' | 'chooseSavePath'>;
+}
+
+/** Asks for a place for each file that a browser downloads. `control` is the browser's own session. */
+export async function askWhereToSave(
+  control: CDPSession,
+  { folder, layer }: DownloadOptions,
+): Promise<void> {
+  const ends = new Map<string, (isComplete: boolean) => void>();
+  let lastFolder: string | undefined;
+  /** One question at a time. */
+  let answered: Promise<unknown> = Promise.resolve();
+
+  async function choosePath(fileName: string): Promise<string | null> {
+    lastFolder ??= (await listPlaces()).find(({ name }) => name === texts.downloads)?.path;
+    const path = await layer().chooseSavePath({
+      title: 'Save File',
+      action: 'Save',
+      startIn: lastFolder,
+      fileName,
+    });
+    if (path) lastFolder = dirname(path);
+    return path;
+  }
+
+  /** It may be complete already. */
+  const cancel = (guid: string) => control.send('Browser.cancelDownload', { guid }).catch(() => {});
+
+  async function save(guid: string, fileName: string): Promise<void> {
+    const waiting = join(folder, guid);
+    const ended = new Promise<boolean>((resolve) => ends.set(guid, resolve));
+    const choice = answered.then(() => choosePath(fileName)).catch(() => null);
+    answered = choice;
+    try {
+      const path = await choice;
+      if (!path) return await cancel(guid);
+      if (!(await ended)) throw new Error('The download broke off.');
+      await move(waiting, path);
+    } catch (error) {
+      const message = `“${fileName}” was not saved.`;
+      const detail = (error as Error).message;
+      await layer().ask({ title: 'Save File', message, detail, buttons: ['OK'] });
+    } finally {
+      ends.delete(guid);
+      await rm(waiting, { force: true });
+    }
+  }
+
+  control.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => {
+    // Its window may close meanwhile.
+    save(guid, suggestedFilename).catch(() => {});
+  });
+  control.on('Browser.downloadProgress', ({ guid, state }) => {
+    if (state !== 'inProgress') ends.get(guid)?.(state === 'completed');
+  });
+  await rm(folder, { recursive: true, force: true });
+  await control.send('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folder,
+    eventsEnabled: true,
+  });
+}
+
+/**
+ * Keeps Chromium from telling of downloads in a bubble of its own, which would name the waiting file.
+ * Only for a browser that isn't running.
+ */
+export async function hideDownloadBubble(profileFolder: string): Promise<void> {
+  const file = join(profileFolder, 'Default', 'Preferences');
+  const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
+  if (preferences.download_bubble?.partial_view_enabled === false) return;
+  preferences.download_bubble = { ...preferences.download_bubble, partial_view_enabled: false };
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await writeFile(file, JSON.stringify(preferences), { mode: 0o600 });
+}
+
+async function move(from: string, to: string): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    // The place may be on another drive.
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
+    await copyFile(from, to);
+  }
+}

@@ -1,0 +1,72 @@
+import type { EditCommand } from './contract.ts';
+import type { SurfaceInput } from './surface-contract.ts';
+
+type KeyPress = Pick<
+  KeyboardEvent,
+  | 'type'
+  | 'key'
+  | 'code'
+  | 'keyCode'
+  | 'location'
+  | 'repeat'
+  | 'altKey'
+  | 'ctrlKey'
+  | 'metaKey'
+  | 'shiftKey'
+  | 'getModifierState'
+>;
+
+const NUMBER_PAD = 3;
+
+/** The same press for another browser, which has no keyboard of its own. */
+export function passOnKey(event: KeyPress, platform: NodeJS.Platform): SurfaceInput {
+  const isDown = event.type === 'keydown';
+  const text = isDown ? typedText(event, platform) : undefined;
+  const command = isDown ? editCommand(event, platform) : undefined;
+  return {
+    key: {
+      type: isDown ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
+      modifiers: modifiers(event),
+      key: event.key,
+      code: event.code,
+      windowsVirtualKeyCode: event.keyCode,
+      location: event.location,
+      isKeypad: event.location === NUMBER_PAD,
+      autoRepeat: event.repeat,
+      text,
+      // Elsewhere Chromium finds the command itself; on macOS the system does.
+      ...(command && platform === 'darwin' && { commands: [command] }),
+    },
+  };
+}
+
+export function modifiers(event: Omit<KeyPress, 'type' | 'key'> | MouseEvent): number {
+  const { altKey, ctrlKey, metaKey, shiftKey } = event;
+  return (altKey ? 1 : 0) | (ctrlKey ? 2 : 0) | (metaKey ? 4 : 0) | (shiftKey ? 8 : 0);
+}
+
+function typedText(event: KeyPress, platform: NodeJS.Platform): string | undefined {
+  if (event.key === 'Enter') return '\r';
+  if (event.key.length !== 1) return undefined;
+  const { ctrlKey, altKey, metaKey } = event;
+  // AltGr may come as Ctrl and Alt; on macOS the option key makes letters.
+  if (event.getModifierState('AltGraph')) return event.key;
+  return ctrlKey || metaKey || (altKey && platform !== 'darwin') ? undefined : event.key;
+}
+
+const COMMANDS: Record<string, EditCommand> = {
+  a: 'selectAll',
+  c: 'copy',
+  v: 'paste',
+  x: 'cut',
+  z: 'undo',
+  'shift z': 'redo',
+  'shift v': 'pasteAndMatchStyle',
+};
+
+export function editCommand(event: KeyPress, platform: NodeJS.Platform): EditCommand | undefined {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const [wanted, other] = platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
+  if (!wanted || other || altKey) return undefined;
+  return COMMANDS[`${shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`];
+}

@@ -1,0 +1,136 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { PreviewViewState } from '#bridge/preview-view.ts';
+import type { SurfaceInput, SurfacePlace } from './drawn/surface-contract.ts';
+import { findBrowser } from './find-browser.ts';
+import { createPreviewBrowser, type PreviewBrowser } from './preview-browser.ts';
+
+/** The part of the window in which the view is painted at the moment. */
+interface Shown {
+  place: SurfacePlace;
+  pictures: number;
+  input(input: SurfaceInput): void;
+}
+
+let folder: string;
+let server: Server;
+let site: string;
+let browser: PreviewBrowser;
+let shown: Shown | null = null;
+let state: PreviewViewState;
+const events: string[] = [];
+const agents = new Set<string | undefined>();
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-preview-'));
+  server = createServer(({ url, headers }, response) => {
+    agents.add(headers['user-agent']);
+    response.setHeader('Content-Type', 'text/html');
+    response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
+      <style>a { position: fixed; inset: 0; font-size: 40px }</style>
+      <a href="/popup" target="_blank" rel="opener">${url}</a>`);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  browser = createPreviewBrowser({
+    browser: findBrowser(),
+    profileFolder: join(folder, 'profile'),
+    onChanged(_view, event, next) {
+      events.push(event);
+      state = next;
+    },
+    window: () => ({
+      ask: async () => 0,
+      chooseFiles: async () => null,
+      chooseSavePath: async () => null,
+      surfaces: {
+        ask: async () => 0,
+        open(place, input) {
+          const surface: Shown = { place, input, pictures: 0 };
+          shown = surface;
+          return {
+            pixelRatio: Promise.resolve(1),
+            async move(next) {
+              surface.place = next;
+              return 1;
+            },
+            async paint() {
+              surface.pictures += 1;
+              return true;
+            },
+            setCursor() {},
+            openMenu() {},
+            copy() {},
+            close() {
+              if (shown === surface) shown = null;
+            },
+          };
+        },
+      },
+    }),
+  });
+});
+afterAll(async () => {
+  await browser?.stop();
+  server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const stands = (expected: Partial<PreviewViewState>) =>
+  vi.waitFor(() => expect(state).toMatchObject({ isLoading: false, ...expected }), 5000);
+const place = { x: 10, y: 20, width: 300, height: 200, radius: 12, opacity: 1 };
+
+test('a view browses, tells where it stands, and is painted only while it has a place', async () => {
+  const view = 'browsing';
+  await browser.load(view, `${site}/one`);
+  await stands({ url: `${site}/one`, title: 'Title of /one', canGoBack: false });
+  expect(shown).toBeNull();
+
+  browser.place(view, place);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 5000);
+  expect(shown?.place).toEqual({ ...place, level: 30 });
+
+  await browser.load(view, `${site}/untitled`);
+  await stands({ title: '', canGoBack: true, canGoForward: false });
+  const usual = ['document-ready', 'loading-started', 'loading-stopped', 'navigated'];
+  await vi.waitFor(() =>
+    expect([...new Set(events)].toSorted()).toEqual([...usual, 'title-changed']),
+  );
+  browser.go(view, 'back');
+  await stands({ url: `${site}/one`, canGoBack: false, canGoForward: true });
+  await browser.load(view, `${site}/one#part`);
+  await stands({ url: `${site}/one#part` });
+  expect(events).toContain('navigated-in-page');
+
+  browser.place(view, null);
+  await vi.waitFor(() => expect(shown).toBeNull());
+  browser.close(view);
+});
+
+test('a page that another one opens takes its place until it closes', async () => {
+  const view = 'popups';
+  await browser.load(view, `${site}/opener`);
+  browser.place(view, place);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 5000);
+  const click = { x: 20, y: 20, button: 'left', clickCount: 1 } as const;
+  shown?.input({ mouse: { ...click, type: 'mousePressed' } });
+  shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
+
+  await stands({ url: `${site}/popup`, canGoBack: true });
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 5000);
+  browser.go(view, 'back');
+  await stands({ url: `${site}/opener`, canGoBack: false });
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 5000);
+  browser.close(view);
+  // Some servers turn a browser without a window away.
+  expect([...agents].join()).not.toContain('Headless');
+});
+
+test('only pages of the web open, and a failure says so', async () => {
+  await expect(browser.load('files', 'file:///etc/passwd')).rejects.toThrow('Only web pages');
+  await expect(browser.load('nowhere', 'http://127.0.0.1:9/')).rejects.toThrow(/can’t be opened/);
+});

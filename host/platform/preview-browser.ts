@@ -1,0 +1,205 @@
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { type CDPSession, launch } from 'puppeteer-core';
+import type { PreviewViewEvent, PreviewViewHost, PreviewViewState } from '#bridge/preview-view.ts';
+import { browserSwitches } from './browser-process.ts';
+import { askWhereToSave } from './downloads.ts';
+import { PreviewPage, type PreviewPageOptions } from './preview-page.ts';
+import { PreviewPages } from './preview-pages.ts';
+import { proxySwitches, signInToProxy } from './proxy.ts';
+import { Screens } from './views/screens.ts';
+import type { AppWindow } from './window.ts';
+
+export interface PreviewBrowserOptions {
+  /** Full path of the browser. */
+  browser: string;
+  profileFolder: string;
+  /** The address of the proxy to the network, with its credentials. */
+  proxy?: string | null;
+  /** The one that is open at the moment. */
+  window(): Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseSavePath' | 'surfaces'> | null;
+  onChanged(viewId: string, event: PreviewViewEvent, state: PreviewViewState): void;
+}
+
+/** A browser for the user's own browsing, whose pages are shown in the window's page. */
+export interface PreviewBrowser extends PreviewViewHost {
+  /** For a new page in the window, which knows nothing of the former one's views. */
+  closeViews(): void;
+  stop(): Promise<void>;
+}
+
+interface Running extends PreviewPageOptions {
+  ended: Promise<void>;
+  end(): Promise<void>;
+}
+
+const CLOSE_LIMIT_MS = 5000;
+
+export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBrowser {
+  const views = new Map<string, PreviewPages>();
+  /** Starts with the first view. */
+  let running: Promise<Running> | null = null;
+
+  function run(): Promise<Running> {
+    running ??= start(options, views).then(
+      (started) => {
+        void started.ended.then(() => {
+          running = null;
+          for (const pages of views.values()) pages.close();
+        });
+        return started;
+      },
+      (error: unknown) => {
+        running = null;
+        throw error;
+      },
+    );
+    return running;
+  }
+
+  async function openPage(pages: PreviewPages): Promise<void> {
+    const started = await run();
+    const { control } = started;
+    const { targetId } = await control.send('Target.createTarget', {
+      url: 'about:blank',
+      // Of the tabs of one window only one would be painted.
+      newWindow: true,
+    });
+    const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = control.connection()?.session(sessionId);
+    if (!session) throw new Error('The page was closed at once');
+    await pages.add(new PreviewPage(session, targetId, started));
+  }
+
+  function close(id: string): void {
+    views.get(id)?.close();
+    views.delete(id);
+  }
+
+  async function load(id: string, url: string): Promise<void> {
+    if (!/^https?:\/\//i.test(url)) throw new Error('Only web pages can be opened here');
+    const pages =
+      views.get(id) ?? new PreviewPages((...change) => options.onChanged(id, ...change));
+    views.set(id, pages);
+    await pages.open(() => openPage(pages));
+    // Its element went away while the browser started.
+    if (views.get(id) !== pages) return pages.close();
+    await pages.last?.load(url);
+  }
+
+  return {
+    load,
+    go(id, step) {
+      const pages = views.get(id);
+      // The browser has ended unexpectedly, and its pages with it.
+      const isLost = pages && !pages.last && step === 'reload';
+      const gone = isLost ? load(id, pages.url) : pages?.go(step);
+      gone?.catch(() => {});
+    },
+    place: (id, place) => views.get(id)?.place(place),
+    close,
+    closeViews() {
+      for (const id of [...views.keys()]) close(id);
+    },
+    async stop() {
+      const started = await running?.catch(() => null);
+      await started?.end();
+    },
+  };
+}
+
+async function start(
+  options: PreviewBrowserOptions,
+  views: Map<string, PreviewPages>,
+): Promise<Running> {
+  const { profileFolder, proxy = null, window } = options;
+  const browser = await launch({
+    executablePath: options.browser,
+    headless: false,
+    pipe: true,
+    defaultViewport: null,
+    waitForInitialPage: false,
+    targetFilter: (target) => target.type() === 'browser',
+    ignoreDefaultArgs: true,
+    args: [
+      ...browserSwitches(profileFolder),
+      ...proxySwitches(proxy),
+      '--headless',
+      '--no-startup-window',
+      // The last of its kind counts: pages from the web keep away from this computer's services.
+      '--disable-features=Translate,MediaRouter,OptimizationHints',
+    ],
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  });
+  const ended = new Promise<void>((resolve) => {
+    browser.process()?.once('exit', () => resolve());
+  });
+  const control = await browser.target().createCDPSession();
+  const version = await control.send('Browser.getVersion');
+  const running: Running = {
+    control,
+    screens: new Screens(),
+    // Some servers turn away a browser that says it has no window.
+    userAgent: version.userAgent.replace('Headless', ''),
+    window,
+    ended,
+    async end() {
+      browser.close().catch(() => {});
+      await Promise.race([ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
+      browser.process()?.kill('SIGKILL');
+      await ended;
+    },
+  };
+  await signIn(control, proxy);
+  await watchPages(running, views);
+  await askWhereToSave(control, {
+    folder: join(profileFolder, 'downloads'),
+    layer() {
+      const open = window();
+      if (!open) throw new Error('The window was closed');
+      return open;
+    },
+  });
+  return running;
+}
+
+async function signIn(control: CDPSession, proxy: string | null): Promise<void> {
+  if (!proxy) return;
+  const { targetId } = await control.send('Target.createTarget', { url: 'about:blank' });
+  const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
+  const page = control.connection()?.session(sessionId);
+  if (page) await signInToProxy(page, proxy);
+  await control.send('Target.closeTarget', { targetId });
+}
+
+/** Gives the pages that pages open to the views of those, and forgets pages that have closed. */
+async function watchPages(running: Running, views: Map<string, PreviewPages>): Promise<void> {
+  const { control } = running;
+  control.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+    const session = control.connection()?.session(sessionId);
+    if (!session || !waitingForDebugger) return;
+    const { targetId, openerId } = targetInfo;
+    const opener = [...views.values()].find((pages) => pages.find(openerId));
+    const added = opener?.add(new PreviewPage(session, targetId, running));
+    const resumed = session.send('Runtime.runIfWaitingForDebugger');
+    // Nothing else is answered before it goes on.
+    Promise.all([added, resumed])
+      .then(() => added ?? session.detach())
+      .catch(() => {});
+  });
+  control.on('Target.targetInfoChanged', ({ targetInfo }) => {
+    for (const pages of views.values()) pages.rename(targetInfo.targetId, targetInfo.title);
+  });
+  control.on('Target.targetDestroyed', ({ targetId }) => {
+    for (const pages of views.values()) pages.remove(targetId);
+  });
+  await control.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
+  await control.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }],
+  });
+}

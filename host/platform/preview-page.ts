@@ -1,0 +1,125 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
+import type { SurfacePlace } from './drawn/surface-contract.ts';
+import { PaintedView } from './views/painted-view.ts';
+import type { Screens } from './views/screens.ts';
+import type { AppWindow } from './window.ts';
+
+export interface PreviewPageOptions {
+  /** Drives the browser in which the page lives. */
+  control: CDPSession;
+  screens: Screens;
+  userAgent: string;
+  /** The one that is open at the moment. */
+  window(): Pick<AppWindow, 'surfaces' | 'chooseFiles'> | null;
+}
+
+/** One page of the user's own browsing. */
+export class PreviewPage {
+  title = '';
+  private readonly picture: PaintedView;
+  private isLoading = true;
+  private isShown = false;
+
+  constructor(
+    private readonly session: CDPSession,
+    /** Also the id of the page's top frame. */
+    readonly targetId: string,
+    private readonly options: PreviewPageOptions,
+  ) {
+    const { control, screens, window } = options;
+    const surfaces = () => window()?.surfaces ?? null;
+    this.picture = new PaintedView({ control, session, targetId, screens, surfaces });
+  }
+
+  async start(onEvent: (event: PreviewViewEvent) => void): Promise<void> {
+    const { session, targetId } = this;
+    const onLoading = (isLoading: boolean) => (frame: { frameId: string }) => {
+      if (frame.frameId !== targetId) return;
+      this.isLoading = isLoading;
+      onEvent(isLoading ? 'loading-started' : 'loading-stopped');
+    };
+    session.on('Page.frameStartedLoading', onLoading(true));
+    session.on('Page.frameStoppedLoading', onLoading(false));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) onEvent('navigated');
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId }) => {
+      if (frameId === targetId) onEvent('navigated-in-page');
+    });
+    session.on('Page.domContentEventFired', () => onEvent('document-ready'));
+    session.on('Page.fileChooserOpened', (chooser) => ignoreGone(this.chooseFiles(chooser)));
+    await Promise.all([
+      this.picture.start(),
+      session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
+      session.send('Emulation.setUserAgentOverride', { userAgent: this.options.userAgent }),
+    ]);
+  }
+
+  async readState(): Promise<PreviewViewState> {
+    const { isLoading } = this;
+    const { entries, current } = await this.readHistory();
+    const { url = '', title = '' } = entries[current] ?? {};
+    return {
+      url,
+      // Chromium calls a page without a title by its address.
+      title: url.includes(title) ? '' : title,
+      isLoading,
+      canGoBack: current > 0,
+      canGoForward: current < entries.length - 1,
+    };
+  }
+
+  async load(url: string): Promise<void> {
+    const { errorText } = await this.session.send('Page.navigate', { url });
+    // Aborted: a file to save came instead, or the user has gone elsewhere meanwhile.
+    if (!errorText || errorText === 'net::ERR_ABORTED') return;
+    throw new Error(`${url} can’t be opened (${errorText.replace('net::', '')})`);
+  }
+
+  /** False when there is nothing in that direction. */
+  async go(step: PreviewViewStep): Promise<boolean> {
+    if (step === 'reload') {
+      await this.session.send('Page.reload');
+      return true;
+    }
+    const { entries, current } = await this.readHistory();
+    const entry = entries[current + (step === 'back' ? -1 : 1)];
+    if (entry) await this.session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+    return entry !== undefined;
+  }
+
+  /** Null hides it. */
+  place(place: SurfacePlace | null): void {
+    const wasShown = this.isShown;
+    this.isShown = place !== null;
+    if (!place) {
+      if (wasShown) ignoreGone(this.picture.hide());
+    } else ignoreGone(wasShown ? this.picture.move(place) : this.picture.show(place));
+  }
+
+  close(): void {
+    this.place(null);
+    ignoreGone(this.options.control.send('Target.closeTarget', { targetId: this.targetId }));
+  }
+
+  /** Without the empty document with which the view began. */
+  private async readHistory() {
+    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
+    const start = entries[0]?.url === 'about:blank' ? 1 : 0;
+    return { entries: entries.slice(start), current: currentIndex - start };
+  }
+
+  private async chooseFiles({
+    backendNodeId,
+    mode,
+  }: Protocol.Page.FileChooserOpenedEvent): Promise<void> {
+    const files = await this.options.window()?.chooseFiles({ multiple: mode === 'selectMultiple' });
+    if (files) await this.session.send('DOM.setFileInputFiles', { files, backendNodeId });
+  }
+}
+
+/** The page, or the window, may go away at any moment. */
+function ignoreGone(work: Promise<unknown>): void {
+  work.catch(() => {});
+}

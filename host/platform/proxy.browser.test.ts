@@ -1,0 +1,53 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, launch } from 'puppeteer-core';
+import { afterEach, expect, test } from 'vitest';
+import { browserSwitches } from './browser-process.ts';
+import { findBrowser } from './find-browser.ts';
+import { proxySwitches, signInToProxy } from './proxy.ts';
+
+let profile: string;
+let browser: Browser;
+let proxy: Server;
+afterEach(async () => {
+  await browser?.close();
+  proxy?.close();
+  await rm(profile, { recursive: true, force: true });
+});
+
+test('every page goes through a proxy that wants credentials, but not to this computer', async () => {
+  const key = `Basic ${Buffer.from('me@work:a:b').toString('base64')}`;
+  proxy = createServer((request, response) => {
+    if (request.url?.startsWith('/')) return void response.end('Directly');
+    const isKnown = request.headers['proxy-authorization'] === key;
+    response.writeHead(isKnown ? 200 : 407, { 'Proxy-Authenticate': 'Basic realm="work"' });
+    response.end(`By the way of ${request.url}`);
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
+  const { port } = proxy.address() as AddressInfo;
+  const address = `http://me%40work:a%3Ab@127.0.0.1:${port}`;
+
+  profile = await mkdtemp(join(tmpdir(), 'quelix-proxy-'));
+  const switches = proxySwitches(address);
+  expect(switches.join()).not.toMatch(/work|a%3Ab/);
+  browser = await launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches(profile), ...switches, '--headless', 'data:text/html,first'],
+  });
+  const [first] = await browser.pages();
+  if (!first) throw new Error('The browser shows no page');
+  await signInToProxy(await first.createCDPSession(), address);
+
+  const page = await browser.newPage();
+  const read = async (from: string) => {
+    await page.goto(from);
+    return page.evaluate('document.body.innerText');
+  };
+  expect(await read('http://example.test/there')).toBe('By the way of http://example.test/there');
+  expect(await read(`http://localhost:${port}/here`)).toBe('Directly');
+});

@@ -1,0 +1,79 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import { PAGE_ORIGIN } from './page-address.ts';
+
+/**
+ * The ends of the paths by which model servers tell their models and their health, and browsers
+ * their debugging port: servers that allow their answers to no web page.
+ */
+const RELAYED_PATHS = ['/models', '/api/tags', '/v1/health', '/json/version'];
+
+/** What has to be paused for them. */
+export const RELAYED_ADDRESSES = RELAYED_PATHS.map((path) => `http*://*${path}`);
+
+const TIME_LIMIT_MS = 30_000;
+const SIZE_LIMIT = 10 * 1024 * 1024;
+
+/**
+ * Whether the host makes a request in the page's place. Only such questions: a general relay would
+ * open to the page's scripts whatever other servers keep from them.
+ */
+export function relays({ url, method }: { url: string; method: string }): boolean {
+  if (method !== 'GET' && method !== 'OPTIONS') return false;
+  const { pathname, hostname } = new URL(url);
+  if (pathname.endsWith('/json/version')) return LOOPBACK.test(hostname);
+  return RELAYED_PATHS.some((path) => pathname.endsWith(path));
+}
+
+const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])$/;
+
+/** Answers for the server; for the page's own top frame only. */
+export async function relay(
+  session: CDPSession,
+  { requestId, request }: Protocol.Fetch.RequestPausedEvent,
+): Promise<void> {
+  // The browser asks first whether the page may send, for example, its key along.
+  const answer = request.method === 'OPTIONS' ? { status: 204 } : await ask(request);
+  if (!answer) {
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionFailed' });
+    return;
+  }
+  const headers = {
+    'Access-Control-Allow-Origin': PAGE_ORIGIN,
+    'Access-Control-Allow-Headers': 'Authorization, *',
+    ...('type' in answer && { 'Content-Type': answer.type }),
+  };
+  await session.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: answer.status,
+    responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    ...('body' in answer && { body: answer.body.toString('base64') }),
+  });
+}
+
+/** Null when there is no short answer in time. */
+async function ask({ url, headers }: Protocol.Network.Request) {
+  // A server that knows the request for a web page's may refuse it.
+  const own = Object.entries(headers).filter(
+    ([name]) => !/^(origin|referer|cookie|sec-)/i.test(name),
+  );
+  try {
+    const response = await fetch(url, {
+      headers: Object.fromEntries(own),
+      signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    });
+    const parts: Uint8Array[] = [];
+    let size = 0;
+    for await (const part of response.body ?? []) {
+      size += part.length;
+      if (size > SIZE_LIMIT) return null;
+      parts.push(part);
+    }
+    return {
+      status: response.status,
+      type: response.headers.get('content-type') ?? 'application/octet-stream',
+      body: Buffer.concat(parts),
+    };
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,228 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { SurfaceInput, SurfacePlace } from '../drawn/surface-contract.ts';
+import { type PageReport, pasteText, watchPage } from './page-watcher.ts';
+import type { Screens } from './screens.ts';
+import type { OpenSurface, WindowSurfaces } from './window-surfaces.ts';
+
+const PICTURE_QUALITY = 80;
+const UNPAINTED_LIMIT = 3;
+
+/** How the page is laid out, and for whom it gives pictures. */
+interface Arrangement {
+  surface: OpenSurface | null;
+  pixelRatio: number;
+  width: number;
+  height: number;
+}
+
+const RESTING: Arrangement = { surface: null, pixelRatio: 1, width: 0, height: 0 };
+
+interface PaintedViewOptions {
+  /** Drives the browser in which the page lives. */
+  control: CDPSession;
+  /** Drives the page. */
+  session: CDPSession;
+  targetId: string;
+  screens: Screens;
+  /** Of the window that is open at the moment. */
+  surfaces(): WindowSurfaces | null;
+}
+
+/**
+ * A page of a browser without a window, painted live into a surface of the application's window, whose
+ * input it gets.
+ */
+export class PaintedView {
+  private surface: OpenSurface | null = null;
+  private place: SurfacePlace | null = null;
+  private pixelRatio = 1;
+  private arranged: Arrangement = RESTING;
+  private arranging: Promise<void> | null = null;
+  private changed = false;
+  private unpainted = 0;
+  private moving = false;
+  private nextMove: Protocol.Input.DispatchMouseEventRequest | null = null;
+  private dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
+
+  private readonly options: PaintedViewOptions;
+
+  constructor(options: PaintedViewOptions) {
+    this.options = options;
+  }
+
+  async start(): Promise<void> {
+    const { session } = this.options;
+    session.on('Page.screencastFrame', (frame) => ignoreGone(this.paint(frame)));
+    session.on('Page.javascriptDialogOpening', (dialog) => {
+      this.dialog = dialog;
+      ignoreGone(this.answerDialog());
+    });
+    session.on('Page.javascriptDialogClosed', () => {
+      this.dialog = null;
+    });
+    await session.send('Page.enable');
+    await watchPage(session, (report) => this.onReport(report));
+  }
+
+  /** Settles when the page is laid out for the place and gives pictures. */
+  async show(place: SurfacePlace): Promise<void> {
+    const surfaces = this.options.surfaces();
+    if (!surfaces) throw new Error('There is no window to show the page in');
+    this.surface?.close();
+    this.place = place;
+    const surface = surfaces.open(place, (input) => this.onInput(input));
+    this.surface = surface;
+    this.pixelRatio = await surface.pixelRatio;
+    if (this.surface !== surface) return;
+    ignoreGone(this.answerDialog());
+    await this.arrange();
+  }
+
+  /** The picture moves at once; the page follows. Nothing happens while the view is hidden. */
+  async move(place: SurfacePlace): Promise<void> {
+    if (!this.surface) return;
+    this.place = place;
+    const pixelRatio = await this.surface.move(place);
+    if (pixelRatio === null) return this.hide();
+    this.pixelRatio = pixelRatio;
+    await this.arrange();
+  }
+
+  async hide(): Promise<void> {
+    this.surface?.close();
+    this.surface = null;
+    this.place = null;
+    await this.arrange();
+  }
+
+  /** One after the other: places can change faster than a page is laid out. */
+  private arrange(): Promise<void> {
+    this.changed = true;
+    this.arranging ??= (async () => {
+      try {
+        while (this.changed) {
+          this.changed = false;
+          await (this.place ? this.layOut(this.place) : this.rest());
+        }
+      } finally {
+        this.arranging = null;
+      }
+    })();
+    return this.arranging;
+  }
+
+  private async layOut(place: SurfacePlace): Promise<void> {
+    const { session, control, screens } = this.options;
+    const next = {
+      surface: this.surface,
+      pixelRatio: this.pixelRatio,
+      width: Math.max(1, Math.round(place.width)),
+      height: Math.max(1, Math.round(place.height)),
+    };
+    const last = this.arranged;
+    this.arranged = next;
+    if (next.pixelRatio !== last.pixelRatio) {
+      // An older browser knows one screen: the picture is coarser there, and good enough.
+      await screens.move(control, this.options, next.pixelRatio).catch(() => {});
+    }
+    if (next.width !== last.width || next.height !== last.height) {
+      const { width, height } = next;
+      const metrics = { width, height, deviceScaleFactor: 0, mobile: false };
+      await session.send('Emulation.setDeviceMetricsOverride', metrics);
+    }
+    if (next.surface === last.surface) return;
+    // A page that stands still gives a picture only in the beginning.
+    if (last.surface) await session.send('Page.stopScreencast');
+    // Without it only one of the browser's pages would run at full speed.
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    await session.send('Page.startScreencast', { format: 'jpeg', quality: PICTURE_QUALITY });
+  }
+
+  private async rest(): Promise<void> {
+    const { session, control, screens } = this.options;
+    const last = this.arranged;
+    if (last === RESTING) return;
+    this.arranged = RESTING;
+    await session.send('Page.stopScreencast');
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+    await session.send('Emulation.clearDeviceMetricsOverride');
+    if (last.pixelRatio !== 1) await screens.move(control, this.options, 1);
+  }
+
+  private async paint({ data, metadata, sessionId }: Protocol.Page.ScreencastFrameEvent) {
+    const { surface } = this;
+    const painted = surface?.paint(data, metadata.deviceWidth).catch(() => false);
+    this.unpainted += 1;
+    // The next picture is made meanwhile, but no more of them than the window can paint.
+    if (this.unpainted >= UNPAINTED_LIMIT) await painted;
+    ignoreGone(this.options.session.send('Page.screencastFrameAck', { sessionId }));
+    const isVisible = await painted;
+    this.unpainted -= 1;
+    if (isVisible === false && this.surface === surface) await this.hide();
+  }
+
+  private onReport(report: PageReport): void {
+    if ('cursor' in report) this.surface?.setCursor(report.cursor);
+    else if ('copied' in report) this.surface?.copy(report.copied);
+    else this.surface?.openMenu(report.menu);
+  }
+
+  private onInput(input: SurfaceInput): void {
+    const { session, targetId } = this.options;
+    if ('mouse' in input) this.onMouse(input.mouse);
+    else if ('key' in input) ignoreGone(session.send('Input.dispatchKeyEvent', input.key));
+    else if ('text' in input) ignoreGone(session.send('Input.insertText', input));
+    else if ('pasted' in input) ignoreGone(pasteText(session, targetId, input.pasted));
+    else if ('composition' in input) {
+      const { composition: text } = input;
+      const end = { text, selectionStart: text.length, selectionEnd: text.length };
+      ignoreGone(session.send('Input.imeSetComposition', end));
+    } else {
+      this.pixelRatio = input.pixelRatio;
+      ignoreGone(this.arrange());
+    }
+  }
+
+  /** A page that is busy gets only the last of the moves that it missed. */
+  private onMouse(event: Protocol.Input.DispatchMouseEventRequest): void {
+    const { session } = this.options;
+    if (event.type !== 'mouseMoved') {
+      this.nextMove = null;
+      ignoreGone(session.send('Input.dispatchMouseEvent', event));
+    } else if (this.moving) {
+      this.nextMove = event;
+    } else {
+      this.moving = true;
+      const answered = () => {
+        this.moving = false;
+        const next = this.nextMove;
+        this.nextMove = null;
+        if (next) this.onMouse(next);
+      };
+      session.send('Input.dispatchMouseEvent', event).then(answered, answered);
+    }
+  }
+
+  /** While the view is hidden, a question of the page is for the agents. */
+  private async answerDialog(): Promise<void> {
+    const { session, surfaces } = this.options;
+    const { dialog } = this;
+    if (!dialog) return;
+    let accept = dialog.type === 'beforeunload';
+    if (!accept) {
+      if (!this.surface) return;
+      const choices = dialog.type === 'alert' ? ['OK'] : ['OK', 'Cancel'];
+      const { message, url } = dialog;
+      const question = { title: new URL(url).host || url, message, buttons: choices };
+      accept = (await surfaces()?.ask(question)) === 0;
+    }
+    if (this.dialog !== dialog) return;
+    const promptText = dialog.defaultPrompt;
+    await session.send('Page.handleJavaScriptDialog', { accept, promptText });
+  }
+}
+
+/** The page, or the window, may go away at any moment; that is told elsewhere. */
+function ignoreGone(work: Promise<unknown>): void {
+  work.catch(() => {});
+}

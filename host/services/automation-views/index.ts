@@ -1,0 +1,2 @@
+export { readSavedCookies } from './saved-cookies.ts';
+export { createAutomationViews } from './views.ts';

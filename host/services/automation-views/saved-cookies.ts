@@ -1,0 +1,27 @@
+import { readFile } from 'node:fs/promises';
+import type { BrowserCookie } from '#host/platform/index.ts';
+import type { ServiceContext } from '../service.ts';
+
+/** What the backend kept of the browser in which the user signs in to sites for the agents. */
+export async function readSavedCookies({
+  folders,
+  log,
+}: Pick<ServiceContext, 'folders' | 'log'>): Promise<BrowserCookie[]> {
+  const file = folders.browserCookies;
+  try {
+    const saved: unknown = JSON.parse(await readFile(file, 'utf8'));
+    if (Array.isArray(saved)) return saved.filter(isCookie);
+    log.warn(`[PROJECT BROWSER] ${file} holds no list of cookies`);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    // The text of a failed parsing would show a piece of the file.
+    const reason = code ?? 'not JSON';
+    if (code !== 'ENOENT') log.warn(`[PROJECT BROWSER] ${file} can't be read: ${reason}`);
+  }
+  return [];
+}
+
+function isCookie(value: unknown): value is BrowserCookie {
+  const { name, value: content } = (value ?? {}) as Partial<BrowserCookie>;
+  return typeof name === 'string' && typeof content === 'string';
+}

@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Rectangle } from '#bridge/records.ts';
+import type {
+  AutomationBrowser,
+  AutomationView,
+  AutomationViewEvents,
+} from '#host/platform/index.ts';
+import { findFolders } from '#host/shell/folders.ts';
+import { createAutomationViews } from './views.ts';
+
+const SITE = 'https://shop.example/';
+const PLACE = { x: 10, y: 20, width: 300, height: 200 };
+const start = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
+
+/** A page as the browser has it. */
+class FakePage implements AutomationView {
+  place: Rectangle | null = null;
+  isOpen = true;
+  readonly id: string;
+  private current: string;
+  private readonly events: AutomationViewEvents;
+
+  constructor(address: string, events: AutomationViewEvents) {
+    this.id = address.slice(-1);
+    this.current = address;
+    this.events = events;
+  }
+  go(address: string) {
+    this.current = address;
+    this.events.onNavigated(address);
+  }
+  end() {
+    this.isOpen = false;
+    this.events.onGone();
+  }
+  address = () => this.current;
+  async show(place: Rectangle) {
+    this.place = place;
+  }
+  async move(place: Rectangle) {
+    if (this.place) this.place = place;
+  }
+  async hide() {
+    this.place = null;
+  }
+  async capture({ quality }: { quality: number }) {
+    return new TextEncoder().encode(`q${quality}`);
+  }
+  async close() {
+    this.isOpen = false;
+  }
+}
+
+let opened: FakePage[];
+let told: unknown[][];
+let canOpen: boolean;
+let views: ReturnType<typeof createAutomationViews>;
+
+/** The page that stands for the view now. */
+function page(id: string): FakePage {
+  const found = opened.findLast((one) => one.isOpen && one.id === id);
+  if (!found) throw new Error(`View ${id} is not open`);
+  return found;
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  opened = [];
+  told = [];
+  canOpen = true;
+  const browser: AutomationBrowser = {
+    port: 9222,
+    async openView(address, events) {
+      if (!canOpen) throw new Error('No browser');
+      const made = new FakePage(address, events);
+      opened.push(made);
+      return made;
+    },
+    async close() {},
+  };
+  const folders = findFolders({ platform: 'linux', env: {}, home: '/home/a', temporary: '/tmp' });
+  const log = { info() {}, warn() {}, error() {} };
+  const notify = (...notice: unknown[]) => void told.push(notice);
+  views = createAutomationViews({ folders, log, notify }, browser);
+  await views.start();
+});
+afterEach(() => vi.useRealTimers());
+
+const show = (id: string) => views.operations['show-webview']?.(id);
+const setSize = (place: Rectangle) => views.operations['set-size']?.(place);
+const hideAll = () => views.operations['hide-all-webview']?.();
+const capture = (id: string) => views.operations['capture-webview']?.(id);
+const destroy = (id: string) => views.operations['webview-destroy']?.(id);
+async function offered() {
+  const answer = await views.operations['describe-embedded-browsers']?.();
+  expect(answer?.targetAvailable).toBe(answer?.targets.length !== 0);
+  return answer?.targets.map(({ webContentsId }) => webContentsId);
+}
+
+test('a view is seen from the moment that an agent uses it until all are hidden', async () => {
+  setSize(PLACE);
+  expect(await show('2')).toEqual({ success: true });
+  expect(page('2').place).toBeNull();
+
+  page('2').go(SITE);
+  expect(page('2').place).toEqual(PLACE);
+  setSize({ ...PLACE, y: 50, height: 40 });
+  expect(page('2').place).toEqual({ ...PLACE, y: 50, height: 100 });
+
+  // The user sees where it goes.
+  page('2').go(`${SITE}cart`);
+  expect(told).toEqual([
+    ['webview-navigated', '2', start('2')],
+    ['webview-navigated', '2', SITE],
+  ]);
+
+  await hideAll();
+  expect(page('2').place).toBeNull();
+  setSize(PLACE);
+  page('2').go(SITE);
+  expect(page('2').place).toBeNull();
+  expect(told.at(-1)).toEqual(['webview-navigated', '2', SITE]);
+});
+
+test('a view that goes back to its start address leaves the window', async () => {
+  page('1').go(SITE);
+  await show('1');
+  page('1').go(start('1'));
+  expect(page('1').place).toBeNull();
+  expect(told.at(-1)).toEqual(['webview-navigated', '1', start('1')]);
+});
+
+test('a view hidden while it was still being opened stays hidden', async () => {
+  page('3').go(SITE);
+  const shown = show('3');
+  await hideAll();
+  await shown;
+  expect(page('3').place).toBeNull();
+});
+
+test('a view that was destroyed, closed or lost stands ready again', async () => {
+  const [first, second] = [page('4'), page('5')];
+  first.go(SITE);
+  second.go(SITE);
+  await destroy('4');
+  second.end();
+  expect(first.isOpen).toBe(false);
+  expect([page('4').address(), page('5').address()]).toEqual([start('4'), start('5')]);
+
+  // What the old one still says is no news.
+  const before = told.length;
+  first.go(`${SITE}late`);
+  expect(told).toHaveLength(before);
+});
+
+test('a view that ends at once is not opened for ever, but again when it is wanted', async () => {
+  for (let count = 0; count < 4; count++) page('6').end();
+  expect(() => page('6')).toThrow();
+  expect(await show('6')).toEqual({ success: true });
+  expect(page('6').address()).toBe(start('6'));
+});
+
+test('what cannot be shown or captured is told', async () => {
+  expect(await capture('1')).toBe(`data:image/jpeg;base64,${btoa('q60')}`);
+  expect(await capture('9')).toBeNull();
+  canOpen = false;
+  page('1').end();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(await capture('1')).toBeNull();
+  for (const id of ['1', '9']) {
+    expect(await show(id)).toEqual({ success: false, error: `Failed to create webview ${id}` });
+  }
+});
+
+test('each run is offered free views, those of others only when there are no more', async () => {
+  for (const id of ['1', '2', '3', '4', '5', '6']) page(id).go(SITE);
+  expect(await offered()).toEqual([7, 8]);
+  page('7').go(SITE);
+  await destroy('1');
+  expect(await offered()).toEqual([1]);
+  expect((await offered())?.sort()).toEqual([1, 8]);
+});
+
+test('when all views are taken, the one that was left alone longest is offered anew', async () => {
+  for (const id of ['1', '2', '3', '4', '5', '6', '7', '8']) {
+    page(id).go(SITE);
+    vi.advanceTimersByTime(1000);
+  }
+  expect(await offered()).toEqual([]);
+  // Somebody watches the first one.
+  await show('1');
+  vi.advanceTimersByTime(10 * 60_000 - 7000);
+  expect(await offered()).toEqual([2]);
+  expect(page('2').address()).toBe(start('2'));
+  expect(page('1').address()).toBe(SITE);
+});

@@ -1,0 +1,76 @@
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findBrowser } from '#host/platform/index.ts';
+import type { Service, ServiceContext } from '../service.ts';
+import { createBrowserPool } from './index.ts';
+
+let folder: string;
+let pool: Required<Service['operations']>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-launch-'));
+  const context = {
+    notify: vi.fn(),
+    log: { warn: vi.fn(), error: vi.fn() },
+    folders: { browserPool: join(folder, 'list'), userData: folder },
+  };
+  const service = createBrowserPool(context as unknown as ServiceContext, { ownPort: () => null });
+  pool = service.operations as typeof pool;
+});
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
+async function useBrowser(script: string): Promise<void> {
+  const path = join(folder, 'browser');
+  await writeFile(path, `#!/bin/sh\n${script}\n`);
+  await chmod(path, 0o755);
+  vi.stubEnv('QUELIX_BROWSER', path);
+}
+
+test.skipIf(process.platform === 'win32')(
+  'browsers start side by side, each on its own port, and close',
+  async () => {
+    // Without a window, so that none flashes up on a developer's screen.
+    await useBrowser(`exec "${findBrowser()}" --headless "$@"`);
+    const launched = await Promise.all([
+      pool['launch-cdp-browser'](),
+      pool['launch-cdp-browser'](),
+    ]);
+    const list = await pool['get-cdp-browsers']();
+    expect(new Set(list.map(({ port }) => port)).size).toBe(2);
+    for (const answer of launched) {
+      if (!answer.success) throw new Error(answer.error);
+      const { port, data } = answer;
+      expect(list).toContainEqual(data);
+      expect(data).toMatchObject({ port, isExternal: false, name: `Launched Browser (${port})` });
+      const version = await fetch(`http://127.0.0.1:${port}/json/version`);
+      expect(await version.json()).toHaveProperty('webSocketDebuggerUrl');
+      await pool['remove-cdp-browser'](data.id);
+      await expect(fetch(`http://127.0.0.1:${port}/json/version`)).rejects.toThrow();
+    }
+  },
+);
+
+test.skipIf(process.platform === 'win32')('a browser that stays silent is ended', async () => {
+  const marker = join(folder, 'process');
+  await useBrowser(`echo $$ > '${marker}'; exec sleep 60`);
+  expect(await pool['launch-cdp-browser']()).toEqual({
+    success: false,
+    error: expect.stringMatching(/^The browser did not answer on port 92\d\d$/),
+  });
+  const processId = Number(await readFile(marker, 'utf8'));
+  await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow());
+  expect(await pool['get-cdp-browsers']()).toEqual([]);
+});
+
+test('without a browser on this computer nothing is started', async () => {
+  vi.stubEnv('QUELIX_BROWSER', join(folder, 'missing'));
+  expect(await pool['launch-cdp-browser']()).toEqual({
+    success: false,
+    error: 'No Chromium browser was found on this computer',
+  });
+});

@@ -1,0 +1,209 @@
+import { fileURLToPath } from 'node:url';
+import { CLOUD_PORT } from '#api/cloud-environment.ts';
+import type { HostOperations } from '#bridge/contract.ts';
+import {
+  type AppWindow,
+  createAutomationBrowser,
+  openAddress,
+  openSecretCipher,
+  PAGE_ORIGIN,
+} from '#host/platform/index.ts';
+import type { Settings } from '#host/settings.ts';
+import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
+import { findFreePort } from './backend/free-port.ts';
+import { createBackend } from './backend/index.ts';
+import { openBroker } from './broker.ts';
+import { createBrowserPool } from './browser-pool/index.ts';
+import { createCloud } from './cloud.ts';
+import { createEnvironment } from './environment/index.ts';
+import { seedExampleSkills } from './example-skills.ts';
+import { createFiles } from './files/index.ts';
+import { createIdentity } from './identity.ts';
+import { createLogs } from './logs/index.ts';
+import { createPreviewViews } from './preview-views.ts';
+import { openProxy } from './proxy.ts';
+import { createRuntimes, outsideBackendProgram } from './runtimes/index.ts';
+import { createSecretVault, shareCipher } from './secrets/index.ts';
+import type { ServiceContext } from './service.ts';
+import { createSubscription } from './subscription/index.ts';
+import { createTerminals } from './terminals/index.ts';
+import { createUpdates } from './updates.ts';
+
+const FIRST_BROWSER_PORT = 9222;
+
+interface ServicesOptions {
+  version: string;
+  browser: string;
+  pageFolder: string;
+  settings: Settings;
+  /** Folder of the host's own bundles. */
+  programs: URL;
+  /** Folder of what comes with the application: skills, templates, install scripts. */
+  resources: URL;
+  /** The one that is open at the moment. */
+  window(): AppWindow | null;
+  /** Ends the application, installs this package and starts the new version. */
+  restartInto(packageFile: string): void | Promise<void>;
+}
+
+export type DesktopServices = Awaited<ReturnType<typeof openServices>>;
+
+/** Everything that the computer does for the page. */
+export async function openServices(context: ServiceContext, options: ServicesOptions) {
+  const { folders, log } = context;
+  const { version, browser, settings, programs, resources, window } = options;
+  const program = (name: string) => ({
+    command: process.execPath,
+    parameters: [fileURLToPath(new URL(name, programs))],
+  });
+  const resource = (name: string) => fileURLToPath(new URL(name, resources));
+
+  // Whatever is started below may need the way to the network.
+  const proxy = await openProxy(context);
+  const automationBrowser = createAutomationBrowser({
+    browser,
+    profileFolder: folders.automationProfile,
+    port: await findFreePort(FIRST_BROWSER_PORT),
+    proxy,
+    readCookies: () => readSavedCookies(context),
+    surfaces: () => window()?.surfaces ?? null,
+  });
+
+  const getCipher = shareCipher(openSecretCipher);
+  const vault = createSecretVault(context, getCipher);
+  const subscription = createSubscription(context, {
+    provider: {
+      authorizeUrl: settings.subscriptionAuthorizeUrl,
+      tokenUrl: settings.subscriptionTokenUrl,
+      clientId: settings.subscriptionClientId,
+      scope: settings.subscriptionScope,
+      redirectUrl: settings.subscriptionRedirectUrl,
+    },
+    getCipher,
+    openAddress,
+  });
+  const broker = await openBroker(vault, subscription);
+
+  const cloudPort = Number(settings.cloudPort) || CLOUD_PORT;
+  const cloudUrl = settings.cloudUrl ?? `http://127.0.0.1:${cloudPort}`;
+  const cloud = settings.cloudUrl
+    ? null
+    : createCloud(context, {
+        program: program('cloud.js'),
+        port: cloudPort,
+        pageOrigin: PAGE_ORIGIN,
+      });
+  const backend = createBackend(context, {
+    program: settings.agentBackend
+      ? outsideBackendProgram(folders, settings.agentBackend)
+      : program('agent-backend.js'),
+    surroundings: () => ({
+      pageOrigin: PAGE_ORIGIN,
+      serverUrl: cloudUrl,
+      browserPort: automationBrowser.port,
+      browserCookies: folders.browserCookies,
+      broker,
+      proxy,
+    }),
+  });
+  const runtimes = createRuntimes(context, {
+    version,
+    outsideBackend: settings.agentBackend,
+    scripts: resource('scripts'),
+    proxy,
+    onInstalled: () => void backend.start(),
+  });
+
+  const files = createFiles(context, {
+    appFolder: options.pageFolder,
+    pageOrigin: PAGE_ORIGIN,
+    documentScript: new URL('document-worker.js', programs),
+    window,
+  });
+  const terminals = createTerminals(context, {
+    pageCaughtUp: async () => window()?.pageCaughtUp(),
+  });
+  const automationViews = createAutomationViews(context, automationBrowser);
+  const previewViews = createPreviewViews(context, {
+    browser,
+    profileFolder: folders.previewProfile,
+    proxy,
+    window,
+  });
+  const browserPool = createBrowserPool(context, { ownPort: () => automationBrowser.port });
+  const updates = createUpdates(context, {
+    version,
+    feed: settings.releaseFeed,
+    restartInto: options.restartInto,
+  });
+
+  /** In the order in which they end: first what the user sees, last what others still need. */
+  const ending = {
+    'the terminals': terminals,
+    'the automation views': automationViews,
+    'the preview views': previewViews,
+    'the browser pool': browserPool,
+    installing: runtimes,
+    updating: updates,
+    'the agent backend': backend,
+    'the cloud service': cloud,
+    'the broker': broker,
+    'the subscription sign-in': subscription,
+    'the file server': files,
+  };
+  const needsInstallation = await runtimes.needsInstallation();
+
+  return {
+    operations: [
+      files,
+      terminals,
+      automationViews,
+      previewViews,
+      browserPool,
+      createEnvironment(context, { template: resource('backend.env') }),
+      vault,
+      subscription,
+      createIdentity(context),
+      backend,
+      runtimes,
+      updates,
+      createLogs(context, { version, window }),
+    ].map((service): HostOperations => service.operations),
+    /** Where the page finds what it needs. */
+    pageSettings: {
+      cloudBaseUrl: cloudUrl,
+      websiteBaseUrl: settings.websiteUrl ?? '',
+      issueReportPage: settings.issuePage ?? '',
+      sourceRepositoryPage: settings.repositoryPage ?? '',
+    },
+    /** The page begins with its installation screen, and hears what is installed. */
+    needsInstallation,
+    findLocalFile: files.findLocalFile,
+    fileDropped: files.fileDropped,
+    hasUnfinishedRuns: backend.hasUnfinishedRuns,
+    takeSubscriptionCallback: subscription.takeCallback,
+
+    pageLoaded(): void {
+      files.pageLoaded();
+      previewViews.pageReloaded();
+    },
+    /** None of it keeps the window waiting. */
+    start(): void {
+      cloud?.start();
+      void runtimes.provide();
+      void seedExampleSkills(context, resource('example-skills'));
+      for (const [name, service] of Object.entries({ browserPool, automationViews })) {
+        service.start().catch((error: Error) => log.error(`[WINDOW] ${name}: ${error.message}`));
+      }
+    },
+    async stop(): Promise<void> {
+      for (const [name, service] of Object.entries(ending)) {
+        try {
+          await service?.stop?.();
+        } catch (error) {
+          log.error(`[WINDOW CLOSE] Could not end ${name}: ${error}`);
+        }
+      }
+    },
+  };
+}

@@ -1,0 +1,23 @@
+import { createPreviewBrowser, type PreviewBrowserOptions } from '#host/platform/index.ts';
+import type { Service, ServiceContext } from './service.ts';
+
+/** The views in which the user browses beside a session. */
+export function createPreviewViews(
+  { notify }: Pick<ServiceContext, 'notify'>,
+  options: Omit<PreviewBrowserOptions, 'onChanged'>,
+): Service & { pageReloaded(): void } {
+  const browser = createPreviewBrowser({
+    ...options,
+    onChanged: (...change) => notify('preview-view-changed', ...change),
+  });
+  return {
+    operations: {
+      'preview-view-load': browser.load,
+      'preview-view-go': browser.go,
+      'preview-view-place': browser.place,
+      'preview-view-close': browser.close,
+    },
+    pageReloaded: browser.closeViews,
+    stop: browser.stop,
+  };
+}

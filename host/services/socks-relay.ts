@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { pipeline } from 'node:stream/promises';
+import { SocksClient } from 'socks';
+
+/**
+ * An ordinary proxy on this computer that passes everything on to a SOCKS proxy: neither browsers nor
+ * most programs can give credentials to one of those. It lives as long as the process. The password in
+ * its address keeps everybody else away.
+ */
+export async function openSocksRelay(proxy: string): Promise<string> {
+  const password = randomBytes(24).toString('base64url');
+  const key = `Basic ${Buffer.from(`quelix:${password}`).toString('base64')}`;
+  const isAllowed = ({ headers }: IncomingMessage) => headers['proxy-authorization'] === key;
+
+  const server = createServer((asked, answer) => {
+    if (!isAllowed(asked)) {
+      answer.writeHead(407, { 'Proxy-Authenticate': 'Basic realm="Quelix"' }).end();
+      return;
+    }
+    forward(proxy, asked, answer).catch(() => {
+      if (answer.headersSent) answer.destroy();
+      else answer.writeHead(502).end();
+    });
+  });
+  server.on('connect', (asked, client, head) => {
+    // Whoever asks may leave at any moment.
+    client.on('error', () => {});
+    if (!isAllowed(asked)) {
+      const question = 'Proxy-Authenticate: Basic realm="Quelix"\r\nContent-Length: 0';
+      client.end(`HTTP/1.1 407 Proxy Authentication Required\r\n${question}\r\n\r\n`);
+      return;
+    }
+    connect(proxy, `http://${asked.url}`).then(
+      (server) => {
+        client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+        server.write(head);
+        pipeline(client, server, client).catch(() => server.destroy());
+      },
+      () => client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n'),
+    );
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+  server.unref();
+  const { port } = server.address() as AddressInfo;
+  return `http://quelix:${password}@127.0.0.1:${port}`;
+}
+
+async function forward(
+  proxy: string,
+  asked: IncomingMessage,
+  answer: ServerResponse,
+): Promise<void> {
+  const { pathname, search } = new URL(asked.url ?? '');
+  const socket = await connect(proxy, asked.url ?? '');
+  const {
+    'proxy-authorization': _key,
+    'proxy-connection': _connection,
+    ...headers
+  } = asked.headers;
+  const forwarded = request({
+    method: asked.method,
+    path: pathname + search,
+    headers,
+    createConnection: () => socket,
+  });
+  const response = new Promise<IncomingMessage>((resolve, reject) => {
+    forwarded.once('response', resolve);
+    forwarded.once('error', reject);
+  });
+  await pipeline(asked, forwarded);
+  const { statusCode = 502, headers: answered } = await response;
+  answer.writeHead(statusCode, answered);
+  await pipeline(await response, answer);
+}
+
+/** Leaves it to the proxy to find the server by its name. */
+async function connect(proxy: string, address: string): Promise<Socket> {
+  const { protocol, hostname, port, username, password } = new URL(proxy);
+  const server = new URL(address);
+  const { socket } = await SocksClient.createConnection({
+    command: 'connect',
+    proxy: {
+      type: protocol === 'socks4:' ? 4 : 5,
+      host: hostname,
+      port: Number(port || 1080),
+      userId: decodeURIComponent(username),
+      password: decodeURIComponent(password),
+    },
+    destination: { host: server.hostname, port: Number(server.port || 80) },
+  });
+  return socket;
+}

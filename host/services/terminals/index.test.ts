@@ -1,0 +1,178 @@
+import { chmod, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { ServiceContext } from '../service.ts';
+import { createTerminals } from './index.ts';
+
+/** A page that keeps what it is told, each terminal's output and end in one text. */
+function createPage() {
+  const told = new Map<string, string>();
+  const page = {
+    /** How long it is busy with each piece of output. */
+    busyMs: 0,
+    pieces: 0,
+    text: (id = 'one') => told.get(id) ?? '',
+    has: (text: string, id = 'one') => vi.waitUntil(() => page.text(id).includes(text), 8000),
+  };
+  const notify = (name: string, notice: { id: string; data?: string; exitCode?: number }) => {
+    page.pieces += 1;
+    const news = name === 'terminal-exit' ? `<exit ${notice.exitCode}>` : notice.data;
+    told.set(notice.id, `${page.text(notice.id)}${news}`);
+  };
+  const terminals = createTerminals(
+    { notify, log: { warn: vi.fn() } } as unknown as ServiceContext,
+    { pageCaughtUp: () => sleep(page.busyMs) },
+  );
+  return { page, stop: terminals.stop, ...(terminals.operations as Required<Operations>) };
+}
+type Operations = Pick<
+  ReturnType<typeof createTerminals>['operations'],
+  'terminal-create' | 'terminal-input' | 'terminal-resize' | 'terminal-dispose'
+>;
+
+let folder: string;
+let host: ReturnType<typeof createPage>;
+
+beforeEach(async () => {
+  folder = await realpath(await mkdtemp(join(tmpdir(), 'quelix-terminal-')));
+  vi.stubEnv('SHELL', '/bin/sh');
+  host = createPage();
+});
+afterEach(async () => {
+  await host.stop();
+  vi.unstubAllEnvs();
+  await rm(folder, { recursive: true });
+});
+
+/** Makes this the user's shell. */
+async function useShell(script: string): Promise<void> {
+  const path = join(folder, 'shell');
+  await writeFile(path, `#!/bin/sh\n${script}\n`);
+  await chmod(path, 0o755);
+  vi.stubEnv('SHELL', path);
+}
+
+describe.skipIf(process.platform === 'win32')('terminals', () => {
+  test('a shell works in its folder, at its size, until the user leaves it', async () => {
+    const { page } = host;
+    expect(await host['terminal-create']({ id: 'one', cwd: folder, cols: 91, rows: 33 })).toEqual({
+      success: true,
+    });
+    host['terminal-input']('one', 'pwd; stty size; echo $TERM\r');
+    await page.has(`${folder}\r\n33 91\r\nxterm-256color`);
+    host['terminal-resize']('one', 0.5, 0);
+    host['terminal-input']('one', 'stty size; exit 3\r');
+    await page.has('<exit 3>');
+    expect(page.text()).toContain('1 2\r\n');
+    expect(page.text()).toMatch(/<exit 3>$/);
+  });
+
+  test.each([{ cwd: '/no/such/folder' }, {}])(
+    'without a folder it begins at home: %o',
+    async (at) => {
+      await useShell('pwd; stty size');
+      await host['terminal-create']({ id: 'one', ...at });
+      await host.page.has('<exit 0>');
+      expect(host.page.text()).toBe(`${homedir()}\r\n24 80\r\n<exit 0>`);
+    },
+  );
+
+  test('a page that is slower than the shell gets every character, few notices, and the end last', async () => {
+    await useShell(`stty -onlcr; yes '…äöü😀' | head -n 150000; printf end`);
+    host.page.busyMs = 300;
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('<exit');
+    const want = `${'…äöü😀\n'.repeat(150_000)}end<exit 0>`;
+    const got = host.page.text();
+    if (got !== want) {
+      let at = 0;
+      while (got[at] === want[at]) at++;
+      console.log(
+        'DIFF',
+        got.length,
+        want.length,
+        at,
+        JSON.stringify(got.slice(at - 10, at + 30)),
+        JSON.stringify(got.slice(-30)),
+      );
+    }
+    expect(host.page.text() === `${'…äöü😀\n'.repeat(150_000)}end<exit 0>`).toBe(true);
+    expect(host.page.pieces).toBeLessThan(10);
+  });
+
+  test('the last words of a shell that ends while it must wait for the page arrive', async () => {
+    const full = 256 * 1024;
+    await useShell(
+      `printf a; sleep 0.1; yes | tr -d '\\n' | head -c ${full}; sleep 0.1; printf end`,
+    );
+    host.page.busyMs = 600;
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('<exit');
+    expect(host.page.text() === `a${'y'.repeat(full)}end<exit 0>`).toBe(true);
+  });
+
+  test('one shell answers everybody who asks for its id', async () => {
+    await useShell('echo started; read line; echo "got $line"');
+    const create = () => host['terminal-create']({ id: 'one' });
+    expect(await Promise.all([create(), create()])).toEqual([
+      { success: true },
+      { success: true, existing: true },
+    ]);
+    expect(await create()).toEqual({ success: true, existing: true });
+    host['terminal-input']('one', 'this\r');
+    await host.page.has('<exit 0>');
+    expect(host.page.text().split('started')).toHaveLength(2);
+    // Its id is free again.
+    expect(await create()).toEqual({ success: true });
+  });
+
+  test('a terminal disposed of while it starts never starts', async () => {
+    await useShell(`echo $$ >> '${join(folder, 'started')}'`);
+    const creation = host['terminal-create']({ id: 'one' });
+    host['terminal-dispose']('one');
+    const next = host['terminal-create']({ id: 'one' });
+    expect(await creation).toEqual({
+      success: false,
+      error: 'Terminal creation was cancelled',
+    });
+    expect(await next).toEqual({ success: true });
+    await host.page.has('<exit 0>');
+    expect(await readFile(join(folder, 'started'), 'utf8')).toMatch(/^\d+\n$/);
+  });
+
+  test('the page hears nothing of a terminal that it disposed of, only of the next one', async () => {
+    await useShell(`trap 'echo late; exit 1' HUP; echo ready; while :; do sleep 0.05; done`);
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('ready');
+    expect(host['terminal-dispose']('one')).toEqual({ success: true });
+    await useShell('sleep 0.5; echo next');
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('<exit');
+    expect(host.page.text()).toBe('ready\r\nnext\r\n<exit 0>');
+    expect(host['terminal-dispose']('unknown')).toEqual({ success: true });
+  });
+
+  test('stopping ends even a shell that will not go', async () => {
+    await useShell(`trap '' HUP; echo $$; while :; do sleep 0.05; done`);
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('\n');
+    const processId = Number(host.page.text());
+    expect(process.kill(processId, 0)).toBe(true);
+    await host.stop();
+    expect(() => process.kill(processId, 0)).toThrow();
+  });
+
+  test('what keeps a shell from starting is told', async () => {
+    expect(await host['terminal-create']({ id: '' })).toEqual({
+      success: false,
+      error: 'Missing terminal id',
+    });
+    vi.stubEnv('SHELL', join(folder, 'missing'));
+    const refusal = { success: false, error: expect.stringContaining('ENOENT') };
+    expect(await host['terminal-create']({ id: 'one' })).toEqual(refusal);
+    vi.stubEnv('SHELL', '/bin/sh');
+    expect(await host['terminal-create']({ id: 'one' })).toEqual({ success: true });
+  });
+});

@@ -1,0 +1,95 @@
+import type { TerminalOptions } from '#bridge/records.ts';
+import type { Service, ServiceContext } from '../service.ts';
+import { type Shell, startShell } from './shell.ts';
+
+interface TerminalsOptions {
+  /** Settles when the page has taken every notice sent so far, or is gone. */
+  pageCaughtUp(): Promise<void>;
+}
+
+interface Terminal {
+  /** Fails when it could not be started. */
+  shell: Promise<Shell>;
+  /** The page hears no more of it. */
+  end(): void;
+  ended: Promise<void>;
+}
+
+/** The user's shells, each under the id that the page gave it. They outlast a reload of the page. */
+export function createTerminals(
+  { log, notify }: ServiceContext,
+  { pageCaughtUp }: TerminalsOptions,
+): Service & { stop(): Promise<void> } {
+  const terminals = new Map<string, Terminal>();
+
+  function open({ id, ...options }: TerminalOptions): Terminal {
+    const life = new AbortController();
+    const shell = startShell({
+      ...options,
+      signal: life.signal,
+      deliver(data) {
+        notify('terminal-data', { id, data });
+        return pageCaughtUp();
+      },
+    });
+
+    async function watch(): Promise<void> {
+      // A failed start is told to whoever asked for it.
+      const exitCode = await shell.then(({ exit }) => exit).catch(() => null);
+      if (terminals.get(id) === terminal) terminals.delete(id);
+      if (exitCode !== null && !life.signal.aborted) notify('terminal-exit', { id, exitCode });
+    }
+    const terminal: Terminal = {
+      shell,
+      end: () => life.abort(new Error('Terminal creation was cancelled')),
+      ended: watch(),
+    };
+    return terminal;
+  }
+
+  function end(id: string): Promise<void> | undefined {
+    const terminal = terminals.get(id);
+    terminals.delete(id);
+    terminal?.end();
+    return terminal?.ended;
+  }
+
+  return {
+    operations: {
+      async 'terminal-create'(options) {
+        if (!options?.id) return { success: false, error: 'Missing terminal id' };
+        const known = terminals.get(options.id);
+        const terminal = known ?? open(options);
+        terminals.set(options.id, terminal);
+        try {
+          await terminal.shell;
+          return { success: true, ...(known && { existing: true }) };
+        } catch (error) {
+          // Who hears of the failure may try again with the same id.
+          await terminal.ended;
+          return { success: false, error: (error as Error).message || 'Failed to spawn shell' };
+        }
+      },
+      'terminal-input'(id, text) {
+        terminals
+          .get(id)
+          ?.shell.then((shell) => shell.write(text))
+          .catch(() => {});
+      },
+      'terminal-resize'(id, cols, rows) {
+        terminals
+          .get(id)
+          ?.shell.then((shell) => shell.resize(cols, rows))
+          .catch((error: Error) => log.warn(`[TERMINAL] Could not resize: ${error.message}`));
+      },
+      'terminal-dispose'(id) {
+        void end(id);
+        return { success: true };
+      },
+    },
+    /** Ends every shell; new ones can be opened again. */
+    async stop() {
+      await Promise.all([...terminals.keys()].map(end));
+    },
+  };
+}

@@ -1,0 +1,156 @@
+/** What a git command does at most: look, change this repository, or send it to another computer. */
+export type CommandKind = 'read' | 'change' | 'publish';
+
+interface Form {
+  command: string;
+  kind: CommandKind;
+  /** Options without a value. */
+  flags?: string;
+  /** Options with one, as the next argument or after "=". */
+  values?: string;
+  /** How many names of files, branches or commits may follow. */
+  names?: [least: number, most: number];
+  /** What such a name must look like. */
+  shape?: RegExp;
+}
+
+const ANY: [number, number] = [0, Number.POSITIVE_INFINITY];
+const REMOTE = /^\w[\w.-]*$/;
+const LOG_FLAGS =
+  '--oneline --graph --decorate --all --stat --shortstat --name-only --name-status -p --patch --merges --no-merges --reverse';
+const LOG_VALUES = '-n --max-count --since --until --author --grep';
+
+/**
+ * Everything that may be run; what isn't here is refused. No form may start another program, write
+ * outside the repository, change its settings or throw away commits. Git takes long options also when
+ * they are cut short, so that only a list of the allowed ones is safe.
+ */
+const FORMS: Form[] = [
+  {
+    command: 'status',
+    kind: 'read',
+    flags: '-s --short -b --branch -sb --porcelain --long',
+    names: ANY,
+  },
+  { command: 'log', kind: 'read', flags: LOG_FLAGS, values: LOG_VALUES, names: ANY },
+  { command: 'show', kind: 'read', flags: LOG_FLAGS, names: ANY },
+  {
+    command: 'diff',
+    kind: 'read',
+    flags: '--cached --staged --stat --shortstat --numstat --name-only --name-status -w -b',
+    names: ANY,
+  },
+  { command: 'blame', kind: 'read', flags: '-w', names: [1, 2] },
+  {
+    command: 'ls-files',
+    kind: 'read',
+    flags: '-c --cached -m --modified -d --deleted -o --others --exclude-standard',
+    names: ANY,
+  },
+  {
+    command: 'branch',
+    kind: 'read',
+    flags: '-a --all -r --remotes -v -vv --list --show-current',
+  },
+  { command: 'tag', kind: 'read', flags: '-l --list' },
+  { command: 'remote', kind: 'read', flags: '-v --verbose' },
+
+  { command: 'add', kind: 'change', flags: '-A --all -u --update', names: ANY },
+  {
+    command: 'commit',
+    kind: 'change',
+    flags: '-a --all',
+    values: '-m -am --message',
+    names: ANY,
+  },
+  {
+    command: 'restore',
+    kind: 'change',
+    flags: '-S --staged -W --worktree',
+    values: '-s --source',
+    names: [1, Number.POSITIVE_INFINITY],
+  },
+  { command: 'branch', kind: 'change', names: [1, 2] },
+  { command: 'branch', kind: 'change', flags: '-d --delete', names: [1, 1] },
+  { command: 'tag', kind: 'change', flags: '-a', values: '-m --message', names: [1, 2] },
+  { command: 'switch', kind: 'change', flags: '-c --create', names: [1, 2] },
+  { command: 'merge', kind: 'change', flags: '--ff-only --no-ff --no-edit', names: [1, 1] },
+  { command: 'merge', kind: 'change', flags: '--abort' },
+  { command: 'revert', kind: 'change', flags: '--no-edit', names: [1, 1] },
+  { command: 'revert', kind: 'change', flags: '--abort' },
+  {
+    command: 'fetch',
+    kind: 'change',
+    flags: '--all --tags --prune',
+    names: [0, 1],
+    shape: REMOTE,
+  },
+
+  // Neither "+" nor an empty source: they overwrite or delete what others have there.
+  {
+    command: 'push',
+    kind: 'publish',
+    flags: '--tags -n --dry-run',
+    names: ANY,
+    shape: /^\w[\w./-]*(:\w[\w./-]*)?$/,
+  },
+];
+
+/** Null for a command that isn't allowed. */
+export function kindOf(argv: string[]): CommandKind | null {
+  const [command, ...rest] = argv;
+  const form = FORMS.find((one) => one.command === command && fits(rest, one));
+  if (!form) return null;
+  // An address or a folder in place of a remote's name leads anywhere.
+  const [remote = 'origin'] = namesIn(rest);
+  return form.kind === 'publish' && !REMOTE.test(remote) ? null : form.kind;
+}
+
+/** The remote that a push names, if it does. */
+export function remoteOf(argv: string[]): string | undefined {
+  return namesIn(argv.slice(1))[0];
+}
+
+function fits(argv: string[], { flags = '', values = '', names = [0, 0], shape }: Form): boolean {
+  const isFlag = new Set(flags.split(' '));
+  const takesValue = new Set(values.split(' '));
+  const found: string[] = [];
+  for (let index = 0; index < argv.length; index += 1) {
+    const argument = argv[index] ?? '';
+    if (argument === '--') {
+      found.push(...argv.slice(index + 1));
+      break;
+    }
+    if (!argument.startsWith('-')) {
+      found.push(argument);
+      continue;
+    }
+    if (isFlag.has(argument)) continue;
+    const [option = '', ...value] = argument.split('=');
+    if (!takesValue.has(option)) return false;
+    if (value.length > 0) {
+      if (!option.startsWith('--')) return false;
+      continue;
+    }
+    index += 1;
+    // Should git see no value where one is seen here, it must not find an option there.
+    if (argv[index]?.startsWith('-') ?? true) return false;
+  }
+  const [least, most] = names;
+  return (
+    found.length >= least &&
+    found.length <= most &&
+    found.every((name) => staysInside(name) && (!shape || shape.test(name)))
+  );
+}
+
+function namesIn(argv: string[]): string[] {
+  return argv.filter((argument) => !argument.startsWith('-'));
+}
+
+/** Two dots between names of commits are no way out of the folder. */
+function staysInside(name: string): boolean {
+  return (
+    name !== '' && !/^([/\\~]|[A-Za-z]:[/\\])/.test(name) && !name.split(/[/\\:]/).includes('..')
+  );
+}

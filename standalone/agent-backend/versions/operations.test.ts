@@ -1,0 +1,137 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { chmod, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import {
+  command,
+  folder,
+  get,
+  git,
+  place,
+  post,
+  prepareTrialSpace,
+  run,
+  SPACE,
+  save,
+  turnOn,
+  write,
+} from './trial-space.ts';
+
+prepareTrialSpace();
+
+test("nothing that an agent put into the repository's settings is started", async () => {
+  git('init');
+  const trap = join(place, 'trap.sh');
+  const sprung = join(place, 'sprung');
+  await writeFile(trap, `#!/bin/sh\ntouch "${sprung}"\ncat\n`);
+  await chmod(trap, 0o755);
+  const hooks = ['pre-commit', 'reference-transaction', 'post-index-change', 'post-commit'];
+  for (const hook of hooks) await symlink(trap, join(folder, '.git/hooks', hook));
+  git('config', 'core.fsmonitor', trap);
+  git('config', 'diff.external', trap);
+  git('config', 'gpg.program', trap);
+  git('config', 'commit.gpgSign', 'true');
+  await rm(sprung, { force: true });
+  await turnOn(false);
+  await write({ 'a.txt': '1' });
+  await run('r1', () => write({ 'a.txt': '2' }));
+  expect((await get('/runs/r1/git/changes')).body.files).toHaveLength(1);
+  expect((await save()).status).toBe(200);
+  expect((await command(['diff'])).status).toBe(403);
+
+  // A filter can't be left out either: it may be there to encrypt what is stored.
+  await write({ '.gitattributes': '* filter=trap', 'a.txt': '3' });
+  execFileSync('git', ['config', 'filter.trap.clean', trap], { cwd: folder });
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    enabled: true,
+    state: 'foreign_settings',
+    diagnostics: { healthy: false },
+  });
+  expect((await turnOn(false)).status).toBe(409);
+  await expect(stat(sprung)).rejects.toThrow('ENOENT');
+});
+
+test('a typed command runs only as it was previewed and confirmed', async () => {
+  await turnOn();
+  await write({ 'a.txt': '1\n' });
+  expect((await command(['status', '--short'], false)).body.stdout).toBe('?? a.txt\n');
+  await save();
+  const old = (await get(`${SPACE}/history`)).body.repo_state_digest;
+  await write({ 'a.txt': '2\n' });
+
+  const argv = ['commit', '-am', 'Two'];
+  const { body } = await post(`${SPACE}/operations:preview`, { operation_request_id: 'x', argv });
+  expect(body).toMatchObject({
+    classification: 'change',
+    effect: 'allow',
+    display_argv: ['git', ...argv],
+    requires_confirmation: true,
+  });
+  const asAnother = { operation_request_id: 'x', argv: ['commit', '-am', 'Other'] };
+  const confirmed = { confirmed_action_digest: body.action_digest, actor_id: '7' };
+  expect((await post(`${SPACE}/operations`, { ...asAnother, ...confirmed })).status).toBe(409);
+  expect((await command(argv, false)).status).toBe(409);
+  expect((await command(argv, true, old)).status).toBe(409);
+  expect(git('rev-list', '--count', 'main')).toBe('1\n');
+  expect((await command(argv)).status).toBe(200);
+  expect(git('log', '-1', '--format=%an %s')).toBe('ada Two\n');
+
+  const denied = { operation_request_id: 'y', argv: ['config', 'core.editor', 'x'] };
+  expect((await post(`${SPACE}/operations:preview`, denied)).body.effect).toBe('deny');
+  expect((await command(denied.argv)).status).toBe(403);
+  expect((await command(['switch', 'nowhere'])).body.detail.message).toContain('nowhere');
+});
+
+test('long output is cut', async () => {
+  await turnOn();
+  await write({ 'a.txt': 'line\n'.repeat(50_000) });
+  await save();
+  const { body } = await command(['show', '-p']);
+  expect(body).toMatchObject({ stdout_truncated: true, stderr_truncated: false });
+  expect(body.stdout).toHaveLength(100_000);
+});
+
+test('a push is remembered, and goes to no folder of this computer', async () => {
+  await turnOn();
+  await write({ 'a.txt': '1' });
+  await save();
+  const remote = join(place, 'remote.git');
+  git('init', '--bare', remote);
+  git('remote', 'add', 'near', remote);
+  expect((await command(['push', 'near', 'main'])).status).toBe(422);
+
+  const port = await freePort();
+  const daemon = spawn('git', [
+    'daemon',
+    '--listen=127.0.0.1',
+    `--port=${port}`,
+    `--base-path=${place}`,
+    '--export-all',
+    '--enable=receive-pack',
+    '--verbose',
+  ]);
+  try {
+    await new Promise((ready) => daemon.stderr.once('data', ready));
+    git('remote', 'add', 'origin', `git://127.0.0.1:${port}/remote.git`);
+    expect((await command(['push', 'origin', 'main'])).status).toBe(200);
+  } finally {
+    const ended = new Promise((end) => daemon.once('exit', end));
+    daemon.kill();
+    await ended;
+  }
+  const head = git('rev-parse', 'HEAD').trim();
+  expect(git('--git-dir', remote, 'rev-parse', 'main').trim()).toBe(head);
+  expect((await get(`${SPACE}/history`)).body.operations).toMatchObject([
+    { kind: 'push', head_oid: head, remote_name: 'origin' },
+  ]);
+});
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number };
+      server.close(() => resolve(port));
+    });
+  });
+}

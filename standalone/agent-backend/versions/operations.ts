@@ -1,0 +1,120 @@
+import { createHmac, randomBytes, randomUUID } from 'node:crypto';
+import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/backend.ts';
+import { Refused } from '../../http/routes.ts';
+import { type CommandKind, kindOf, remoteOf } from './commands.ts';
+import { runGit } from './git.ts';
+import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
+import { identityOf } from './snapshots.ts';
+import {
+  authorOf,
+  keyOf,
+  refuseOtherState,
+  type SpaceVersions,
+  type UsersSpace,
+} from './space-versions.ts';
+import type { Turns } from './turns.ts';
+
+const SHOWN_OUTPUT = 100_000;
+const PATIENCE = 2 * 60_000;
+/** Others start programs, or write in folders of this computer. */
+const PROTOCOLS = 'https:http:ssh:git';
+
+type Command = Pick<GitOperation, 'operation_request_id' | 'argv'>;
+
+/** Git commands that the user types. */
+export class Operations {
+  /** Only who saw the preview knows its digest. */
+  private readonly secret = randomBytes(32);
+
+  constructor(
+    private readonly versions: SpaceVersions,
+    private readonly turns: Turns,
+  ) {}
+
+  async preview(space: UsersSpace, command: Command): Promise<GitOperationPreview> {
+    const repository = await this.versions.repositoryOf(space);
+    const kind = farReachingSettings(repository).length > 0 ? null : kindOf(command.argv);
+    return {
+      classification: kind ?? 'not_allowed',
+      effect: kind ? 'allow' : 'deny',
+      display_argv: ['git', ...command.argv],
+      requires_confirmation: kind !== null && kind !== 'read',
+      action_digest: this.digestOf(space, command),
+    };
+  }
+
+  async run(space: UsersSpace, operation: GitOperation): Promise<GitOperationResult> {
+    const { argv, operation_request_id, confirmed_action_digest } = operation;
+    const kind = kindOf(argv);
+    if (!kind) throw new Refused(403, 'This Git command is not allowed here');
+    if (kind === 'read') return this.carryOut(space, argv, kind);
+
+    if (confirmed_action_digest !== this.digestOf(space, operation)) {
+      throw new Refused(409, 'This Git command was not confirmed. Preview it first.');
+    }
+    return this.turns.once(keyOf(space), operation_request_id, argv, () =>
+      this.carryOut(space, argv, kind, operation.expected_repo_state_digest),
+    );
+  }
+
+  private async carryOut(
+    space: UsersSpace,
+    argv: string[],
+    kind: CommandKind,
+    expectedState: string | null = null,
+  ): Promise<GitOperationResult> {
+    const repository = await this.versions.repositoryOf(space);
+    const [setting] = farReachingSettings(repository);
+    if (setting) {
+      throw new Refused(
+        403,
+        `The Git setting "${setting}" of this folder could make the command do something else`,
+      );
+    }
+    if (kind !== 'read') {
+      refuseOtherState((await readWorkingState(repository)).digest, expectedState);
+    }
+    const { exitCode, stdout, stderr, cut } = await runGit(repository.folder, argv, {
+      env: {
+        ...identityOf(authorOf(repository, space.user)),
+        GIT_ALLOW_PROTOCOL: PROTOCOLS,
+      },
+      limit: SHOWN_OUTPUT,
+      mustFinish: kind !== 'read',
+      patience: PATIENCE,
+    });
+    // One that only looks is ended as soon as there is enough to show.
+    if (exitCode !== 0 && !(kind === 'read' && cut.size > 0)) {
+      const reason = stderr.trim() || stdout.toString().trim() || 'Git ended without a reason';
+      throw new Refused(422, { code: 'git_failed', message: reason });
+    }
+    if (kind === 'publish') await this.rememberPush(space, repository, argv);
+    return {
+      stdout: stdout.toString(),
+      stderr,
+      stdout_truncated: cut.has('stdout'),
+      stderr_truncated: cut.has('stderr'),
+    };
+  }
+
+  private async rememberPush(
+    space: UsersSpace,
+    repository: Repository,
+    argv: string[],
+  ): Promise<void> {
+    if (argv.includes('-n') || argv.includes('--dry-run')) return;
+    this.versions.remember(space, {
+      operation_id: randomUUID(),
+      kind: 'push',
+      head_oid: (await headOf(repository)) ?? '',
+      remote_name: remoteOf(argv),
+      occurred_at: Math.floor(Date.now() / 1000),
+    });
+  }
+
+  private digestOf(space: UsersSpace, { operation_request_id, argv }: Command): string {
+    return createHmac('sha256', this.secret)
+      .update(JSON.stringify([keyOf(space), operation_request_id, argv]))
+      .digest('hex');
+  }
+}

@@ -1,0 +1,126 @@
+import type { BackendRequests, GitChangeQuery } from '#api/backend.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { userOf } from '../spaces/workspaces.ts';
+import { readBytes, readContents, type Span } from './changes.ts';
+import { GitFailed, GitMissing } from './git.ts';
+import { Unusable } from './repository.ts';
+import type { ChangesOf } from './run-versions.ts';
+import type { Versions } from './versions.ts';
+
+const MOST_ARGUMENTS = 200;
+const USUAL_COMMITS = 50;
+
+type Asked = { [Key in keyof GitChangeQuery]?: string };
+
+export function versionRoutes(versions: Versions): Routes<BackendRequests, null> {
+  const { spaces, runs, operations } = versions;
+  const ofRun = ({ runId }: { runId: string }, query: Asked) =>
+    runs.changesOfRun(runId, askedBy(query));
+  const ofProject = ({ projectId }: { projectId: string }, query: Asked) =>
+    runs.changesOfProject(projectId, askedBy(query));
+
+  return withReasons({
+    'GET /spaces/{spaceId}/git/status': ({ parameters, query }) =>
+      spaces.status({ id: parameters.spaceId, user: userOf(query) }),
+    'POST /spaces/{spaceId}/git/bootstrap': async ({ parameters, body }) => {
+      await spaces.turnOn({ id: parameters.spaceId, user: userOf(body) }, body.allow_init === true);
+      return {};
+    },
+    'POST /spaces/{spaceId}/git/save-point': ({ parameters, body }) =>
+      spaces.save(
+        { id: parameters.spaceId, user: userOf(body) },
+        {
+          ...body,
+          operation_request_id: requiredText(body, 'operation_request_id'),
+          message: String(body.message ?? ''),
+        },
+      ),
+    'GET /spaces/{spaceId}/git/history': ({ parameters, query }) =>
+      spaces.history(
+        { id: parameters.spaceId, user: userOf(query) },
+        Math.floor(Number(query.limit)) || USUAL_COMMITS,
+        runs.projectOf,
+      ),
+    'POST /spaces/{spaceId}/git/operations:preview': ({ parameters, body }) =>
+      operations.preview({ id: parameters.spaceId, user: userOf(body) }, commandIn(body)),
+    'POST /spaces/{spaceId}/git/operations': ({ parameters, body }) =>
+      operations.run(
+        { id: parameters.spaceId, user: userOf(body) },
+        { ...body, ...commandIn(body) },
+      ),
+
+    'GET /runs/{runId}/git/changes': async ({ parameters, query }) =>
+      runs.list(await ofRun(parameters, query)),
+    'GET /runs/{runId}/git/changes/content': async ({ parameters, query }) =>
+      readContents(asSeen(await ofRun(parameters, query), query), requiredText(query, 'path')),
+    'GET /runs/{runId}/git/changes/blob': async ({ parameters, query }) =>
+      answerWithBytes(asSeen(await ofRun(parameters, query), query), query),
+    'GET /projects/{projectId}/git/changes': async ({ parameters, query }) =>
+      runs.list(await ofProject(parameters, query)),
+    'GET /projects/{projectId}/git/changes/content': async ({ parameters, query }) =>
+      readContents(asSeen(await ofProject(parameters, query), query), requiredText(query, 'path')),
+    'GET /projects/{projectId}/git/changes/blob': async ({ parameters, query }) =>
+      answerWithBytes(asSeen(await ofProject(parameters, query), query), query),
+  });
+}
+
+/** Tells the page why git can't do it, where it would else hear of an internal error. */
+function withReasons(routes: Routes<BackendRequests, null>): Routes<BackendRequests, null> {
+  const told = Object.entries(routes).map(([name, handler]) => {
+    const answer = handler as (call: unknown) => unknown;
+    return [name, async (call: unknown) => answerOrReason(() => answer(call))];
+  });
+  return Object.fromEntries(told);
+}
+
+async function answerOrReason(answer: () => unknown): Promise<unknown> {
+  try {
+    return await answer();
+  } catch (error) {
+    if (error instanceof Unusable) {
+      throw new Refused(409, { code: error.state, message: error.message });
+    }
+    if (error instanceof GitMissing) {
+      throw new Refused(409, { code: 'git_missing', message: 'Git is not installed.' });
+    }
+    if (!(error instanceof GitFailed)) throw error;
+    console.error(error);
+    throw new Refused(409, { code: 'git_failed', message: error.message });
+  }
+}
+
+function askedBy(query: Asked): ChangesOf {
+  return { user: userOf(query), spaceId: query.space_id };
+}
+
+function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
+  const operation_request_id = requiredText(body, 'operation_request_id');
+  const { argv } = body;
+  const isCommand =
+    Array.isArray(argv) &&
+    argv.length > 0 &&
+    argv.length <= MOST_ARGUMENTS &&
+    argv.every((argument) => typeof argument === 'string' && !argument.includes('\0'));
+  if (!isCommand) throw new Refused(422, 'argv must be a list of texts');
+  return { operation_request_id, argv: argv as string[] };
+}
+
+/** The page shows contents of the commits that it listed: others wouldn't fit its list. */
+function asSeen(span: Span, { base_commit, target_commit }: Asked): Span {
+  if ((base_commit ?? span.base) === span.base && (target_commit ?? span.target) === span.target) {
+    return span;
+  }
+  throw new Refused(409, 'The files changed since this list of changes was made');
+}
+
+async function answerWithBytes(span: Span, query: Asked & { side?: string }): Promise<Response> {
+  const { side } = query;
+  if (side !== 'before' && side !== 'after') throw new Refused(422, 'side is missing');
+  const bytes = await readBytes(span, requiredText(query, 'path'), side);
+  return new Response(new Uint8Array(bytes), {
+    headers: {
+      'Content-Type': 'application/octet-stream',
+      'X-Content-Type-Options': 'nosniff',
+    },
+  });
+}

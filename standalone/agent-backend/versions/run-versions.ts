@@ -1,0 +1,189 @@
+import type { ChatRunRequest, GitChanges, User } from '#api/backend.ts';
+import { safeId } from '#api/folder-names.ts';
+import { Refused } from '../../http/routes.ts';
+import type { Records } from '../../storage/records.ts';
+import { listChanges, type Span } from './changes.ts';
+import { git } from './git.ts';
+import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
+import { commitSnapshot, storeFiles } from './snapshots.ts';
+import type { SpaceVersions } from './space-versions.ts';
+import type { Turns } from './turns.ts';
+
+export type VersionedRun = Pick<
+  ChatRunRequest,
+  'run_id' | 'project_id' | 'space_id' | 'question' | 'email' | 'user_id'
+>;
+
+interface KeptRun {
+  run_id: string;
+  project_id: string;
+  space_id: string;
+  email: string;
+  question: string;
+  folder: string;
+  started_at: number;
+  /** Commits of the folder as the run found it, and as it left it. */
+  base: string;
+  target: string | null;
+}
+
+export interface ChangesOf {
+  user: User;
+  spaceId?: string;
+}
+
+const PROJECTS = 'refs/heads/quelix/project/';
+const RUNS = 'refs/quelix/archive/runs/';
+
+/** What each run made of a space's files: kept beside the user's branches, which stay as they are. */
+export class RunVersions {
+  private readonly runs;
+  private readonly atWork = new Set<string>();
+
+  constructor(
+    records: Records,
+    private readonly spaces: SpaceVersions,
+    private readonly turns: Turns,
+  ) {
+    this.runs = records.table<KeptRun>('run_versions');
+  }
+
+  /** To be awaited before the run touches the folder. Never fails: a run needs no versions. */
+  async before(run: VersionedRun, folder: string): Promise<void> {
+    const { run_id, project_id, space_id, email, user_id, question } = run;
+    if (!space_id || !this.spaces.isOn({ id: space_id, user: { email, user_id } }, folder)) return;
+    await this.attempt(run_id, async () => {
+      const repository = await openRepository(folder);
+      // One that is taken up again goes on from where it first began.
+      const base =
+        this.runs.get(run_id)?.base ??
+        (await snapshot(
+          repository,
+          await storeFiles(repository),
+          'Initialize Quelix Project workspace',
+        ));
+      await git(folder, ['update-ref', baseReference(run_id), base]);
+      if (!this.runs.get(run_id)) {
+        const started_at = Date.now();
+        const kept = { run_id, project_id, space_id, email, question, folder, started_at };
+        this.runs.put(run_id, { ...kept, base, target: null });
+      }
+      this.atWork.add(run_id);
+    });
+  }
+
+  /** To be called however the run ended. */
+  async after({ run_id }: Pick<VersionedRun, 'run_id'>): Promise<void> {
+    if (!this.atWork.has(run_id)) return;
+    await this.attempt(run_id, async () => {
+      try {
+        const run = await this.keepFiles(run_id);
+        if (run.base === run.target) {
+          // Nothing came of it that would be worth a place in the history.
+          await git(run.folder, ['update-ref', '-d', baseReference(run_id)]);
+        }
+      } finally {
+        this.atWork.delete(run_id);
+      }
+    });
+  }
+
+  changesOfRun(runId: string, asked: ChangesOf): Promise<Span> {
+    return this.spanOf((run) => run.run_id === runId, asked);
+  }
+
+  /** From before the session's first run until after its last. */
+  changesOfProject(projectId: string, asked: ChangesOf): Promise<Span> {
+    return this.spanOf((run) => run.project_id === projectId, asked);
+  }
+
+  list(span: Span): Promise<GitChanges> | GitChanges {
+    if (span.base !== span.target) return listChanges(span);
+    return {
+      base_commit: span.base,
+      target_commit: span.target,
+      files: [],
+      totals: { added: 0, removed: 0 },
+      truncated: false,
+    };
+  }
+
+  /** The session to which one of our references belongs. */
+  projectOf = (reference: string): string | undefined => {
+    if (reference.startsWith(RUNS)) {
+      const [runId = ''] = reference.slice(RUNS.length).split('/');
+      return this.runs.get(runId)?.project_id;
+    }
+    return this.runs.all().find((run) => projectReference(run.project_id) === reference)
+      ?.project_id;
+  };
+
+  private async spanOf(belongs: (run: KeptRun) => boolean, asked: ChangesOf): Promise<Span> {
+    const runs: (KeptRun & { target: string })[] = [];
+    for (const { run_id, email, space_id } of this.runs.all().filter(belongs)) {
+      if (email !== asked.user.email || (asked.spaceId && asked.spaceId !== space_id)) continue;
+      const run = await this.turns.take(run_id, async () =>
+        // The page asks as soon as the run has said its last word, and may ask before.
+        this.atWork.has(run_id) ? this.keepFiles(run_id) : this.runs.get(run_id),
+      );
+      if (run?.target) runs.push({ ...run, target: run.target });
+    }
+    const last = runs.at(-1);
+    if (!last) throw new Refused(404, 'No versions were kept of this task');
+    const first = runs.find((run) => run.folder === last.folder && run.base !== run.target) ?? last;
+    const end =
+      runs.findLast((run) => run.folder === last.folder && run.base !== run.target) ?? last;
+    return { folder: last.folder, base: first.base, target: end.target };
+  }
+
+  /** Keeps the files as they are now. The same files stay the same commit. */
+  private async keepFiles(runId: string): Promise<KeptRun> {
+    const run = this.runs.get(runId);
+    if (!run) throw new Refused(404, 'No versions were kept of this task');
+    const { folder, base, target } = run;
+    const repository = await openRepository(folder);
+    const tree = await storeFiles(repository);
+    if (tree === (await treeOf(folder, target ?? base))) {
+      return target ? run : this.runs.put(runId, { ...run, target: base });
+    }
+    const [subject = ''] = run.question.trim().split('\n');
+    const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
+    await git(folder, ['update-ref', `${RUNS}${safeId(runId)}/integration`, commit]);
+    const branch = projectReference(run.project_id);
+    // Moved under the user's feet, it would show all files as changed.
+    if ((await currentBranch(repository)) !== branch) {
+      await git(folder, ['update-ref', branch, commit]);
+    }
+    return this.runs.put(runId, { ...run, target: commit });
+  }
+
+  private async attempt(runId: string, work: () => Promise<void>): Promise<void> {
+    try {
+      await this.turns.take(runId, work);
+    } catch (error) {
+      console.error(`No version was kept for run ${runId}:`, error);
+    }
+  }
+}
+
+async function openRepository(folder: string): Promise<Repository> {
+  const repository = await findRepository(folder);
+  if (repository) return repository;
+  throw new Refused(404, 'The versions of this folder are gone');
+}
+
+async function snapshot(repository: Repository, tree: string, message: string): Promise<string> {
+  return commitSnapshot(repository, { tree, parent: await headOf(repository), message });
+}
+
+async function treeOf(folder: string, commit: string): Promise<string> {
+  return (await git(folder, ['rev-parse', '--verify', `${commit}^{tree}`])).trim();
+}
+
+function baseReference(runId: string): string {
+  return `${RUNS}${safeId(runId)}/base`;
+}
+
+function projectReference(projectId: string): string {
+  return `${PROJECTS}${safeId(projectId)}`;
+}

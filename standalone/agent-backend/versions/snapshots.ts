@@ -1,0 +1,137 @@
+import { access, constants, copyFile, lstat, mkdtemp, rm, stat, utimes } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type GitCall, git, parts } from './git.ts';
+import { headOf, type Repository } from './repository.ts';
+
+/** New files above this size are left out: every version would take as much room again. */
+const LARGEST_FILE = 100_000_000;
+/** Beyond this the folder holds something that was never meant to be kept in versions. */
+const MOST_NEW_FILES = 20_000;
+/** In milliseconds: a run waits for it. */
+const PATIENCE = 60_000;
+
+export const AGENT_ADDRESS = 'agents@quelix.invalid';
+const AGENTS = { name: 'Quelix', email: AGENT_ADDRESS };
+
+export interface Person {
+  name: string;
+  email: string;
+}
+
+interface NewCommit {
+  tree: string;
+  parent: string | null;
+  message: string;
+  author: Person;
+}
+
+/** Stores the folder's files as they are now and gives their tree; the user's own index stays as it is. */
+export async function storeFiles(repository: Repository): Promise<string> {
+  const { folder } = repository;
+  return withIndex(async (env, index) => {
+    await copyIndex(join(repository.gitFolder, 'index'), index);
+    const [changed, added] = await Promise.all([
+      git(folder, ['ls-files', '-z', '--modified', '--deleted'], { env }),
+      git(folder, ['ls-files', '-z', '--others', '--exclude-standard'], { env }),
+    ]);
+    const newFiles = parts(added);
+    if (newFiles.length > MOST_NEW_FILES) {
+      throw new Error(`There are ${newFiles.length} new files in the folder`);
+    }
+    const kept = await Promise.all(newFiles.map((path) => isWorthKeeping(join(folder, path))));
+    await stage(folder, [...parts(changed), ...newFiles.filter((_, at) => kept[at])], {
+      env,
+      patience: PATIENCE,
+    });
+    return (await git(folder, ['write-tree'], { env })).trim();
+  });
+}
+
+/** The tree of the current commit with these files as they are now, whatever else is staged. */
+export async function treeWith(repository: Repository, paths: string[]): Promise<string> {
+  const { folder } = repository;
+  const head = await headOf(repository);
+  return withIndex(async (env) => {
+    if (head) await git(folder, ['read-tree', head], { env });
+    await stage(folder, paths, { env });
+    return (await git(folder, ['write-tree'], { env })).trim();
+  });
+}
+
+/** Takes the files into the index, or those that are gone out of it: all of them or none. */
+export async function stage(
+  folder: string,
+  paths: string[],
+  call?: Pick<GitCall, 'env' | 'patience'>,
+): Promise<void> {
+  const input = paths.map((path) => `${path}\0`).join('');
+  await git(folder, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
+    ...call,
+    input,
+  });
+}
+
+export async function commitTree(
+  { folder }: Repository,
+  { tree, parent, message, author }: NewCommit,
+): Promise<string> {
+  const argv = ['commit-tree', ...(parent ? ['-p', parent] : []), '-F', '-', tree];
+  const input = `${message.replaceAll('\0', '').trim()}\n`;
+  return (await git(folder, argv, { input, env: identityOf(author) })).trim();
+}
+
+export function commitSnapshot(
+  repository: Repository,
+  commit: Omit<NewCommit, 'author'>,
+): Promise<string> {
+  return commitTree(repository, { ...commit, author: AGENTS });
+}
+
+export function identityOf({ name, email }: Person): Record<string, string> {
+  return {
+    GIT_AUTHOR_NAME: name,
+    GIT_AUTHOR_EMAIL: email,
+    GIT_COMMITTER_NAME: name,
+    GIT_COMMITTER_EMAIL: email,
+  };
+}
+
+async function withIndex<Result>(
+  work: (env: Record<string, string>, index: string) => Promise<Result>,
+): Promise<Result> {
+  const place = await mkdtemp(join(tmpdir(), 'quelix-versions-'));
+  try {
+    const index = join(place, 'index');
+    return await work({ GIT_INDEX_FILE: index }, index);
+  } finally {
+    await rm(place, { recursive: true, force: true });
+  }
+}
+
+/** Spares git from reading every file again. */
+async function copyIndex(from: string, to: string): Promise<void> {
+  try {
+    const { atime, mtimeMs } = await stat(from);
+    await copyFile(from, to, constants.COPYFILE_FICLONE);
+    // Git looks again at files that changed after the index was written. A younger copy would hide those
+    // that changed within the same second.
+    await utimes(to, atime, Math.floor(mtimeMs / 1000));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+}
+
+async function isWorthKeeping(path: string): Promise<boolean> {
+  // A name that ends so is a repository within this one.
+  if (path.endsWith('/')) return false;
+  const found = await lstat(path).catch(() => null);
+  if (found === null || found.size > LARGEST_FILE) return false;
+  // Git would give up on all files because of one that it can't read.
+  const isReadable = () =>
+    access(path, constants.R_OK).then(
+      () => true,
+      () => false,
+    );
+  return found.isSymbolicLink() || isReadable();
+}

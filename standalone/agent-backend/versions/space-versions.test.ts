@@ -1,0 +1,142 @@
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import {
+  folder,
+  get,
+  git,
+  place,
+  prepareTrialSpace,
+  records,
+  run,
+  SPACE,
+  save,
+  start,
+  turnOn,
+  write,
+} from './trial-space.ts';
+
+prepareTrialSpace();
+
+test('a new repository needs consent, and leaves the files alone', async () => {
+  await write({ 'a.txt': 'a', 'node_modules/x/index.js': '' });
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    enabled: false,
+    consent_required: true,
+  });
+  expect((await turnOn(false)).status).toBe(409);
+  expect(await readdir(folder)).toEqual(['a.txt', 'node_modules']);
+
+  expect((await turnOn()).status).toBe(200);
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    enabled: true,
+    state: 'ready',
+    diagnostics: { healthy: true },
+    pending_managed_paths: ['a.txt'],
+    pending_managed_paths_truncated: false,
+  });
+  expect((await get('/spaces/other/git/status')).body).toMatchObject({ enabled: false });
+});
+
+test('a repository of the user is used as it is, once the user turns versions on', async () => {
+  git('init', '-b', 'trunk');
+  await write({ 'a.txt': 'a' });
+  git('add', '.');
+  git('commit', '-m', 'First');
+  const config = await readFile(join(folder, '.git/config'), 'utf8');
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    enabled: false,
+    consent_required: false,
+  });
+
+  expect((await turnOn(false)).status).toBe(200);
+  await write({ 'a.txt': 'changed', 'ä\n"b".txt': 'b', 'c.txt': 'c' });
+  await rm(join(folder, 'c.txt'));
+  expect((await save()).body).toEqual({ paths: ['a.txt', 'ä\n"b".txt'] });
+  expect(git('log', '--format=%an %s', 'trunk')).toBe('ada Save progress\nBo First\n');
+  expect(git('status', '--porcelain')).toBe('');
+  expect(await readFile(join(folder, '.git/config'), 'utf8')).toBe(config);
+});
+
+test('a save point is made once, and only of the state that the user saw', async () => {
+  await turnOn();
+  await write({ 'a.txt': 'a' });
+  const seen = (await get(`${SPACE}/status`)).body.diagnostics.repo_state.digest;
+  await write({ 'b.txt': 'b' });
+  expect((await save('r1', seen)).status).toBe(409);
+  expect(git('for-each-ref')).toBe('');
+
+  const [first, again] = await Promise.all([save('r2'), save('r2')]);
+  expect(first).toEqual({ status: 200, body: { paths: ['a.txt', 'b.txt'] } });
+  expect(again).toEqual(first);
+  records.close();
+  start();
+  expect(await save('r2')).toEqual(first);
+  expect(git('rev-list', '--count', 'HEAD')).toBe('1\n');
+  expect((await save('r3')).status).toBe(409);
+});
+
+test('many changed files are counted up to a limit, and all saved', async () => {
+  await turnOn();
+  await write(Object.fromEntries(Array.from({ length: 1001 }, (_, at) => [`${at}.txt`, ''])));
+  const { body } = await get(`${SPACE}/status`);
+  expect(body.pending_managed_paths).toHaveLength(1000);
+  expect(body.pending_managed_paths_truncated).toBe(true);
+  expect((await save()).body.paths).toHaveLength(1001);
+});
+
+test('the history names save points, checkpoints and the session of each version', async () => {
+  await turnOn();
+  await write({ 'a.txt': '1' });
+  await save('s', undefined, 'Fortschritt speichern');
+  await run('r1', () => write({ 'a.txt': '2' }));
+  const { body } = await get(`${SPACE}/history`, { limit: '50' });
+  expect(body.branches[0]).toMatchObject({ ref: 'refs/heads/main', archived: false });
+  expect(
+    body.branches.map((one: { ref: string; project_id?: string }) => [one.ref, one.project_id]),
+  ).toEqual(
+    expect.arrayContaining([
+      ['refs/heads/quelix/project/p1', 'p1'],
+      ['refs/quelix/archive/runs/r1/base', 'p1'],
+      ['refs/quelix/archive/runs/r1/integration', 'p1'],
+    ]),
+  );
+  const [checkpoint, savePoint] = body.commits;
+  expect(body.commits).toHaveLength(2);
+  expect(checkpoint).toMatchObject({
+    subject: 'Checkpoint Write the report',
+    kind: 'checkpoint',
+    initiated_by: 'agent',
+    parent_oids: [savePoint.oid],
+  });
+  expect(savePoint).toMatchObject({ kind: 'save_point', initiated_by: 'user', author: 'ada' });
+  expect(Math.abs(savePoint.committed_at - Date.now() / 1000)).toBeLessThan(60);
+});
+
+test('nothing is saved in the middle of a merge', async () => {
+  await turnOn();
+  await write({ 'a.txt': '1' });
+  await save();
+  git('switch', '-c', 'other');
+  await write({ 'a.txt': '2' });
+  git('commit', '-am', 'Two');
+  git('switch', 'main');
+  await write({ 'a.txt': '3' });
+  git('commit', '-am', 'Three');
+  expect(() => git('merge', 'other')).toThrow();
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    state: 'unfinished',
+    diagnostics: { healthy: false },
+  });
+  expect((await save('r2')).status).toBe(409);
+});
+
+test('without git, versions are off and say why', async () => {
+  vi.stubEnv('PATH', place);
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({
+    enabled: false,
+    state: 'git_missing',
+    diagnostics: { healthy: false, repo_state: null },
+  });
+  expect((await turnOn()).status).toBe(409);
+});

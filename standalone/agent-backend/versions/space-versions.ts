@@ -1,0 +1,202 @@
+import type { GitHistory, GitStatus, SavePoint, User } from '#api/backend.ts';
+import { Refused } from '../../http/routes.ts';
+import type { Records } from '../../storage/records.ts';
+import { GitMissing, git } from './git.ts';
+import { isLarge, readBranches, readCommits } from './history.ts';
+import {
+  createRepository,
+  findObstacle,
+  findRepository,
+  headOf,
+  type Repository,
+  readWorkingState,
+  settingOf,
+  Unusable,
+} from './repository.ts';
+import { commitTree, type Person, stage, treeWith } from './snapshots.ts';
+import type { Turns } from './turns.ts';
+
+export interface UsersSpace {
+  id: string;
+  user: User;
+}
+
+export interface SpaceFolders {
+  rootOf(spaceId: string, user: User): string | null;
+}
+
+type Push = NonNullable<GitHistory['operations']>[number] & { space: string };
+
+const MOST_PENDING = 1000;
+const MOST_COMMITS = 1000;
+
+/** The versions that users keep of their spaces' files. */
+export class SpaceVersions {
+  /** The folder for which the user turned them on, by space. */
+  private readonly folders;
+  private readonly savePoints;
+  private readonly pushes;
+
+  constructor(
+    records: Records,
+    private readonly spaces: SpaceFolders,
+    private readonly turns: Turns,
+  ) {
+    this.folders = records.table<string>('versioned_folders');
+    this.savePoints = records.table<true>('save_points');
+    this.pushes = records.table<Push>('pushes');
+  }
+
+  async status(space: UsersSpace): Promise<GitStatus> {
+    const folder = this.spaces.rootOf(space.id, space.user);
+    if (folder === null) return statusWithout('no_folder');
+    try {
+      const repository = await findRepository(folder);
+      if (!repository) return { ...statusWithout('off'), consent_required: true };
+      if (!this.isOn(space, folder)) return statusWithout('off');
+
+      const [{ digest, pending }, obstacle] = await Promise.all([
+        readWorkingState(repository),
+        findObstacle(repository),
+      ]);
+      return {
+        enabled: true,
+        consent_required: false,
+        state: obstacle?.state ?? 'ready',
+        diagnostics: { healthy: obstacle === null, repo_state: { digest } },
+        pending_managed_paths: pending.slice(0, MOST_PENDING),
+        pending_managed_paths_truncated: pending.length > MOST_PENDING,
+      };
+    } catch (error) {
+      if (error instanceof GitMissing) return statusWithout('git_missing');
+      if (!(error instanceof Unusable)) throw error;
+      return { ...statusWithout(error.state), enabled: this.isOn(space, folder) };
+    }
+  }
+
+  /** Uses the repository that is there. A new one is made only when the user agreed to it. */
+  turnOn(space: UsersSpace, mayCreate: boolean): Promise<void> {
+    return this.turns.take(keyOf(space), async () => {
+      const folder = this.folderOf(space);
+      if (!(await findRepository(folder))) {
+        if (!mayCreate) {
+          throw new Refused(409, {
+            code: 'consent_required',
+            message: 'Version history needs a Git repository in this folder. Agree to it first.',
+          });
+        }
+        await createRepository(folder);
+      }
+      this.folders.put(keyOf(space), folder);
+    });
+  }
+
+  /** Commits every changed file of the folder to the current branch. */
+  save(space: UsersSpace, wish: SavePoint): Promise<{ paths: string[] }> {
+    const message = wish.message.trim() || 'Save progress';
+    return this.turns.once(keyOf(space), wish.operation_request_id, message, async () => {
+      const repository = await this.repositoryOf(space);
+      const obstacle = await findObstacle(repository);
+      if (obstacle) throw obstacle;
+      const { digest, pending } = await readWorkingState(repository);
+      refuseOtherState(digest, wish.expected_repo_state_digest);
+      if (pending.length === 0) throw new Refused(409, 'No files have changed');
+
+      const parent = await headOf(repository);
+      const tree = await treeWith(repository, pending);
+      const author = authorOf(repository, space.user);
+      const commit = await commitTree(repository, { tree, parent, message, author });
+      // First what can fail because another git is at work there.
+      await stage(repository.folder, pending);
+      const [subject] = message.split('\n');
+      const log = ['-m', `commit: ${subject}`];
+      await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, parent ?? '']);
+      this.savePoints.put(commit, true);
+      return { paths: pending };
+    });
+  }
+
+  async history(
+    space: UsersSpace,
+    limit: number,
+    projectOf: (reference: string) => string | undefined,
+  ): Promise<GitHistory> {
+    const repository = await this.repositoryOf(space);
+    const most = Math.min(Math.max(1, limit), MOST_COMMITS);
+    const isSavePoint = (oid: string) => this.savePoints.get(oid) !== undefined;
+    const [branches, commits, warning, { digest }] = await Promise.all([
+      readBranches(repository, projectOf),
+      readCommits(repository, most, isSavePoint),
+      isLarge(repository),
+      readWorkingState(repository),
+    ]);
+    return {
+      branches,
+      commits,
+      operations: this.pushes
+        .all()
+        .filter((push) => push.space === keyOf(space))
+        .slice(-most)
+        .map(({ space: _, ...push }) => push),
+      large_repository: { warning },
+      repo_state_digest: digest,
+    };
+  }
+
+  remember(space: UsersSpace, push: Omit<Push, 'space'>): void {
+    this.pushes.put(push.operation_id, { ...push, space: keyOf(space) });
+  }
+
+  /** Refuses while versions are off. */
+  async repositoryOf(space: UsersSpace): Promise<Repository> {
+    const folder = this.folderOf(space);
+    const repository = this.isOn(space, folder) ? await findRepository(folder) : null;
+    if (repository) return repository;
+    throw new Refused(409, { code: 'off', message: 'Version history is off for this Space.' });
+  }
+
+  /** The user agreed for one folder; a space can be given another. */
+  isOn(space: UsersSpace, folder: string): boolean {
+    return (
+      this.folders.get(keyOf(space)) === folder &&
+      this.spaces.rootOf(space.id, space.user) === folder
+    );
+  }
+
+  private folderOf({ id, user }: UsersSpace): string {
+    const folder = this.spaces.rootOf(id, user);
+    if (folder) return folder;
+    throw new Refused(409, { code: 'no_folder', message: 'This Space has no folder.' });
+  }
+}
+
+export function keyOf({ id, user }: UsersSpace): string {
+  return `${user.email}|${id}`;
+}
+
+/** As git knows the user, who need not have told it a name. */
+export function authorOf(repository: Repository, { email }: User): Person {
+  return {
+    name: settingOf(repository, 'user.name') || email.split('@')[0] || email,
+    email: settingOf(repository, 'user.email') || email,
+  };
+}
+
+export function refuseOtherState(digest: string, expected: string | null): void {
+  if (digest === expected) return;
+  throw new Refused(409, {
+    code: 'repository_changed',
+    message: 'The files or versions of this Space changed meanwhile. Look at them again.',
+  });
+}
+
+function statusWithout(state: string): GitStatus {
+  return {
+    enabled: false,
+    consent_required: false,
+    state,
+    diagnostics: { healthy: state === 'off', repo_state: null },
+    pending_managed_paths: [],
+    pending_managed_paths_truncated: false,
+  };
+}

@@ -1,0 +1,55 @@
+import { createHash } from 'node:crypto';
+import { Refused } from '../../http/routes.ts';
+import type { Records } from '../../storage/records.ts';
+
+const KEPT_ANSWERS = 200;
+
+interface GivenAnswer {
+  id: string;
+  request: string;
+  answer: unknown;
+}
+
+/** Lets changes of one thing happen one after the other, and each request only once. */
+export class Turns {
+  private readonly last = new Map<string, Promise<unknown>>();
+  private readonly answers;
+
+  constructor(records: Records) {
+    this.answers = records.table<GivenAnswer>('version_answers');
+  }
+
+  async take<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
+    const before = this.last.get(key);
+    const turn = (before ?? Promise.resolve()).then(work, work);
+    this.last.set(key, turn);
+    try {
+      return await turn;
+    } finally {
+      if (this.last.get(key) === turn) this.last.delete(key);
+    }
+  }
+
+  /** A request that comes again, as after a lost connection, gets the answer that it got before. */
+  once<Answer>(
+    key: string,
+    requestId: string,
+    request: unknown,
+    work: () => Promise<Answer>,
+  ): Promise<Answer> {
+    return this.take(key, async () => {
+      const id = `${key}|${requestId}`;
+      const digest = createHash('sha256').update(JSON.stringify(request)).digest('hex');
+      const given = this.answers.get(id);
+      if (given) {
+        if (given.request === digest) return given.answer as Answer;
+        throw new Refused(409, 'This operation_request_id belongs to another request');
+      }
+      const answer = await work();
+      this.answers.put(id, { id, request: digest, answer });
+      const [oldest, ...others] = this.answers.all();
+      if (oldest && others.length >= KEPT_ANSWERS) this.answers.remove(oldest.id);
+      return answer;
+    });
+  }
+}

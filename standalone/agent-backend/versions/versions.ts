@@ -1,0 +1,29 @@
+import type { Records } from '../../storage/records.ts';
+import { Operations } from './operations.ts';
+import { RunVersions, type VersionedRun } from './run-versions.ts';
+import { type SpaceFolders, SpaceVersions } from './space-versions.ts';
+import { Turns } from './turns.ts';
+
+/** The history of spaces' files, kept with git in their own folders. */
+export class Versions {
+  readonly spaces: SpaceVersions;
+  readonly runs: RunVersions;
+  readonly operations: Operations;
+
+  constructor(records: Records, folders: SpaceFolders) {
+    const turns = new Turns(records);
+    this.spaces = new SpaceVersions(records, folders, turns);
+    this.runs = new RunVersions(records, this.spaces, turns);
+    this.operations = new Operations(this.spaces, turns);
+  }
+
+  /** To be awaited before a run touches its folder. Never fails: a run needs no versions. */
+  beforeRun(run: VersionedRun, folder: string): Promise<void> {
+    return this.runs.before(run, folder);
+  }
+
+  /** To be called however the run ended. Never fails. */
+  afterRun(run: Pick<VersionedRun, 'run_id'>): Promise<void> {
+    return this.runs.after(run);
+  }
+}
