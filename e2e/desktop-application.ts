@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { access, chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -25,9 +26,12 @@ export class DesktopApplication {
   private readonly home: string;
   private readonly headless: boolean;
 
-  constructor(home: string, headless: boolean) {
+  private readonly cloudPort: number;
+
+  constructor(home: string, { headless, cloudPort }: { headless: boolean; cloudPort: number }) {
     this.home = home;
     this.headless = headless;
+    this.cloudPort = cloudPort;
   }
 
   get userData(): string {
@@ -43,6 +47,7 @@ export class DesktopApplication {
       XDG_DATA_HOME: join(this.home, '.local/share'),
       PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
       QUELIX_USER_DATA: this.userData,
+      QUELIX_CLOUD_PORT: String(this.cloudPort),
       ...(this.headless && { QUELIX_TEST_HEADLESS: '1' }),
     };
   }
@@ -197,10 +202,22 @@ export class DesktopApplication {
   }
 }
 
+/** Each application of the tests has a cloud of its own. */
+async function findFreePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
+}
+
 export const test = base.extend<{ quelix: DesktopApplication }>({
   quelix: async ({ headless }, use) => {
     const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
-    const application = new DesktopApplication(home, headless ?? false);
+    const application = new DesktopApplication(home, {
+      headless: headless ?? false,
+      cloudPort: await findFreePort(),
+    });
     await application.prepareComputer();
     await use(application);
     await application.quit();

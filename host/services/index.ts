@@ -186,6 +186,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     pageLoaded(): void {
       files.pageLoaded();
       previewViews.pageReloaded();
+      void automationViews.hideAll();
     },
     /** None of it keeps the window waiting. */
     start(): void {

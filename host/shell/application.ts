@@ -273,11 +273,9 @@ export function createApplication(options: ApplicationOptions) {
       await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
         log.error(`[WINDOW] Could not make ${folders.settings}: ${error.message}`),
       );
-      const opened = await openingServices;
-      // What is installed is told to the page, which has to be there first.
-      if (!opened.needsInstallation) opened.start();
       await showWindow();
-      if (opened.needsInstallation) opened.start();
+      // What they tell is told to the page, which has to be there first.
+      (await openingServices).start();
     },
     showWindow,
     openLink: deepLinks.open,

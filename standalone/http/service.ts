@@ -75,7 +75,9 @@ export function listen(app: Hono, port: number): Promise<{ port: number; server:
   });
 }
 
-/** Ends the program when it is asked to, with every open answer. */
+const PARENT_CHECK_MS = 1000;
+
+/** Ends the program when it is asked to, or its parent is gone, with every open answer. */
 export function endOnSignal(server: Server, close: () => void | Promise<void>): void {
   async function end(): Promise<void> {
     server.close();
@@ -85,4 +87,6 @@ export function endOnSignal(server: Server, close: () => void | Promise<void>): 
   }
   process.once('SIGTERM', () => void end());
   process.once('SIGINT', () => void end());
+  const parent = process.ppid;
+  setInterval(() => process.ppid !== parent && void end(), PARENT_CHECK_MS).unref();
 }

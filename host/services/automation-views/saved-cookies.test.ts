@@ -21,7 +21,7 @@ test.each([
   { file: '{}', cookies: [], warnings: 1 },
 ])('the file $file gives $cookies.length cookies', async ({ file, cookies, warnings }) => {
   const folders = findFolders({ platform: process.platform, env: {}, home, temporary: home });
-  if (file !== null) await writeFileAtomically(join(folders.secure, 'browser-cookies.json'), file);
+  if (file !== null) await writeFileAtomically(folders.browserCookies, file);
   const logged: string[] = [];
   const write = (text: string) => void logged.push(text);
 
