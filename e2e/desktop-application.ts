@@ -23,7 +23,7 @@ export class DesktopApplication {
   page!: Page;
   output = '';
   private process: ChildProcess | undefined;
-  private readonly home: string;
+  readonly home: string;
   private readonly headless: boolean;
 
   private readonly cloudPort: number;

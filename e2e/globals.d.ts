@@ -5,4 +5,7 @@ declare global {
     desktopApi: DesktopApi;
     desktopIpc: DesktopIpc;
   }
+  // Found on the page's global object, with or without its name before them.
+  var desktopApi: DesktopApi;
+  var desktopIpc: DesktopIpc;
 }

@@ -63,6 +63,7 @@ beforeAll(async () => {
   window = opened.page;
 
   automation = createAutomationBrowser({
+    findNextPort: async (last) => last + 1,
     browser: findBrowser(),
     profileFolder: join(folder, 'profile'),
     port: await freePort(),

@@ -19,6 +19,8 @@ export interface AutomationBrowserOptions {
   browser: string;
   profileFolder: string;
   port: number;
+  /** Asked when another program was faster to take the last one. */
+  findNextPort(last: number): Promise<number>;
   /** The address of the proxy to the network, with its credentials. */
   proxy?: string | null;
   /** Put in at each start. */
@@ -30,6 +32,8 @@ export interface AutomationBrowserOptions {
 /** Above the page's own layers that hold a place for a view. */
 const LEVEL = 201;
 const CLOSE_LIMIT_MS = 5000;
+const PORT_LIMIT_MS = 2000;
+const PORT_CHECK_MS = 20;
 const END_MS = 2000;
 
 interface Running {
@@ -43,9 +47,24 @@ interface Running {
 
 export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
   let running: Promise<Running> | null = null;
+  let { port } = options;
+
+  async function startOnOwnPort(): Promise<Running> {
+    for (;;) {
+      const started = await start(options, port);
+      if (await holdsPort(started, port)) {
+        // A browser without any page forgets them.
+        await putInCookies(started.control, await options.readCookies());
+        return started;
+      }
+      // The agents would drive the pages of somebody else there.
+      await end(started);
+      port = await options.findNextPort(port);
+    }
+  }
 
   function run(): Promise<Running> {
-    running ??= start(options).then(
+    running ??= startOnOwnPort().then(
       (started) => {
         void started.ended.then(() => {
           running = null;
@@ -61,7 +80,9 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
   }
 
   return {
-    port: options.port,
+    get port() {
+      return port;
+    },
     async openView(address, events) {
       const started = await run();
       try {
@@ -75,16 +96,41 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
     },
     async close() {
       const started = await running?.catch(() => null);
-      if (!started) return;
-      started.browser.close().catch(() => {});
-      await Promise.race([started.ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
-      started.browser.process()?.kill('SIGKILL');
-      await started.ended;
+      if (started) await end(started);
     },
   };
 }
 
-async function start(options: AutomationBrowserOptions): Promise<Running> {
+async function end({ browser, ended }: Running): Promise<void> {
+  browser.close().catch(() => {});
+  await Promise.race([ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
+  browser.process()?.kill('SIGKILL');
+  await ended;
+}
+
+/** Chromium goes on without a port when the one that it should have is taken. */
+async function holdsPort({ control }: Running, port: number): Promise<boolean> {
+  const { targetId } = await openPage(control, 'about:blank');
+  try {
+    return (await listPages(port)).some(({ id }) => id === targetId);
+  } finally {
+    await control.send('Target.closeTarget', { targetId });
+  }
+}
+
+/** Those of whoever answers there. */
+async function listPages(port: number): Promise<{ id: string }[]> {
+  const deadline = Date.now() + PORT_LIMIT_MS;
+  while (Date.now() < deadline) {
+    const signal = AbortSignal.timeout(PORT_LIMIT_MS);
+    const answer = await fetch(`http://127.0.0.1:${port}/json/list`, { signal }).catch(() => null);
+    if (answer) return (await answer.json().catch(() => [])) as { id: string }[];
+    await delay(PORT_CHECK_MS);
+  }
+  return [];
+}
+
+async function start(options: AutomationBrowserOptions, port: number): Promise<Running> {
   const browser = await launch({
     executablePath: options.browser,
     headless: false,
@@ -94,7 +140,7 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     // The agents' pages are theirs.
     targetFilter: (target) => target.type() === 'browser',
     ignoreDefaultArgs: true,
-    args: commandLine(options),
+    args: commandLine(options, port),
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
@@ -107,7 +153,6 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     const views = new Map<string, CDPSession>();
     if (options.proxy) await signIn(control, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    await putInCookies(control, await options.readCookies());
     return { browser, control, screens: new Screens(), views, ended };
   } catch (error) {
     browser.process()?.kill('SIGKILL');
@@ -115,7 +160,7 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
   }
 }
 
-function commandLine({ profileFolder, port, proxy }: AutomationBrowserOptions): string[] {
+function commandLine({ profileFolder, proxy }: AutomationBrowserOptions, port: number): string[] {
   return [
     ...browserSwitches(profileFolder),
     ...proxySwitches(proxy ?? null),

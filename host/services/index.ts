@@ -64,6 +64,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     browser,
     profileFolder: folders.automationProfile,
     port: await findFreePort(FIRST_BROWSER_PORT),
+    findNextPort: (last) => findFreePort(last + 1),
     proxy,
     readCookies: () => readSavedCookies(context),
     surfaces: () => window()?.surfaces ?? null,

@@ -83,23 +83,25 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
   }
 
   /** Gives the port of a backend that answers. */
-  async function launch(): Promise<number> {
+  async function launch(firstPort = FIRST_PORT): Promise<number> {
     try {
-      return await launchOnce();
+      return await launchOnce(firstPort);
     } catch (error) {
-      // Another program may have been faster to take the port.
-      if (!(error instanceof EarlyEnd) || !mayRecover()) throw error;
+      if (!(error instanceof EarlyEnd)) throw error;
+      // Another program was faster to take it.
+      if (error.message.includes('EADDRINUSE')) return launch(error.port + 1);
+      if (!mayRecover()) throw error;
       log.warn(`[BACKEND] ${error.message}; trying once more`);
-      return launchOnce();
+      return launchOnce(firstPort);
     }
   }
 
-  async function launchOnce(): Promise<number> {
+  async function launchOnce(firstPort: number): Promise<number> {
     if (await record.endLeftOver(times.endLimitMs)) {
       log.info('[BACKEND] Ended the backend that an earlier run had left behind');
     }
     const surroundings = await options.surroundings();
-    const candidate = await findFreePort(FIRST_PORT);
+    const candidate = await findFreePort(firstPort);
     stopped.signal.throwIfAborted();
 
     const startedAt = Date.now();
@@ -114,7 +116,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     const decided = new AbortController();
     try {
       const early = started.ended.then(({ reason }) => {
-        throw new EarlyEnd(`The agent backend could not start: ${hide(reason)}`);
+        throw new EarlyEnd(candidate, `The agent backend could not start: ${hide(reason)}`);
       });
       await Promise.race([early, untilHealthy(candidate, decided.signal)]);
     } catch (error) {
@@ -218,7 +220,14 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
 }
 
 /** The process is gone before it ever answered. */
-class EarlyEnd extends Error {}
+class EarlyEnd extends Error {
+  constructor(
+    readonly port: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
 
 /** A program in trouble may print what it was given. */
 function secretHider(capability: string, { broker, proxy }: BackendSurroundings) {

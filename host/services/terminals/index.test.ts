@@ -84,33 +84,20 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     host.page.busyMs = 300;
     await host['terminal-create']({ id: 'one' });
     await host.page.has('<exit');
-    const want = `${'…äöü😀\n'.repeat(150_000)}end<exit 0>`;
-    const got = host.page.text();
-    if (got !== want) {
-      let at = 0;
-      while (got[at] === want[at]) at++;
-      console.log(
-        'DIFF',
-        got.length,
-        want.length,
-        at,
-        JSON.stringify(got.slice(at - 10, at + 30)),
-        JSON.stringify(got.slice(-30)),
-      );
-    }
     expect(host.page.text() === `${'…äöü😀\n'.repeat(150_000)}end<exit 0>`).toBe(true);
     expect(host.page.pieces).toBeLessThan(10);
   });
 
   test('the last words of a shell that ends while it must wait for the page arrive', async () => {
-    const full = 256 * 1024;
-    await useShell(
-      `printf a; sleep 0.1; yes | tr -d '\\n' | head -c ${full}; sleep 0.1; printf end`,
-    );
+    // As much as makes it wait, and then more than is read at once.
+    const [full, rest] = [256 * 1024, 10_000];
+    const print = (letter: string, count: number) =>
+      `yes ${letter} | tr -d '\\n' | head -c ${count}; sleep 0.1`;
+    await useShell(`printf a; sleep 0.1; ${print('b', full)}; ${print('c', rest)}`);
     host.page.busyMs = 600;
     await host['terminal-create']({ id: 'one' });
     await host.page.has('<exit');
-    expect(host.page.text() === `a${'y'.repeat(full)}end<exit 0>`).toBe(true);
+    expect(host.page.text() === `a${'b'.repeat(full)}${'c'.repeat(rest)}<exit 0>`).toBe(true);
   });
 
   test('one shell answers everybody who asks for its id', async () => {

@@ -102,9 +102,9 @@ export interface SidebarNavItemProps extends SidebarNavItemContentProps {
   /** "split" puts the suffix and the end action beside the button, not into it. */
   layout?: 'simple' | 'split';
   suffix?: ReactNode;
-  /** Comes up while the pointer is over the item or the focus in the action. */
+  /** Comes up while the pointer is over the item, the focus in the action or its menu open. */
   endAction?: ReactNode;
-  /** Widens the end action beyond its 40 pixels, such as "group-hover/nav-item:max-w-[80px]". */
+  /** In place of its 40 pixels. */
   endActionMaxWidthClass?: string;
   tooltip?: ReactNode;
   tooltipCompact?: boolean;
@@ -184,14 +184,17 @@ export function SidebarNavItem({
         <Foldable folded={folded} width={160} className="flex min-h-[32px] items-stretch">
           {suffix}
           {endAction && (
-            <div
-              className={joinClassNames(
-                'pointer-events-none flex max-w-0 items-center overflow-hidden opacity-0 transition-[max-width,opacity] duration-150 ease-out',
-                'focus-within:pointer-events-auto focus-within:max-w-[40px] focus-within:opacity-100 group-hover/nav-item:pointer-events-auto group-hover/nav-item:max-w-[40px] group-hover/nav-item:opacity-100',
-                endActionMaxWidthClass,
-              )}
-            >
-              {endAction}
+            // Not the "hover" of the other classes: where no pointer is told, nothing would reach it.
+            <div className="pointer-events-none grid grid-cols-[0fr] opacity-0 transition-[grid-template-columns,opacity] duration-150 ease-out focus-within:pointer-events-auto focus-within:grid-cols-[1fr] focus-within:opacity-100 group-[:hover]/nav-item:pointer-events-auto group-[:hover]/nav-item:grid-cols-[1fr] group-[:hover]/nav-item:opacity-100 has-data-[state=open]:pointer-events-auto has-data-[state=open]:grid-cols-[1fr] has-data-[state=open]:opacity-100">
+              <div
+                className={joinClassNames(
+                  // The margin is for the focus ring.
+                  'flex min-w-0 max-w-[40px] items-center overflow-hidden *:mx-1',
+                  endActionMaxWidthClass,
+                )}
+              >
+                {endAction}
+              </div>
             </div>
           )}
         </Foldable>

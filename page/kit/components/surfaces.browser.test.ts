@@ -54,6 +54,8 @@ async function press(text: string) {
 async function type(...keys: KeyInput[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
+/** Nobody answers a question in the moment in which it comes up. */
+const settled = () => page.waitForFunction(() => document.getAnimations().length === 0);
 const told = () => page.evaluate('told');
 const focused = () => page.evaluate(() => document.activeElement?.textContent);
 const isShown = (selector: string) =>
@@ -79,6 +81,7 @@ test.each<[string, () => Promise<void>, string[]]>([
     await press('Edit');
     await press('Remove');
     await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+    await settled();
     await answer();
     await vi.waitFor(async () => expect(await isShown(ALERT)).toBe(false));
     expect(await told()).toEqual(calls);
@@ -94,6 +97,7 @@ test('an alert that a menu opened gives the focus to the button of the menu', as
   await press('More');
   await type('ArrowDown', 'Enter');
   await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+  await settled();
   await type('Escape');
   await vi.waitFor(async () => expect(await focused()).toBe('More'));
   // The page answers the pointer again.
@@ -106,9 +110,11 @@ test('a list opens above its dialog and is used by keys and pointer', async () =
   await press('None');
   await press('Thorough');
   await vi.waitFor(async () => expect(await told()).toEqual(['thorough']));
-  await vi.waitFor(async () => expect(await focused()).toBe('Thorough'));
+  await page.waitForSelector('[role=combobox]:focus');
+  await settled();
   await type('Enter');
   await page.waitForSelector('[role=option]:focus');
+  await settled();
   await type('ArrowUp');
   await vi.waitFor(async () => expect(await focused()).toBe('Swift'));
   await type('Enter');

@@ -46,6 +46,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
 
   let painted = 0;
   const automation = createAutomationBrowser({
+    findNextPort: async (last) => last + 1,
     browser: findBrowser(),
     profileFolder: join(home, 'automation'),
     port: 0,

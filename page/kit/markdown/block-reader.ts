@@ -1,0 +1,150 @@
+import { Lexer, type Marked, type Token, type TokensList } from 'marked';
+import { escapeHtml } from '../escape-html.ts';
+
+/** A stretch of Markdown that is drawn by itself. */
+export interface MarkdownBlock {
+  html: string;
+}
+
+/** What `[name]` stands for, by name. */
+type Definitions = TokensList['links'];
+
+interface ReadBlock extends MarkdownBlock {
+  source: string;
+  /** Where it ends in the whole text. */
+  end: number;
+  definitions: Definitions;
+}
+
+/**
+ * So many blocks at the end may still become others with what follows: a list goes on after a blank
+ * line, and "- -" may turn out to be a rule.
+ */
+const UNFINISHED_BLOCKS = 2;
+
+/** An element of HTML that nobody closes ends after so many characters, lest all else be one block. */
+const LONGEST_OPEN_ELEMENT = 20_000;
+
+/** Elements that may hold Markdown between blank lines. */
+const CONTAINER_TAG =
+  /<(\/?)(?:article|blockquote|center|details|div|dl|figure|ol|section|table|ul)\b[^>]*>/gi;
+
+/**
+ * Reads a text that grows: finished blocks are the same objects as in the last answer, and only what
+ * follows them is parsed.
+ */
+export function createBlockReader(parser: Marked): (text: string) => readonly MarkdownBlock[] {
+  let lastText = '';
+  let blocks: ReadBlock[] = [];
+  let definitions: Definitions = {};
+
+  return (text) => {
+    const source = text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
+    const known = commonLength(lastText, source);
+    const kept = blocks.filter(({ end }) => end <= known).slice(0, -UNFINISHED_BLOCKS);
+    const start = kept.at(-1)?.end ?? 0;
+
+    const lexer = new Lexer(parser.defaults);
+    // The first definition of a name holds.
+    for (const block of kept.toReversed()) Object.assign(lexer.tokens.links, block.definitions);
+    const tail = splitTokens(lexer.lex(source.slice(start)));
+    const redefined = differingNames(definitions, lexer.tokens.links);
+    definitions = lexer.tokens.links;
+
+    const finished = kept.map((block) =>
+      mentions(block.source, redefined)
+        ? { ...block, html: toHtml(parser, relex(parser, block.source, definitions)) }
+        : block,
+    );
+    let end = start;
+    const rest = tail.map((tokens, index): ReadBlock => {
+      const blockSource = tokens.map(({ raw }) => raw).join('');
+      end += blockSource.length;
+      const last = blocks[kept.length + index];
+      if (last?.source === blockSource && !mentions(blockSource, redefined)) {
+        return last.end === end ? last : Object.assign(last, { end });
+      }
+      return {
+        source: blockSource,
+        end,
+        html: toHtml(parser, tokens),
+        definitions: definitionsIn(parser, tokens, blockSource),
+      };
+    });
+    lastText = source;
+    blocks = [...finished, ...rest];
+    return blocks;
+  };
+}
+
+function commonLength(one: string, other: string): number {
+  if (other.startsWith(one)) return one.length;
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length++;
+  return length;
+}
+
+/** At blank lines, unless an element of HTML is open there. */
+function splitTokens(tokens: Token[]): Token[][] {
+  const groups: Token[][] = [];
+  let group: Token[] = [];
+  let length = 0;
+  let openElements = 0;
+  for (const token of tokens) {
+    group.push(token);
+    length += token.raw.length;
+    if (token.type === 'html') openElements = countOpenElements(token.raw, openElements);
+    const isAtBlankLine = token.type === 'space' || /\n[ \t]*\n$/.test(token.raw);
+    if (!isAtBlankLine || (openElements > 0 && length < LONGEST_OPEN_ELEMENT)) continue;
+    groups.push(group);
+    group = [];
+    length = 0;
+    openElements = 0;
+  }
+  if (group.length > 0) groups.push(group);
+  return groups;
+}
+
+function countOpenElements(html: string, before: number): number {
+  let open = before;
+  for (const [, slash] of html.matchAll(CONTAINER_TAG)) {
+    open = slash ? Math.max(0, open - 1) : open + 1;
+  }
+  return open;
+}
+
+function relex(parser: Marked, source: string, definitions: Definitions): Token[] {
+  const lexer = new Lexer(parser.defaults);
+  Object.assign(lexer.tokens.links, definitions);
+  return lexer.lex(source);
+}
+
+function toHtml(parser: Marked, tokens: Token[]): string {
+  return parser.parser(tokens);
+}
+
+function definitionsIn(parser: Marked, tokens: Token[], source: string): Definitions {
+  const found: Definitions = {};
+  if (!source.includes(']:')) return found;
+  parser.walkTokens(tokens, (token) => {
+    if (token.type === 'def') found[token.tag] ??= { href: token.href, title: token.title };
+  });
+  return found;
+}
+
+function differingNames(one: Definitions, other: Definitions): Set<string> {
+  const names = Object.keys({ ...one, ...other });
+  return new Set(
+    names.filter(
+      (name) => one[name]?.href !== other[name]?.href || one[name]?.title !== other[name]?.title,
+    ),
+  );
+}
+
+function mentions(source: string, names: Set<string>): boolean {
+  if (names.size === 0) return false;
+  for (const [, name = ''] of source.matchAll(/\[((?:\\.|[^[\]\\])+)\]/g)) {
+    if (names.has(name.toLowerCase().replace(/\s+/g, ' '))) return true;
+  }
+  return false;
+}
