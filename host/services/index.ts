@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url';
+import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import {
@@ -15,7 +16,7 @@ import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
 import { createBrowserPool } from './browser-pool/index.ts';
 import { createCloud } from './cloud.ts';
-import { createEnvironment } from './environment/index.ts';
+import { createEnvironment, readEnvValue } from './environment/index.ts';
 import { seedExampleSkills } from './example-skills.ts';
 import { createFiles } from './files/index.ts';
 import { createIdentity } from './identity.ts';
@@ -98,9 +99,9 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     program: settings.agentBackend
       ? outsideBackendProgram(folders, settings.agentBackend)
       : program('agent-backend.js'),
-    surroundings: () => ({
+    surroundings: async () => ({
       pageOrigin: PAGE_ORIGIN,
-      serverUrl: cloudUrl,
+      serverUrl: (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ?? cloudUrl,
       browserPort: automationBrowser.port,
       browserCookies: folders.browserCookies,
       broker,
@@ -186,6 +187,12 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
     pageLoaded(): void {
       files.pageLoaded();
+      previewViews.pageReloaded();
+      void automationViews.hideAll();
+    },
+    /** The host may live on: agents work without a window. */
+    windowClosed(): void {
+      void terminals.stop();
       previewViews.pageReloaded();
       void automationViews.hideAll();
     },

@@ -215,6 +215,7 @@ export function createApplication(options: ApplicationOptions) {
     appCommands.pageLost();
     void windowState.save();
     if (ending) return;
+    services?.windowClosed();
     stopBackgroundLife = liveOnInBackground({
       hasUnfinishedRuns: services?.hasUnfinishedRuns,
       shutDown: () => void shutDown(),

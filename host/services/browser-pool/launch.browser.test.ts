@@ -21,6 +21,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.unstubAllEnvs();
+  vi.restoreAllMocks();
   await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
@@ -58,6 +59,8 @@ test.skipIf(process.platform === 'win32')(
 test.skipIf(process.platform === 'win32')('a browser that stays silent is ended', async () => {
   const marker = join(folder, 'process');
   await useBrowser(`echo $$ > '${marker}'; exec sleep 60`);
+  // Another program may take the port meanwhile, and answer.
+  vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Nobody listens'));
   expect(await pool['launch-cdp-browser']()).toEqual({
     success: false,
     error: expect.stringMatching(/^The browser did not answer on port 92\d\d$/),
