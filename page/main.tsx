@@ -1,12 +1,40 @@
-import { StrictMode } from 'react';
+import { StrictMode, Suspense } from 'react';
 import { createRoot } from 'react-dom/client';
+import { BrowserRouter, HashRouter } from 'react-router';
+import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
+import { ConnectionProvider } from './foundation/requests/connection-provider.tsx';
+import { startLanguage } from './foundation/translation.ts';
+import { TooltipProvider } from './kit/components/tooltip.tsx';
+import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';
 import './styles.css';
 
-const root = document.getElementById('root');
-if (!root) throw new Error('The page has no root element');
-createRoot(root).render(
-  <StrictMode>
-    <App />
-  </StrictMode>,
-);
+// The sign-in page needs none of them, and must not wait.
+import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
+// A table that can't be loaded leaves the page in English.
+startLanguage().catch(console.error).then(render);
+
+function render(): void {
+  const root = document.getElementById('root');
+  if (!root) throw new Error('The page has no root element');
+  // In the window the page is one file at one address, so the route stands in the fragment.
+  const Router = isWebMode() ? BrowserRouter : HashRouter;
+  createRoot(root).render(
+    <StrictMode>
+      <Suspense fallback={<div />}>
+        <Router>
+          <HostProvider host={getHost()}>
+            <ConnectionProvider channel={isWebMode() ? 'web' : 'desktop'}>
+              <ThemeProvider>
+                <TooltipProvider>
+                  <App />
+                </TooltipProvider>
+              </ThemeProvider>
+            </ConnectionProvider>
+          </HostProvider>
+        </Router>
+      </Suspense>
+    </StrictMode>,
+  );
+  window.postMessage({ payload: 'removeLoading' }, '*');
+}

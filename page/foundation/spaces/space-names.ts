@@ -31,3 +31,25 @@ export function spaceDisplayName(
   if (!title) return translate(emptyLabelKey);
   return isUntitledSpaceTitle(title, translate) ? untitledSpaceLabel(translate) : title;
 }
+
+/** What a session is called that got no name yet. */
+export function isPlaceholderProjectName(
+  name: string | null | undefined,
+  projectId: string,
+): boolean {
+  const title = normalizeNameForMatch(name);
+  return (
+    ['', 'new project', 'new space'].includes(title) ||
+    title === `project ${projectId}`.toLowerCase()
+  );
+}
+
+export function isPlaceholderSpaceName(name: string | null | undefined): boolean {
+  return ['', 'untitled space', '未命名 space', 'new space', 'new project'].includes(
+    normalizeNameForMatch(name),
+  );
+}
+
+function normalizeNameForMatch(name: string | null | undefined): string {
+  return name?.trim().toLowerCase() ?? '';
+}

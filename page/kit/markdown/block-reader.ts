@@ -1,5 +1,4 @@
 import { Lexer, type Marked, type Token, type TokensList } from 'marked';
-import { escapeHtml } from '../escape-html.ts';
 
 /** A stretch of Markdown that is drawn by itself. */
 export interface MarkdownBlock {
@@ -53,23 +52,18 @@ export function createBlockReader(parser: Marked): (text: string) => readonly Ma
 
     const finished = kept.map((block) =>
       mentions(block.source, redefined)
-        ? { ...block, html: toHtml(parser, relex(parser, block.source, definitions)) }
+        ? { ...block, html: parser.parser(relex(parser, block.source, definitions)) }
         : block,
     );
     let end = start;
     const rest = tail.map((tokens, index): ReadBlock => {
       const blockSource = tokens.map(({ raw }) => raw).join('');
       end += blockSource.length;
+      const html = parser.parser(tokens);
       const last = blocks[kept.length + index];
-      if (last?.source === blockSource && !mentions(blockSource, redefined)) {
-        return last.end === end ? last : Object.assign(last, { end });
-      }
-      return {
-        source: blockSource,
-        end,
-        html: toHtml(parser, tokens),
-        definitions: definitionsIn(parser, tokens, blockSource),
-      };
+      // Whoever draws it then leaves it alone.
+      if (last?.end === end && last.source === blockSource && last.html === html) return last;
+      return { source: blockSource, end, html, definitions: definitionsIn(parser, tokens) };
     });
     lastText = source;
     blocks = [...finished, ...rest];
@@ -119,14 +113,9 @@ function relex(parser: Marked, source: string, definitions: Definitions): Token[
   return lexer.lex(source);
 }
 
-function toHtml(parser: Marked, tokens: Token[]): string {
-  return parser.parser(tokens);
-}
-
-function definitionsIn(parser: Marked, tokens: Token[], source: string): Definitions {
+function definitionsIn(parser: Marked, tokens: Token[]): Definitions {
   const found: Definitions = {};
-  if (!source.includes(']:')) return found;
-  parser.walkTokens(tokens, (token) => {
+  void parser.walkTokens(tokens, (token) => {
     if (token.type === 'def') found[token.tag] ??= { href: token.href, title: token.title };
   });
   return found;

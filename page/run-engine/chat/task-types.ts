@@ -69,11 +69,11 @@ export interface ToolkitEntry {
 
 /** Where the cloud keeps a file. */
 export interface AssetRef {
-  chatFileId: number;
+  chatFileId?: number;
   key: string;
   bucket: string;
   filename: string;
-  size: number;
+  size?: number;
   contentType: string;
 }
 
@@ -117,6 +117,8 @@ export interface AgentLogEntry {
   step: StepName;
   data: Record<string, unknown>;
   status?: AgentStatus;
+  /** Its place in the run, so that the work of several agents can be told in order. */
+  timelineSequence?: number;
 }
 
 export interface AgentWebview {

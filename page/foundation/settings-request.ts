@@ -1,0 +1,47 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+
+const SETTINGS_SECTION_IDS = [
+  'models',
+  'sub-agents',
+  'skills',
+  'connectors',
+  'channels',
+  'memory',
+  'browser-connections',
+  'browser-plugins',
+  'cookies',
+  'settings',
+] as const;
+export type SettingsSectionId = (typeof SETTINGS_SECTION_IDS)[number];
+
+export function isSettingsSectionId(value: unknown): value is SettingsSectionId {
+  return SETTINGS_SECTION_IDS.some((id) => id === value);
+}
+
+interface SettingsRequest {
+  /** Somebody wants to see the settings; the frame takes the user there. */
+  isOpen: boolean;
+  /** Remembered for the next visit too. */
+  activeSection: SettingsSectionId;
+  setActiveSection(section: SettingsSectionId): void;
+  closeSettings(): void;
+}
+
+export const settingsRequestStore = createStore<SettingsRequest>()((set) => ({
+  isOpen: false,
+  activeSection: 'models',
+  setActiveSection: (activeSection) => set({ activeSection }),
+  closeSettings: () => set({ isOpen: false }),
+}));
+
+export function useSettingsRequest<Selected>(
+  select: (request: SettingsRequest) => Selected,
+): Selected {
+  return useStore(settingsRequestStore, select);
+}
+
+/** From any screen, and from code outside components. */
+export function openSettingsSection(activeSection: SettingsSectionId): void {
+  settingsRequestStore.setState({ activeSection, isOpen: true });
+}

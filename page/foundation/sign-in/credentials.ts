@@ -1,0 +1,25 @@
+import type { ParseKeys } from 'i18next';
+
+export interface Credentials {
+  email: string;
+  password: string;
+  inviteCode: string;
+}
+
+/** The text that tells what is wrong with a field. */
+export type Faults = Partial<Record<keyof Credentials, ParseKeys>>;
+
+const MINIMUM_PASSWORD_LENGTH = 8;
+
+export function findFaults({ email, password }: Credentials, isNewAccount: boolean): Faults {
+  const faults: Faults = {};
+  if (!email.trim()) faults.email = 'layout.please-enter-email-address';
+  else if (!/^[^\s@]+@[^\s@]+$/.test(email.trim())) {
+    faults.email = 'layout.please-enter-a-valid-email-address';
+  }
+  if (!password) faults.password = 'layout.please-enter-password';
+  else if (isNewAccount && password.length < MINIMUM_PASSWORD_LENGTH) {
+    faults.password = 'layout.password-must-be-at-least-8-characters';
+  }
+  return faults;
+}

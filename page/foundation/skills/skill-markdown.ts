@@ -1,0 +1,103 @@
+import { parse } from 'yaml';
+
+const FRONT_MATTER_FENCE = '---';
+
+export interface SkillText {
+  name: string;
+  description: string;
+  /** What agents read when they use the skill. */
+  body: string;
+}
+
+/** What a SKILL.md says; null when it lacks a name or a description. */
+export function parseSkillMarkdown(text: string): SkillText | null {
+  const { frontmatter, body } = splitFrontMatter(text);
+  if (frontmatter === null) return null;
+  const { name, description } = readHeader(frontmatter) ?? parseFrontMatterFields(frontmatter);
+  if (name === undefined || description === undefined) return null;
+  return { name: name.trim(), description: description.trim(), body: body.trim() };
+}
+
+/**
+ * The text as a backend can read it. One with a name and a description stays as its author wrote it;
+ * else it gets what it lacks from the given ones.
+ */
+export function completeSkillMarkdown(
+  text: string,
+  given: Pick<SkillText, 'name' | 'description'>,
+): { name: string; description: string; text: string } {
+  const { frontmatter, body } = splitFrontMatter(text);
+  const header = frontmatter === null ? null : readHeader(frontmatter);
+  if (header) return { ...header, text };
+  const fields = parseFrontMatterFields(frontmatter ?? '');
+  const name = fields.name || given.name;
+  const description = fields.description || given.description;
+  return { name, description, text: buildSkillMarkdown({ name, description, body }) };
+}
+
+export function buildSkillMarkdown({ name, description, body }: SkillText): string {
+  const title = onOneLine(name);
+  return [
+    FRONT_MATTER_FENCE,
+    `name: ${isPlainYaml(title) ? title : quote(title)}`,
+    `description: ${quote(onOneLine(description))}`,
+    FRONT_MATTER_FENCE,
+    '',
+    body,
+  ].join('\n');
+}
+
+export function splitFrontMatter(text: string): { frontmatter: string | null; body: string } {
+  const [first, ...lines] = text.replace(/^\uFEFF?\s*/, '').split('\n');
+  const end = lines.findIndex((line) => line.trim() === FRONT_MATTER_FENCE);
+  if (first?.trim() !== FRONT_MATTER_FENCE || end < 0) return { frontmatter: null, body: text };
+  return {
+    frontmatter: lines.slice(0, end).join('\n'),
+    body: lines.slice(end + 1).join('\n'),
+  };
+}
+
+function readHeader(frontmatter: string): Pick<SkillText, 'name' | 'description'> | null {
+  try {
+    const { name, description } = parse(frontmatter) ?? {};
+    const fields = {
+      name: String(name ?? '').trim(),
+      description: String(description ?? '').trim(),
+    };
+    return fields.name && fields.description ? fields : null;
+  } catch {
+    return null;
+  }
+}
+
+/** For the many headers that are nearly YAML, as with a colon in an unquoted description. */
+function parseFrontMatterFields(frontmatter: string): Record<string, string | undefined> {
+  const lines = frontmatter.matchAll(/^[^\S\n]*([a-z_]\w*)[^\S\n]*:(.*)$/gim);
+  return Object.fromEntries(
+    [...lines].map(([, key = '', value = '']) => [key.toLowerCase(), unquote(value.trim())]),
+  );
+}
+
+function unquote(value: string): string {
+  const [, mark, inner = ''] = /^(["'])(.*)\1$/.exec(value) ?? [];
+  if (mark === '"') return inner.replace(/\\([\\"])/g, '$1').trim();
+  return mark ? inner.replaceAll("''", "'").trim() : value;
+}
+
+function quote(value: string): string {
+  return `"${value.replace(/[\\"]/g, '\\$&')}"`;
+}
+
+/** A line break would begin another field, or end the header. */
+function onOneLine(value: string): string {
+  return value.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').trim();
+}
+
+function isPlainYaml(value: string): boolean {
+  try {
+    // Backends may read the older version, which takes more for something else than text.
+    return parse(`name: ${value}`, { version: '1.1' }).name === value;
+  } catch {
+    return false;
+  }
+}

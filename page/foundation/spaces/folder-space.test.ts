@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Host } from '../host.tsx';
+import { setConnectionConfig } from '../requests/connection.ts';
+import { authStore } from '../stores/auth-store.ts';
+import { translate } from '../translation.ts';
+import { createSpaceFromFolderPicker, folderSpaceErrorMessage } from './folder-space.ts';
+import { freshSpaceState } from './space-state.ts';
+import { getSpaceStore, spaceStore } from './space-store.ts';
+import { fakeServices } from './testing/fake-services.ts';
+import { scratchSpaceWorkspace } from './working-folder.ts';
+
+const picked = { success: true, files: [{ filePath: '/home/jo/Notes/' }], fileCount: 1 };
+const hostWith = (answer: object) => ({ desktopApi: { selectFile: async () => answer } }) as never;
+const cloud = {
+  'GET /workspace/capabilities': { binding_enabled: true },
+  'POST /api/v1/spaces': (body: object) => ({ id: 'new', status: 'active', user_id: 7, ...body }),
+  'POST /api/v1/spaces/new/projects': (body: object) => body,
+  'DELETE /api/v1/spaces/new': {},
+  'GET /api/v1/spaces/new/projects': [],
+  'GET /api/v1/spaces/a/projects': [],
+  'GET /api/v1/chat/histories/grouped': { projects: [] },
+};
+
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  authStore.setState({ user_id: 7, email: 'jo@example.com' });
+  setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
+  spaceStore.setState(freshSpaceState());
+  getSpaceStore().upsertSpaces([{ id: 'a', name: 'a', status: 'active' } as never], 'a');
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const open = (host: Host) => createSpaceFromFolderPicker({ host, createdFrom: 'home_hub' });
+
+test('a picked folder becomes a Space, and the same one the next time', async () => {
+  const asked = fakeServices({ ...cloud, 'POST /workspace/bind': {} });
+  expect(await open(hostWith(picked))).toBe('new');
+  expect(getSpaceStore().getActiveSpace()).toMatchObject({ name: 'Notes', sourceType: 'folder' });
+  getSpaceStore().setActiveSpace('a');
+  expect(await open(hostWith(picked))).toBe('new');
+  expect(getSpaceStore().activeSpaceId).toBe('new');
+  expect(asked.filter((name) => name === 'POST /api/v1/spaces')).toHaveLength(1);
+});
+
+test('nothing is left of a folder that can’t be bound', async () => {
+  const asked = fakeServices({
+    ...cloud,
+    'POST /workspace/bind': { code: 13, text: 'already bound' },
+  });
+  const failure = await open(hostWith(picked)).catch((error) => error);
+  expect(folderSpaceErrorMessage(failure, translate)).toMatch('already used');
+  expect(asked).toContain('DELETE /api/v1/spaces/new');
+  expect(getSpaceStore()).toMatchObject({ activeSpaceId: 'a' });
+  expect(Object.keys(getSpaceStore().spaces)).toEqual(['a']);
+});
+
+test('who picks no folder stays where they are', async () => {
+  const asked = fakeServices(cloud);
+  expect(await open(hostWith({ success: false, canceled: true }))).toBeNull();
+  expect(await open({})).toBeNull();
+  expect(asked).toEqual(['GET /workspace/capabilities']);
+});
+
+test('a blank Space gets one folder, however many ask', async () => {
+  const space = { id: 'a', sourceType: 'blank', rootPath: null } as never;
+  const user = { email: 'jo@example.com', userId: 7, space };
+  const asked = fakeServices({ 'POST /workspace/scratch': { workspace_root: '/scratch/a' } });
+  const roots = await Promise.all([scratchSpaceWorkspace(user), scratchSpaceWorkspace(user)]);
+  expect(roots).toEqual(['/scratch/a', '/scratch/a']);
+  expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
+  expect(getSpaceStore().spaces.a?.rootPath).toBe('/scratch/a');
+});

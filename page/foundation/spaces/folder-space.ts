@@ -1,0 +1,106 @@
+import type { Host } from '../host.tsx';
+import { RequestError } from '../requests/service-response.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+import { type Translate, translate } from '../translation.ts';
+import { createProjectInSpace } from './new-session.ts';
+import { getSpaceStore } from './space-store.ts';
+import { bindWorkspaceToSpace, fetchWorkspaceCapabilities } from './workspace-binding.ts';
+
+interface FolderSpaceWish {
+  host: Host;
+  /** Who asked, as the new Space remembers it. */
+  createdFrom: string;
+  projectMetadata?: Record<string, unknown>;
+}
+
+/**
+ * Lets the user pick a folder and enters its Space, with a first session when it is new. Null when
+ * nobody picked one.
+ */
+export async function createSpaceFromFolderPicker({
+  host,
+  createdFrom,
+  projectMetadata,
+}: FolderSpaceWish): Promise<string | null> {
+  const { email, user_id } = getAuthStore();
+  const selectFile = host.desktopApi?.selectFile;
+  if (!selectFile || !email) return null;
+  const { binding_enabled } = await fetchWorkspaceCapabilities();
+  if (!binding_enabled) throw new FolderBindingUnavailableError();
+
+  const picked = await selectFile({ properties: ['openDirectory'] });
+  if (!picked.success && !('canceled' in picked)) throw new Error(picked.error);
+  const rootPath = picked.success ? picked.files[0]?.filePath : undefined;
+  if (!rootPath) return null;
+
+  const store = getSpaceStore();
+  const existing = store
+    .getAllSpaces()
+    .find((space) => space.status !== 'archived' && space.rootPath === rootPath);
+  if (existing) {
+    store.setActiveSpace(existing.id);
+    return existing.id;
+  }
+
+  const { activeSpaceId } = store;
+  const spaceId = await store.createSpaceOnServer({
+    name: rootPath.split(/[\\/]/).findLast(Boolean) ?? translate('layout.folder-space'),
+    sourceType: 'folder',
+    rootPath,
+    metadata: { createdFrom },
+    setActive: false,
+  });
+  try {
+    await bindWorkspaceToSpace(spaceId, email, user_id, rootPath);
+    await createProjectInSpace({
+      spaceId,
+      workdirMode: 'direct-write',
+      metadata: { createdFrom, ...projectMetadata },
+    });
+    store.setActiveSpace(spaceId);
+    return spaceId;
+  } catch (error) {
+    await store
+      .deleteSpaceOnServer(spaceId)
+      .catch((failure) => console.warn(`Failed to remove folder Space ${spaceId}:`, failure));
+    if (activeSpaceId) store.setActiveSpace(activeSpaceId);
+    throw error;
+  }
+}
+
+class FolderBindingUnavailableError extends Error {
+  readonly code = 'workspace_binding_disabled';
+
+  constructor() {
+    super(translate('layout.workspace-folder-binding-unavailable'));
+  }
+}
+
+/** What the user reads when `createSpaceFromFolderPicker` failed. */
+export function folderSpaceErrorMessage(error: unknown, translate: Translate): string {
+  const status = error instanceof RequestError ? error.status : undefined;
+  const reason = reasonOf(error);
+  if (reason.includes('workspace_binding_disabled') || status === 412) {
+    return translate('layout.workspace-folder-binding-local-only');
+  }
+  if (/folder_already_bound_to_other_space|already bound/i.test(reason) || status === 409) {
+    return translate('layout.workspace-folder-already-bound');
+  }
+  if (reason.includes('invalid_workspace_path') || status === 403) {
+    return translate('layout.workspace-folder-unavailable');
+  }
+  return translate('layout.workspace-folder-space-create-failed');
+}
+
+/** The code that the backend or this page gave, and the message. */
+function reasonOf(error: unknown): string {
+  const { code, message, response } = (error ?? {}) as {
+    code?: unknown;
+    message?: unknown;
+    response?: { data?: { detail?: unknown } };
+  };
+  const detail = response?.data?.detail;
+  const detailCode =
+    typeof detail === 'object' ? (detail as { code?: unknown } | null)?.code : detail;
+  return [code, detailCode, message].filter((text) => typeof text === 'string').join(' ');
+}

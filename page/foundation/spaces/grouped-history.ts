@@ -1,0 +1,92 @@
+import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { cloudGet } from '../requests/cloud.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+
+interface HistoryChoice {
+  includeTasks?: boolean;
+  spaceId?: string;
+}
+
+const requests = new Map<string, Promise<GroupedHistoryProject[] | null>>();
+
+/** The cloud's chat history by session; null when the service can't group it. */
+export function fetchGroupedHistoryProjects({
+  includeTasks = true,
+  spaceId,
+}: HistoryChoice = {}): Promise<GroupedHistoryProject[] | null> {
+  // One user's answer is nothing for the next, who may ask before it has come.
+  const key = JSON.stringify([getAuthStore().user_id, includeTasks, spaceId]);
+  const running = requests.get(key);
+  if (running) return running;
+  const query = { include_tasks: includeTasks, space_id: spaceId || undefined };
+  const request = cloudGet('/api/v1/chat/histories/grouped', query)
+    .then((answer) => (Array.isArray(answer?.projects) ? answer.projects : null))
+    .finally(() => requests.delete(key));
+  requests.set(key, request);
+  return request;
+}
+
+/** Never fails: without any history the list is empty. */
+export async function fetchGroupedHistoryTasks(
+  show: (projects: GroupedHistoryProject[]) => void,
+  { spaceId }: { spaceId?: string } = {},
+): Promise<void> {
+  const grouped = await fetchGroupedHistoryProjects({ spaceId }).catch((error) => {
+    console.warn('Failed to fetch grouped history tasks, falling back to legacy:', error);
+    return null;
+  });
+  show(grouped ?? (await fetchLegacyHistoryGroups(spaceId)));
+}
+
+/** From the plain list, for a service that can't group. */
+async function fetchLegacyHistoryGroups(spaceId?: string): Promise<GroupedHistoryProject[]> {
+  try {
+    const { items } = await cloudGet('/api/v1/chat/histories');
+    return groupHistoryTasksByProject(
+      items.filter((task) => !spaceId || task.space_id === spaceId),
+    );
+  } catch (error) {
+    console.error('Failed to fetch grouped history tasks:', error);
+    return [];
+  }
+}
+
+const ONGOING = 1;
+const COMPLETED = 2;
+
+/** The newest session and the newest task in it come first. */
+export function groupHistoryTasksByProject(tasks: StoredHistory[]): GroupedHistoryProject[] {
+  const projects = new Map<string, StoredHistory[]>();
+  for (const task of tasks) {
+    const others = projects.get(task.project_id);
+    if (others) others.push(task);
+    else projects.set(task.project_id, [task]);
+  }
+  return [...projects.values()]
+    .map(summarizeProject)
+    .sort((a, b) => newestFirst(a.latest_task_date, b.latest_task_date));
+}
+
+function summarizeProject(tasks: StoredHistory[]): GroupedHistoryProject {
+  const [first] = tasks as [StoredHistory];
+  const total = tasks.reduce((sum, { tokens }) => sum + (tokens || 0), 0);
+  const sorted = tasks.toSorted((a, b) => newestFirst(a.created_at, b.created_at));
+  return {
+    project_id: first.project_id,
+    space_id: first.space_id ?? null,
+    project_name: first.project_name || `Project ${first.project_id}`,
+    total_tokens: total,
+    task_count: tasks.length,
+    total_triggers: 0,
+    latest_task_date: sorted[0]?.created_at || new Date().toISOString(),
+    last_prompt: first.question || '',
+    tasks: sorted,
+    total_completed_tasks: tasks.filter(({ status }) => status === COMPLETED).length,
+    total_ongoing_tasks: tasks.filter(({ status }) => status === ONGOING).length,
+    average_tokens_per_task: Math.round(total / tasks.length),
+  };
+}
+
+function newestFirst(a: string | undefined, b: string | undefined): number {
+  return (Date.parse(b ?? '') || 0) - (Date.parse(a ?? '') || 0);
+}

@@ -1,0 +1,26 @@
+import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
+import { isPlaceholderProjectName } from './space-names.ts';
+
+const DISPLAY_NAME_MAX = 80;
+
+/** Sessions without a name of their own are called after what the history knows of them. */
+export function applyHistoryDisplayNames(
+  projects: CloudProject[],
+  history: GroupedHistoryProject[],
+): CloudProject[] {
+  const histories = new Map(history.map((one) => [one.project_id, one]));
+  return projects.map((project) => {
+    if (!isPlaceholderProjectName(project.name, project.id)) return project;
+    const known = histories.get(project.id);
+    const name = known && historyDisplayNameFor(known);
+    if (!name) return project;
+    return { ...project, name, metadata: { ...project.metadata, historyDisplayName: name } };
+  });
+}
+
+function historyDisplayNameFor(history: GroupedHistoryProject): string | undefined {
+  const { project_id, project_name, last_prompt } = history;
+  const hasName = !isPlaceholderProjectName(project_name, project_id);
+  const name = (hasName ? project_name : last_prompt)?.trim() ?? '';
+  return name.length > DISPLAY_NAME_MAX ? `${name.slice(0, DISPLAY_NAME_MAX - 3)}...` : name;
+}

@@ -1,0 +1,52 @@
+import type { SessionMode, WorkdirMode } from '#api/backend.ts';
+import { generateId } from '#page/run-engine/vocabulary.ts';
+import { runtimeProjects } from './runtime-projects.ts';
+import { isLegacySpace } from './space-kinds.ts';
+import { isLocalLegacySpaceId } from './space-state.ts';
+import { getSpaceStore } from './space-store.ts';
+import { proxyCreateSpaceProject } from './spaces-api.ts';
+
+export class LegacySpaceProjectError extends Error {
+  override readonly name = 'LegacySpaceProjectError';
+
+  constructor() {
+    super('Cannot create a Project inside a legacy Space.');
+  }
+}
+
+export interface NewSession {
+  spaceId: string;
+  name?: string;
+  description?: string;
+  mode?: SessionMode | null;
+  workdirMode?: WorkdirMode | null;
+  metadata?: Record<string, unknown>;
+  /** Whether the workspace shows it at once; true when left out. */
+  setActive?: boolean;
+}
+
+/** A session begins on the cloud, so that its tasks have a place there from the first on. */
+export async function createProjectInSpace({
+  spaceId,
+  name = 'new project',
+  description,
+  mode = null,
+  workdirMode = null,
+  metadata,
+  setActive = true,
+}: NewSession): Promise<{ projectId: string; spaceId: string }> {
+  const space = getSpaceStore().getSpaceById(spaceId);
+  if (isLocalLegacySpaceId(spaceId) || (space && isLegacySpace(space))) {
+    throw new LegacySpaceProjectError();
+  }
+  const project = {
+    id: generateId(),
+    name,
+    description,
+    mode,
+    metadata: { ...metadata, serverSynced: true },
+  };
+  await proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode });
+  runtimeProjects()?.createProject({ ...project, spaceId, workdirMode, setActive });
+  return { projectId: project.id, spaceId };
+}

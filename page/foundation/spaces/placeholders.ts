@@ -1,0 +1,112 @@
+import { isLegacySpace } from './space-kinds.ts';
+import { isPlaceholderProjectName, isPlaceholderSpaceName } from './space-names.ts';
+import type { ProjectMeta, Space } from './space-records.ts';
+
+export type ProjectsBySpaceId = Record<string, Record<string, ProjectMeta>>;
+
+/** Who makes Spaces that nobody asked for, as their `createdFrom` tells. */
+const PLACEHOLDER_SPACE_ORIGINS: unknown[] = [
+  'initial_hydrate',
+  'home_hub_toolbar',
+  'top_bar',
+  'project_sidebar_space_selector',
+  'space_detail_sidebar',
+  'workspace_space_picker',
+];
+
+export function isAutoCreatedPlaceholderProject(project: ProjectMeta): boolean {
+  const { name, description, metadata } = project;
+  if (metadata?.serverSynced === true) return false;
+  return (
+    metadata?.autoCreatedPlaceholder === true ||
+    (name?.trim().toLowerCase() === 'new project' &&
+      description?.trim().toLowerCase() === 'auto-created project')
+  );
+}
+
+function isVisibleProject(project: ProjectMeta): boolean {
+  return project.status !== 'archived' && !isAutoCreatedPlaceholderProject(project);
+}
+
+/** A session without a name of its own goes by what was said in it. */
+function withHistoryDisplayName(project: ProjectMeta): ProjectMeta {
+  const name = historyDisplayNameOf(project);
+  return name && isPlaceholderProjectName(project.name, project.id)
+    ? { ...project, name }
+    : project;
+}
+
+export function historyDisplayNameOf({ metadata }: ProjectMeta): string {
+  const name = metadata?.historyDisplayName;
+  return typeof name === 'string' ? name.trim() : '';
+}
+
+const NO_PROJECTS: ProjectMeta[] = [];
+const visibleLists = new WeakMap<object, ProjectMeta[]>();
+
+/** The newest first. The list stays the same object until the Space's sessions change. */
+export function listVisibleSpaceProjects(
+  projectsBySpaceId: ProjectsBySpaceId,
+  spaceId: string | null | undefined,
+): ProjectMeta[] {
+  const projects = spaceId ? projectsBySpaceId[spaceId] : undefined;
+  if (!projects) return NO_PROJECTS;
+  return remembered(projects, () =>
+    Object.values(projects).filter(isVisibleProject).map(withHistoryDisplayName),
+  );
+}
+
+/** Of all Spaces, under the names that they have. */
+export function listVisibleProjects(projectsBySpaceId: ProjectsBySpaceId): ProjectMeta[] {
+  return remembered(projectsBySpaceId, () =>
+    Object.values(projectsBySpaceId).flatMap((projects) =>
+      Object.values(projects).filter(isVisibleProject),
+    ),
+  );
+}
+
+function remembered(source: object, list: () => ProjectMeta[]): ProjectMeta[] {
+  const known = visibleLists.get(source);
+  if (known) return known;
+  const projects = list().sort((a, b) => b.createdAt - a.createdAt);
+  visibleLists.set(source, projects);
+  return projects;
+}
+
+export function spaceHasVisibleProjects(
+  projectsBySpaceId: ProjectsBySpaceId,
+  spaceId: string,
+): boolean {
+  return Object.values(projectsBySpaceId[spaceId] ?? {}).some(isVisibleProject);
+}
+
+/** Whether one of its sessions is still without a name, which soon changes. */
+export function awaitsProjectNames(projectsBySpaceId: ProjectsBySpaceId, spaceId: string): boolean {
+  return Object.values(projectsBySpaceId[spaceId] ?? {}).some(
+    (project) => isVisibleProject(project) && isPlaceholderProjectName(project.name, project.id),
+  );
+}
+
+export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpaceId): boolean {
+  return (
+    !isLegacySpace(space) &&
+    space.status === 'active' &&
+    space.sourceType === 'blank' &&
+    !space.rootPath &&
+    isPlaceholderSpaceName(space.name) &&
+    !spaceHasVisibleProjects(projectsBySpaceId, space.id)
+  );
+}
+
+/** Made by the page on its own and never used: nobody misses it. */
+export function isDisposablePlaceholderSpace(
+  space: Space,
+  projectsBySpaceId: ProjectsBySpaceId,
+): boolean {
+  const { autoCreatedPlaceholder, createdFrom } = space.metadata ?? {};
+  return (
+    autoCreatedPlaceholder === true &&
+    PLACEHOLDER_SPACE_ORIGINS.includes(createdFrom) &&
+    isEmptyBlankSpace(space, projectsBySpaceId)
+  );
+}

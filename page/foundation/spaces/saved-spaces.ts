@@ -1,0 +1,139 @@
+import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
+import { shallow } from 'zustand/shallow';
+import { getApiEnvironmentKey } from '../environment-key.ts';
+import type { ProjectsBySpaceId } from './placeholders.ts';
+import type { Space } from './space-records.ts';
+import {
+  freshSpaceState,
+  indexProjects,
+  removeAutoCreatedProjectMetas,
+  removeEmptyPlaceholderSpaces,
+  type SpaceState,
+} from './space-state.ts';
+
+/** What remains over restarts. Its names are those of records that users have on their machines. */
+export type SavedSpaces = Omit<SpaceState, 'projectsSyncedAt'>;
+
+export const SAVED_SPACES_VERSION = 3;
+
+/** Takes a record of any earlier version. */
+export function migrateSavedSpaces(saved: unknown): unknown {
+  if (!isRecord(saved)) return saved;
+  const state = readSavedSpaces(saved);
+  const { projectsSyncedAt: _unsaved, ...record } =
+    state.storageEnvironmentKey === getApiEnvironmentKey() ? prune(state) : freshSpaceState();
+  return record;
+}
+
+/** The state that a start of the page begins with. */
+export function startFromSavedSpaces(saved: unknown): SpaceState {
+  if (!isRecord(saved)) return freshSpaceState();
+  const state = readSavedSpaces(saved);
+  if (state.storageEnvironmentKey !== getApiEnvironmentKey()) {
+    console.warn('[spaceStore] Cleared persisted spaces after API environment changed.');
+    return freshSpaceState();
+  }
+  const pruned = prune(state);
+  const spaces = countOf(state.spaces) - countOf(pruned.spaces);
+  if (spaces > 0)
+    console.warn(`[spaceStore] Removed ${spaces} empty placeholder Space ${entries(spaces)}.`);
+  return pruned;
+}
+
+function prune(state: SpaceState): SpaceState {
+  return removeEmptyPlaceholderSpaces(pruneProjects(state), state.activeSpaceId);
+}
+
+/** Tells when it removed something. */
+export function pruneProjects(state: SpaceState): SpaceState {
+  const pruned = removeAutoCreatedProjectMetas(state);
+  const removed = countOf(state.projectIdIndex) - countOf(pruned.projectIdIndex);
+  if (removed > 0) {
+    console.warn(
+      `[spaceStore] Removed ${removed} auto-created Project metadata ${entries(removed)}.`,
+    );
+  }
+  return pruned;
+}
+
+function entries(count: number): string {
+  return count === 1 ? 'entry' : 'entries';
+}
+
+function countOf(record: object): number {
+  return Object.keys(record).length;
+}
+
+/** A damaged part is left out: the cloud has the rest. */
+function readSavedSpaces(saved: Record<string, unknown>): SpaceState {
+  const spaces = recordsOf(saved.spaces) as Record<string, Space>;
+  const projectsBySpaceId = Object.fromEntries(
+    Object.entries(isRecord(saved.projectsBySpaceId) ? saved.projectsBySpaceId : {}).map(
+      ([spaceId, projects]) => [spaceId, recordsOf(projects)],
+    ),
+  ) as ProjectsBySpaceId;
+  const visited = isRecord(saved.lastVisitedProjectBySpace) ? saved.lastVisitedProjectBySpace : {};
+  const { activeSpaceId, storageEnvironmentKey } = saved;
+  return {
+    storageEnvironmentKey: String(storageEnvironmentKey),
+    activeSpaceId:
+      typeof activeSpaceId === 'string' && spaces[activeSpaceId] ? activeSpaceId : null,
+    spaces,
+    lastVisitedProjectBySpace: Object.fromEntries(
+      Object.entries(visited).filter(
+        (entry): entry is [string, string] => typeof entry[1] === 'string',
+      ),
+    ),
+    projectsBySpaceId,
+    projectIdIndex: indexProjects(projectsBySpaceId),
+    projectsSyncedAt: {},
+  };
+}
+
+/** Those that stand under their own id and have a name. */
+function recordsOf(value: unknown): Record<string, unknown> {
+  if (!isRecord(value)) return {};
+  return Object.fromEntries(
+    Object.entries(value).filter(
+      ([id, one]) => isRecord(one) && one.id === id && typeof one.name === 'string',
+    ),
+  );
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
+}
+
+const WRITE_DELAY_MS = 500;
+
+/**
+ * Writes a little later and once for many changes: a running session changes its entry again and
+ * again, and each time the record of all Spaces would go to disk.
+ */
+export function createSpaceStorage(): PersistStorage<SavedSpaces> | undefined {
+  const storage = createJSONStorage<SavedSpaces>(() => localStorage);
+  if (!storage) return undefined;
+  let last: SavedSpaces | undefined;
+  let waiting: (() => void) | undefined;
+  const write = () => {
+    globalThis.removeEventListener?.('pagehide', write);
+    try {
+      waiting?.();
+    } catch (error) {
+      console.warn('[spaceStore] Could not save the Spaces:', error);
+    }
+    waiting = undefined;
+  };
+  return {
+    ...storage,
+    setItem(name, value) {
+      if (last && shallow(last, value.state)) return;
+      last = value.state;
+      if (!waiting) {
+        setTimeout(write, WRITE_DELAY_MS);
+        globalThis.addEventListener?.('pagehide', write);
+      }
+      waiting = () => storage.setItem(name, value);
+    },
+  };
+}

@@ -1,0 +1,156 @@
+import type { GitOperation, SavePoint, User } from '#api/backend.ts';
+import { localGet, localGetBlob, localPost } from '../requests/local-backend.ts';
+import { at } from '../requests/paths.ts';
+import { translate } from '../translation.ts';
+
+export interface GitUser {
+  email: string;
+  userId?: number | string | null;
+}
+
+export function fetchSpaceGitStatus(spaceId: string, user: GitUser) {
+  return localGet(at('/spaces/{spaceId}/git/status', { spaceId }), gitUserParams(user));
+}
+
+export function bootstrapSpaceGit(
+  spaceId: string,
+  user: GitUser,
+  allowInit: boolean,
+  quelixOwnedSpace = false,
+) {
+  return localPost(at('/spaces/{spaceId}/git/bootstrap', { spaceId }), {
+    ...gitUserParams(user),
+    allow_init: allowInit,
+    quelix_owned_space: quelixOwnedSpace,
+  });
+}
+
+/** `operationRequestId` is new for each wish and the same when it is repeated; so below. */
+export interface NewSavePoint {
+  operationRequestId: string;
+  expectedRepoStateDigest: SavePoint['expected_repo_state_digest'];
+  actorId: string;
+  message?: string;
+}
+
+export function createSavePoint(spaceId: string, user: GitUser, savePoint: NewSavePoint) {
+  return localPost(at('/spaces/{spaceId}/git/save-point', { spaceId }), {
+    ...gitUserParams(user),
+    operation_request_id: savePoint.operationRequestId,
+    expected_repo_state_digest: savePoint.expectedRepoStateDigest,
+    actor_id: savePoint.actorId,
+    message: savePoint.message || translate('layout.workspace-save-progress'),
+  });
+}
+
+export function fetchSpaceGitHistory(spaceId: string, user: GitUser, limit = 50) {
+  const path = at('/spaces/{spaceId}/git/history', { spaceId });
+  return localGet(path, { ...gitUserParams(user), limit });
+}
+
+export function previewSpaceGitOperation(
+  spaceId: string,
+  user: GitUser,
+  operation: { operationRequestId: string; argv: string[] },
+) {
+  return localPost(at('/spaces/{spaceId}/git/operations:preview', { spaceId }), {
+    ...gitUserParams(user),
+    operation_request_id: operation.operationRequestId,
+    argv: operation.argv,
+  });
+}
+
+export interface NewGitOperation {
+  operationRequestId: string;
+  argv: GitOperation['argv'];
+  expectedRepoStateDigest?: string | null;
+  /** Of the preview that the user agreed to. */
+  confirmedActionDigest?: string | null;
+  actorId: string;
+}
+
+export function runSpaceGitOperation(spaceId: string, user: GitUser, operation: NewGitOperation) {
+  return localPost(at('/spaces/{spaceId}/git/operations', { spaceId }), {
+    ...gitUserParams(user),
+    operation_request_id: operation.operationRequestId,
+    argv: operation.argv,
+    expected_repo_state_digest: operation.expectedRepoStateDigest || null,
+    confirmed_action_digest: operation.confirmedActionDigest || null,
+    actor_id: operation.actorId,
+  });
+}
+
+/** One file between two commits. */
+export interface GitFileVersions {
+  path: string;
+  baseCommit: string;
+  targetCommit: string;
+}
+
+export interface GitFileVersion extends GitFileVersions {
+  side: 'before' | 'after';
+}
+
+export function fetchProjectChanges(projectId: string, spaceId: string, user: GitUser) {
+  const path = at('/projects/{projectId}/git/changes', { projectId });
+  return localGet(path, { ...gitUserParams(user), space_id: spaceId });
+}
+
+export function fetchProjectChangeContent(
+  projectId: string,
+  spaceId: string,
+  user: GitUser,
+  file: GitFileVersions,
+) {
+  const path = at('/projects/{projectId}/git/changes/content', { projectId });
+  return localGet(path, fileParams(spaceId, user, file));
+}
+
+export function fetchProjectChangeBlob(
+  projectId: string,
+  spaceId: string,
+  user: GitUser,
+  file: GitFileVersion,
+) {
+  const path = at('/projects/{projectId}/git/changes/blob', { projectId });
+  return localGetBlob(path, { ...fileParams(spaceId, user, file), side: file.side });
+}
+
+export function fetchRunChanges(runId: string, spaceId: string, user: GitUser) {
+  const path = at('/runs/{runId}/git/changes', { runId });
+  return localGet(path, { ...gitUserParams(user), space_id: spaceId });
+}
+
+export function fetchRunChangeContent(
+  runId: string,
+  spaceId: string,
+  user: GitUser,
+  file: GitFileVersions,
+) {
+  const path = at('/runs/{runId}/git/changes/content', { runId });
+  return localGet(path, fileParams(spaceId, user, file));
+}
+
+export function fetchRunChangeBlob(
+  runId: string,
+  spaceId: string,
+  user: GitUser,
+  file: GitFileVersion,
+) {
+  const path = at('/runs/{runId}/git/changes/blob', { runId });
+  return localGetBlob(path, { ...fileParams(spaceId, user, file), side: file.side });
+}
+
+function fileParams(spaceId: string, user: GitUser, file: GitFileVersions) {
+  return {
+    ...gitUserParams(user),
+    space_id: spaceId,
+    path: file.path,
+    base_commit: file.baseCommit,
+    target_commit: file.targetCommit,
+  };
+}
+
+function gitUserParams({ email, userId }: GitUser): User {
+  return { email, user_id: userId ?? undefined };
+}

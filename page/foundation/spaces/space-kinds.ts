@@ -1,0 +1,54 @@
+import type { Translate } from '../translation.ts';
+import { isUntitledSpaceTitle } from './space-names.ts';
+import type { Space } from './space-records.ts';
+
+/** Holds sessions from before there were Spaces. */
+export function isLegacySpace(space: Space): boolean {
+  return space.metadata?.legacy === true || space.sourceType === 'legacy';
+}
+
+export function isNonLegacySpace(space: Space | null | undefined): boolean {
+  return !!space && !isLegacySpace(space);
+}
+
+export function isLocalFolderSpace(space: Space | null | undefined): boolean {
+  return !!space && (space.sourceType === 'folder' || !!space.rootPath);
+}
+
+/** Neither named nor given a folder: its files have no place yet. */
+export function isUnboundBlankSpace(
+  space: Space | null | undefined,
+  translate: Translate,
+): boolean {
+  return !!space && !isLocalFolderSpace(space) && isUntitledSpaceTitle(space.name, translate);
+}
+
+export function filesTabLocationLabel(
+  space: Space | null | undefined,
+  translate: Translate,
+): { label: string; tooltip?: string } | undefined {
+  if (!space) return undefined;
+  if (isUnboundBlankSpace(space, translate)) {
+    return {
+      label: translate('layout.files-tab-unbound'),
+      tooltip: translate('layout.files-tab-unbound-tooltip'),
+    };
+  }
+  return {
+    label: translate(
+      isLocalFolderSpace(space) ? 'layout.files-tab-local' : 'layout.files-tab-remote',
+    ),
+  };
+}
+
+export function spaceTagLabel(space: Space, translate: Translate): string {
+  if (isLegacySpace(space)) return translate('layout.spaces-hub-legacy-tag');
+  if (isLocalFolderSpace(space)) return translate('layout.spaces-hub-local-tag');
+  return translate('layout.spaces-hub-remote-tag');
+}
+
+export function spaceStatusLabel(status: string | undefined, translate: Translate): string {
+  if (status === 'disconnected') return translate('layout.home-space-status-disconnected');
+  if (status === 'archived') return translate('layout.home-space-status-archived');
+  return translate('layout.home-space-status-active');
+}

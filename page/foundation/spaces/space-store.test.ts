@@ -1,0 +1,311 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { CloudProject, CloudSpace } from '#api/cloud.ts';
+import { getApiEnvironmentKey } from '../environment-key.ts';
+import { memoryStorage } from '../testing/memory-storage.ts';
+import { fakeServices } from './testing/fake-services.ts';
+
+const PLACEHOLDER = { createdFrom: 'top_bar', autoCreatedPlaceholder: true };
+const storageEnvironmentKey = getApiEnvironmentKey();
+
+function cloudSpace(id: string, more: Partial<CloudSpace> = {}): Partial<CloudSpace> {
+  return { id, name: id, user_id: 7, source_type: 'blank', status: 'active', ...more };
+}
+
+function cloudProject(id: string, more: Partial<CloudProject> = {}): Partial<CloudProject> {
+  return { id, name: id, user_id: 7, space_id: 'a', status: 'active', metadata: {}, ...more };
+}
+
+/** A start of the page with this record on the machine, and user 7 signed in. */
+async function startPage(state?: unknown, version = 3) {
+  vi.resetModules();
+  const storage = memoryStorage(state ? { 'quelix-space-store': { state, version } } : {});
+  vi.stubGlobal('localStorage', storage);
+  vi.stubGlobal('window', globalThis);
+  const { authStore } = await import('../stores/auth-store.ts');
+  authStore.setState({ user_id: 7, email: 'jo@example.com', token: 'token' });
+  const { setConnectionConfig } = await import('../requests/connection.ts');
+  setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
+  const { getSpaceStore } = await import('./space-store.ts');
+  return {
+    store: getSpaceStore,
+    signIn: (user_id: number) => {
+      getSpaceStore().resetForUser(user_id);
+      authStore.setState({ user_id });
+    },
+  };
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'log').mockReturnValue();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe('the record of an earlier start', () => {
+  const spaces = {
+    a: { id: 'a', name: 'Alpha', status: 'active' },
+    empty: { id: 'empty', name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER },
+  };
+  const projectsBySpaceId = {
+    a: {
+      p: { id: 'p', name: 'Report', spaceId: 'a' },
+      q: { id: 'q', name: 'x', spaceId: 'a', metadata: { autoCreatedPlaceholder: true } },
+    },
+  };
+  const known = { storageEnvironmentKey, activeSpaceId: 'a', spaces, projectsBySpaceId };
+
+  test.each<[string, unknown, number, string[], string[], number]>([
+    ['is pruned', known, 3, ['a'], ['p'], 2],
+    ['of an older version too', known, 2, ['a'], ['p'], 1],
+    ['of other services is dropped', { ...known, storageEnvironmentKey: 'x' }, 3, [], [], 1],
+    ['of both is dropped', { ...known, storageEnvironmentKey: 'x' }, 2, [], [], 0],
+    [
+      'keeps what isn’t damaged',
+      { ...known, spaces: { ...spaces, b: null, c: {} }, lastVisitedProjectBySpace: 5 },
+      3,
+      ['a'],
+      ['p'],
+      2,
+    ],
+    [
+      'may be all damage',
+      { storageEnvironmentKey, spaces: 'x', projectsBySpaceId: [null] },
+      3,
+      [],
+      [],
+      0,
+    ],
+    ['may be a mere text', 'x', 3, [], [], 0],
+  ])('%s', async (_, state, version, spaceIds, projectIds, warnings) => {
+    const { store } = await startPage(state, version);
+    expect(Object.keys(store().spaces)).toEqual(spaceIds);
+    expect(Object.keys(store().projectIdIndex)).toEqual(projectIds);
+    expect(store()).toMatchObject({ storageEnvironmentKey, activeSpaceId: spaceIds[0] ?? null });
+    expect(console.warn).toHaveBeenCalledTimes(warnings);
+  });
+});
+
+test('the record has exactly the fields that users have, and is written once for many changes', async () => {
+  vi.useFakeTimers();
+  const { store } = await startPage();
+  const write = vi.spyOn(localStorage, 'setItem');
+  for (const id of ['a', 'b', 'c']) store().upsertSpaces([{ id, name: id } as never], id);
+  vi.runAllTimers();
+  expect(write).toHaveBeenCalledOnce();
+  const { state, version } = JSON.parse(write.mock.calls[0]?.[1] ?? '');
+  expect(version).toBe(3);
+  expect(Object.keys(state).sort()).toEqual(
+    [
+      ...['activeSpaceId', 'lastVisitedProjectBySpace', 'projectIdIndex', 'projectsBySpaceId'],
+      ...['spaces', 'storageEnvironmentKey'],
+    ].sort(),
+  );
+  vi.useRealTimers();
+});
+
+describe('loading from the cloud', () => {
+  test('shows the user’s Spaces with the sessions of the active one', async () => {
+    const asked = fakeServices({
+      'GET /health': {},
+      'GET /api/v1/spaces': [
+        cloudSpace('a'),
+        cloudSpace('foreign', { user_id: 8 }),
+        cloudSpace('legacy', { source_type: 'legacy' }),
+      ],
+      'GET /api/v1/spaces/a/projects': [
+        cloudProject('p'),
+        cloudProject('q', { status: 'archived' }),
+      ],
+      'GET /api/v1/spaces/legacy/projects': [cloudProject('old', { status: 'archived' })],
+      'GET /api/v1/chat/histories/grouped': { projects: [] },
+      'POST /workspace/reconcile': (body: unknown) => {
+        expect(body).toMatchObject({
+          email: 'jo@example.com',
+          user_id: 7,
+          active_space_ids: ['a'],
+        });
+        return {};
+      },
+    });
+    const { store } = await startPage();
+    await Promise.all([store().hydrateFromServer(7), store().hydrateFromServer(7)]);
+    expect(Object.keys(store().spaces)).toEqual(['a']);
+    expect(store().activeSpaceId).toBe('a');
+    expect(
+      store()
+        .getProjectsForSpace('a')
+        .map(({ id }) => id),
+    ).toEqual(['p']);
+    await vi.waitFor(() => expect(asked).toContain('POST /workspace/reconcile'));
+    expect(new Set(asked).size).toBe(asked.length);
+  });
+
+  test('gives a new user a Space', async () => {
+    fakeServices({
+      'GET /api/v1/spaces': [],
+      'POST /api/v1/spaces': (body: object) => cloudSpace('new', body),
+    });
+    const { store } = await startPage();
+    await store().hydrateFromServer();
+    expect(store().getActiveSpace()).toMatchObject({ id: 'new', name: 'Untitled Space' });
+  });
+
+  test('stops when another user comes meanwhile', async () => {
+    const page = await startPage();
+    const asked = fakeServices({
+      'GET /api/v1/spaces': () => {
+        page.signIn(8);
+        return [cloudSpace('a')];
+      },
+    });
+    await page.store().hydrateFromServer(7);
+    expect(page.store().spaces).toEqual({});
+    expect(asked).toEqual(['GET /api/v1/spaces']);
+  });
+
+  test('keeps what the user did meanwhile', async () => {
+    const { store } = await startPage();
+    store().upsertSpaces([{ id: 'deleted', name: 'x' } as never]);
+    fakeServices({
+      'GET /api/v1/spaces': () => {
+        store().deleteSpace('deleted');
+        store().upsertSpaces([{ id: 'made', name: 'made', status: 'active' } as never], 'made');
+        return [cloudSpace('a'), cloudSpace('deleted')];
+      },
+    });
+    await store().hydrateFromServer(7);
+    expect(Object.keys(store().spaces)).toEqual(['a', 'made']);
+    expect(store().activeSpaceId).toBe('made');
+  });
+
+  test.each([
+    ['list', { 'GET /api/v1/spaces': { code: 1, text: 'No' } }],
+    ['new Space', { 'GET /api/v1/spaces': [], 'POST /api/v1/spaces': { code: 1, text: 'No' } }],
+  ])('changes nothing when the cloud refuses the %s', async (_, answers) => {
+    const asked = fakeServices(answers);
+    const { store } = await startPage();
+    store().upsertSpaces([{ id: 'a', name: 'Alpha', status: 'archived' } as never]);
+    await store().hydrateFromServer(7);
+    expect(Object.keys(store().spaces)).toEqual(['a']);
+    // The folders of the Spaces above all.
+    expect(asked).not.toContain('POST /workspace/reconcile');
+  });
+});
+
+test('a session’s sync of another user is dropped', async () => {
+  const page = await startPage();
+  page.store().upsertSpaces([{ id: 'a', name: 'a', userId: 7 } as never]);
+  fakeServices({
+    'GET /api/v1/spaces/a/projects': () => {
+      page.signIn(8);
+      return [cloudProject('secret')];
+    },
+  });
+  await page.store().syncProjectsFromServer('a');
+  expect(page.store().projectIdIndex).toEqual({});
+});
+
+test('many Spaces share one look at the history', async () => {
+  const { store } = await startPage();
+  const ids = ['a', 'b', 'c'];
+  store().upsertSpaces(ids.map((id) => ({ id, name: id }) as never));
+  const asked = fakeServices({
+    'GET /api/v1/chat/histories/grouped': {
+      projects: [{ project_id: 'p', space_id: 'b', project_name: '', last_prompt: 'Fix login' }],
+    },
+    ...Object.fromEntries(ids.map((id) => [`GET /api/v1/spaces/${id}/projects`, []])),
+    'GET /api/v1/spaces/b/projects': [cloudProject('p', { space_id: 'b', name: 'new project' })],
+  });
+  await store().syncProjectsForSpaces([...ids, 'a']);
+  expect(asked).toHaveLength(4);
+  expect(store().getProjectMeta('p')?.name).toBe('Fix login');
+});
+
+test('an old Space of this page becomes that of the cloud', async () => {
+  const { store } = await startPage();
+  const { registerRuntimeProjects } = await import('./runtime-projects.ts');
+  const moves: string[][] = [];
+  registerRuntimeProjects({
+    listProjects: () => [
+      { id: 'none' },
+      { id: 'old', spaceId: 'legacy_7' },
+      { id: 'b', spaceId: 'b' },
+    ],
+    setProjectSpace: (...move: string[]) => void moves.push(move),
+    upsertProjectsFromServer() {},
+    showHistoryStatus() {},
+  } as never);
+  store().ensureLegacySpace();
+  fakeServices({
+    'POST /api/v1/spaces/legacy': cloudSpace('cloud', { source_type: 'legacy' }),
+    'GET /api/v1/spaces/cloud/projects': [cloudProject('p', { space_id: 'cloud' })],
+  });
+  await store().syncProjectsFromServer('legacy_7');
+  expect(Object.keys(store().spaces)).toEqual(['cloud']);
+  expect(store()).toMatchObject({ activeSpaceId: 'cloud', projectIdIndex: { p: 'cloud' } });
+  expect(moves).toEqual([
+    ['none', 'cloud'],
+    ['old', 'cloud'],
+  ]);
+});
+
+describe('cleaning up empty Spaces', () => {
+  test.each<[string, unknown, boolean]>([
+    ['deletes one without any session', [], true],
+    ['keeps one with a session', [cloudProject('p')], false],
+    ['keeps one with archived sessions only', [cloudProject('p', { status: 'archived' })], false],
+    ['keeps one of which the cloud tells nothing', { code: 1 }, false],
+  ])('%s', async (_, projects, isDeleted) => {
+    const { store } = await startPage();
+    const empty = { name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER };
+    store().upsertSpaces(
+      [{ ...empty, id: 'a' } as never, { ...empty, id: 'active' } as never],
+      'active',
+    );
+    const asked = fakeServices({
+      'GET /api/v1/spaces/a/projects': projects,
+      'DELETE /api/v1/spaces/a': {},
+    });
+    await store().cleanupInactiveEmptySpacesOnServer();
+    expect(asked.includes('DELETE /api/v1/spaces/a')).toBe(isDeleted);
+    expect('a' in store().spaces).toBe(!isDeleted);
+    expect(store().spaces).toHaveProperty('active');
+  });
+
+  test('keeps one that the user enters meanwhile', async () => {
+    const { store } = await startPage();
+    store().upsertSpaces([
+      { id: 'a', name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER } as never,
+    ]);
+    const asked = fakeServices({
+      'GET /api/v1/spaces/a/projects': () => {
+        store().upsertSpaces([], 'a');
+        return [];
+      },
+    });
+    await store().cleanupInactiveEmptySpacesOnServer();
+    expect(asked).toEqual(['GET /api/v1/spaces/a/projects']);
+  });
+});
+
+test.each<[string, unknown, boolean]>([
+  ['goes though the backend can’t forget its folder', {}, true],
+  ['goes when the cloud had deleted it before', undefined, true],
+  ['stays when the cloud fails', { code: 13, text: 'No' }, false],
+])('a deleted Space %s', async (_, answer, isGone) => {
+  const { store } = await startPage();
+  store().upsertSpaces(
+    [{ id: 'a', name: 'a' } as never, { id: 'b', name: 'b', status: 'active' } as never],
+    'a',
+  );
+  fakeServices({ 'DELETE /api/v1/spaces/a': answer });
+  await store()
+    .deleteSpaceOnServer('a')
+    .catch(() => {});
+  expect(store().activeSpaceId).toBe(isGone ? 'b' : 'a');
+  expect('a' in store().spaces).toBe(!isGone);
+});

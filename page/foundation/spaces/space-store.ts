@@ -1,0 +1,290 @@
+import { useStore } from 'zustand';
+import { persist } from 'zustand/middleware';
+import { createStore } from 'zustand/vanilla';
+import type { SpaceChange } from '#api/cloud.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+import { getPageTabStore } from '../stores/page-tab-store.ts';
+import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
+import {
+  createSpaceStorage,
+  migrateSavedSpaces,
+  SAVED_SPACES_VERSION,
+  type SavedSpaces,
+  startFromSavedSpaces,
+} from './saved-spaces.ts';
+import { type ProjectMeta, SPACE_SCHEMA_VERSION, type Space } from './space-records.ts';
+import {
+  freshSpaceState,
+  isLocalLegacySpaceId,
+  legacySpaceIdFor,
+  type ProjectSync,
+  removeEmptyPlaceholderSpaces,
+  removeProjectMeta,
+  resetForUser,
+  type SpaceState,
+  shouldSyncProjects,
+  upsertProjectMetas,
+  upsertSpaces,
+  userKeyFor,
+  withoutSpaces,
+} from './space-state.ts';
+import { createSpaceSync, currentUserKey, type SpaceSync } from './space-sync.ts';
+import {
+  proxyArchiveSpace,
+  proxyCreateSpace,
+  proxyDeleteSpace,
+  proxyUnarchiveSpace,
+  proxyUpdateSpace,
+} from './spaces-api.ts';
+import { unbindWorkspace } from './workspace-binding.ts';
+
+type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
+
+export interface NewSpaceInput
+  extends Pick<Space, 'name'>,
+    Partial<
+      Pick<Space, 'id' | 'description' | 'sourceType' | 'rootPath' | 'rootFingerprint' | 'metadata'>
+    > {
+  /** Whether the user is in it at once; true when left out. */
+  setActive?: boolean;
+}
+
+export interface SpaceStore extends SpaceState, SpaceSync {
+  /** Forgets all that isn't this user's; null: nobody's. */
+  resetForUser(userId: number | string | null): void;
+  ensureLegacySpace(userId?: number | string | null): string;
+
+  setActiveSpace(spaceId: string): void;
+  getActiveSpace(): Space | null;
+  getSpaceById(spaceId: string | null | undefined): Space | null;
+  /** The last changed first. */
+  getAllSpaces(): Space[];
+  /** Without an active id the active Space stays. */
+  upsertSpaces(spaces: Space[], activeSpaceId?: string | null): void;
+  /** On this computer only, as the relocation, the archiving and the deletion below. */
+  updateSpace(spaceId: string, patch: SpacePatch): void;
+  relocateSpace(spaceId: string, rootPath: string, fingerprint?: string | null): void;
+  archiveSpace(spaceId: string): void;
+  deleteSpace(spaceId: string): void;
+
+  createSpaceOnServer(space: NewSpaceInput): Promise<string>;
+  updateSpaceOnServer(spaceId: string, patch: SpacePatch): Promise<void>;
+  renameSpaceOnServer(spaceId: string, name: string): Promise<void>;
+  archiveSpaceOnServer(spaceId: string): Promise<void>;
+  unarchiveSpaceOnServer(spaceId: string): Promise<void>;
+  deleteSpaceOnServer(spaceId: string): Promise<void>;
+
+  upsertProjectMetas(metas: ProjectMeta[], sync?: ProjectSync): void;
+  updateProjectMeta(projectId: string, patch: Partial<ProjectMeta>): void;
+  moveProjectMeta(projectId: string, spaceId: string): void;
+  removeProjectMeta(projectId: string): void;
+  getProjectMeta(projectId: string | null | undefined): ProjectMeta | null;
+  /** The newest first; without a Space, those of all. */
+  getProjectsForSpace(spaceId?: string | null): ProjectMeta[];
+  setLastVisitedProject(spaceId: string, projectId: string): void;
+  shouldSyncProjects(spaceId: string, maxAgeMs?: number): boolean;
+}
+
+export const spaceStore = createStore<SpaceStore>()(
+  persist(
+    (set, get) => {
+      const change = (update: (state: SpaceState) => SpaceState) => set(update);
+
+      /** Not into the Spaces of another user, who may have come meanwhile. */
+      async function storeAnswer(request: Promise<Space>, becomesActive = false): Promise<string> {
+        const userKey = currentUserKey();
+        const space = await request;
+        if (currentUserKey() === userKey) {
+          get().upsertSpaces([space], becomesActive ? space.id : undefined);
+        }
+        return space.id;
+      }
+
+      async function deleteSpaceOnServer(spaceId: string): Promise<void> {
+        try {
+          await proxyDeleteSpace(spaceId);
+        } catch (error) {
+          if ((error as { status?: number }).status !== 404) throw error;
+          console.warn(
+            `[spaceStore] Space ${spaceId} was already absent on server; continuing Vevav unbind.`,
+          );
+        }
+        // It is gone on the cloud: whatever the backend says, nobody can open it again.
+        await unbindSpaceWorkspace(spaceId).catch((error) =>
+          console.warn(`[spaceStore] Failed to unbind deleted Space ${spaceId}:`, error),
+        );
+        get().deleteSpace(spaceId);
+      }
+
+      return {
+        ...freshSpaceState(),
+        ...createSpaceSync({ get, change }, deleteSpaceOnServer),
+
+        resetForUser: (userId) => change((state) => resetForUser(state, userId)),
+        ensureLegacySpace(userId = getAuthStore().user_id) {
+          const userKey = userKeyFor(userId);
+          const id = legacySpaceIdFor(userKey);
+          const { spaces, activeSpaceId } = get();
+          if (!spaces[id]) get().upsertSpaces([newLegacySpace(id, userKey)]);
+          if (!activeSpaceId) set({ activeSpaceId: id });
+          return id;
+        },
+
+        setActiveSpace(spaceId) {
+          if (!get().spaces[spaceId]) {
+            console.warn(`Space ${spaceId} not found`);
+            return;
+          }
+          change((state) =>
+            removeEmptyPlaceholderSpaces({ ...state, activeSpaceId: spaceId }, spaceId),
+          );
+          if (isLocalLegacySpaceId(spaceId) || get().shouldSyncProjects(spaceId)) {
+            void get().syncProjectsFromServer(spaceId);
+          }
+        },
+        getActiveSpace: () => get().getSpaceById(get().activeSpaceId),
+        getSpaceById: (spaceId) => (spaceId && get().spaces[spaceId]) || null,
+        getAllSpaces: () => Object.values(get().spaces).sort((a, b) => b.updatedAt - a.updatedAt),
+        upsertSpaces: (spaces, activeSpaceId) =>
+          change((state) => ({
+            ...upsertSpaces(state, spaces),
+            activeSpaceId: activeSpaceId === undefined ? state.activeSpaceId : activeSpaceId,
+          })),
+        updateSpace(spaceId, patch) {
+          const space = get().spaces[spaceId];
+          if (!space) return;
+          const metadata = { ...space.metadata, ...patch.metadata };
+          get().upsertSpaces([{ ...space, ...patch, metadata, updatedAt: Date.now() }]);
+        },
+        relocateSpace: (spaceId, rootPath, rootFingerprint = null) =>
+          get().updateSpace(spaceId, { rootPath, rootFingerprint, status: 'active' }),
+        archiveSpace(spaceId) {
+          get().updateSpace(spaceId, { status: 'archived' });
+          unbindSpaceWorkspace(spaceId).catch((error) =>
+            console.warn(
+              `[spaceStore] Failed to unbind archived Space ${spaceId} from Vevav:`,
+              error,
+            ),
+          );
+        },
+        deleteSpace(spaceId) {
+          const { spaces, projectsBySpaceId } = get();
+          if (!spaces[spaceId]) return;
+          for (const projectId of Object.keys(projectsBySpaceId[spaceId] ?? {})) {
+            getPageTabStore().removeSessionPreviewProject(projectId);
+          }
+          change((state) => withoutSpaces(state, [spaceId]));
+        },
+
+        createSpaceOnServer({ id, setActive = true, ...space }) {
+          const { name, sourceType = 'blank' } = space;
+          const request = { ...toCloudFields(space), id, name, source_type: sourceType };
+          return storeAnswer(proxyCreateSpace(request), setActive);
+        },
+        async updateSpaceOnServer(spaceId, patch) {
+          await storeAnswer(proxyUpdateSpace(spaceId, toCloudFields(patch)));
+        },
+        async renameSpaceOnServer(spaceId, name) {
+          const title = name.trim();
+          if (title) await get().updateSpaceOnServer(spaceId, { name: title });
+        },
+        async archiveSpaceOnServer(spaceId) {
+          await storeAnswer(proxyArchiveSpace(spaceId));
+          await unbindSpaceWorkspace(spaceId);
+        },
+        async unarchiveSpaceOnServer(spaceId) {
+          await storeAnswer(proxyUnarchiveSpace(spaceId), true);
+        },
+        deleteSpaceOnServer,
+
+        upsertProjectMetas: (metas, sync) =>
+          change((state) => upsertProjectMetas(state, metas, sync)),
+        updateProjectMeta(projectId, patch) {
+          const project = get().getProjectMeta(projectId);
+          if (!project) return;
+          get().upsertProjectMetas([{ ...project, ...patch, updatedAt: Date.now() }]);
+        },
+        moveProjectMeta: (projectId, spaceId) => get().updateProjectMeta(projectId, { spaceId }),
+        removeProjectMeta: (projectId) => change((state) => removeProjectMeta(state, projectId)),
+        getProjectMeta(projectId) {
+          const { projectIdIndex, projectsBySpaceId } = get();
+          const spaceId = projectId && projectIdIndex[projectId];
+          return (spaceId && projectsBySpaceId[spaceId]?.[projectId]) || null;
+        },
+        getProjectsForSpace(spaceId) {
+          const { projectsBySpaceId } = get();
+          return spaceId
+            ? listVisibleSpaceProjects(projectsBySpaceId, spaceId)
+            : listVisibleProjects(projectsBySpaceId);
+        },
+        setLastVisitedProject: (spaceId, projectId) =>
+          set(({ lastVisitedProjectBySpace: visited }) =>
+            visited[spaceId] === projectId
+              ? {}
+              : { lastVisitedProjectBySpace: { ...visited, [spaceId]: projectId } },
+          ),
+        shouldSyncProjects: (spaceId, maxAgeMs) => shouldSyncProjects(get(), spaceId, maxAgeMs),
+      };
+    },
+    {
+      name: 'quelix-space-store',
+      version: SAVED_SPACES_VERSION,
+      storage: createSpaceStorage(),
+      partialize: (state): SavedSpaces => ({
+        storageEnvironmentKey: state.storageEnvironmentKey,
+        activeSpaceId: state.activeSpaceId,
+        spaces: state.spaces,
+        lastVisitedProjectBySpace: state.lastVisitedProjectBySpace,
+        projectsBySpaceId: state.projectsBySpaceId,
+        projectIdIndex: state.projectIdIndex,
+      }),
+      migrate: (saved) => migrateSavedSpaces(saved) as SavedSpaces,
+      merge: (saved, current) => ({ ...current, ...startFromSavedSpaces(saved) }),
+    },
+  ),
+);
+
+export const getSpaceStore = spaceStore.getState;
+
+export function useSpaceStore<Selected>(select: (state: SpaceStore) => Selected): Selected {
+  return useStore(spaceStore, select);
+}
+
+function newLegacySpace(id: string, userId: string): Space {
+  const now = Date.now();
+  return {
+    id,
+    name: 'Legacy Space',
+    description: 'Projects created before the Space layer migration.',
+    userId,
+    sourceType: 'legacy',
+    rootPath: null,
+    rootFingerprint: null,
+    status: 'active',
+    schemaVersion: SPACE_SCHEMA_VERSION,
+    createdAt: now,
+    updatedAt: now,
+    metadata: { legacy: true },
+  };
+}
+
+/** Fields that aren't given stay out of the request. */
+function toCloudFields(space: SpacePatch): SpaceChange {
+  return {
+    name: space.name,
+    description: space.description,
+    source_type: space.sourceType,
+    root_path: space.rootPath,
+    root_fingerprint: space.rootFingerprint,
+    status: space.status,
+    metadata: space.metadata,
+  };
+}
+
+async function unbindSpaceWorkspace(spaceId: string): Promise<void> {
+  const { email, user_id } = getAuthStore();
+  if (email) await unbindWorkspace(spaceId, email, user_id);
+  else {
+    console.warn(`[spaceStore] No email available; skipped Vevav workspace unbind for ${spaceId}.`);
+  }
+}

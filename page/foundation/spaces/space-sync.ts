@@ -1,0 +1,305 @@
+import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
+import { waitForLocalBackend } from '../requests/backend-health.ts';
+import { isLocalBackendAvailable } from '../requests/connection.ts';
+import { getAuthStore } from '../stores/auth-store.ts';
+import { fetchGroupedHistoryProjects } from './grouped-history.ts';
+import { applyHistoryDisplayNames } from './history-names.ts';
+import { isDisposablePlaceholderSpace } from './placeholders.ts';
+import { runtimeProjects } from './runtime-projects.ts';
+import { pruneProjects } from './saved-spaces.ts';
+import { isLegacySpace } from './space-kinds.ts';
+import { type ProjectMeta, type Space, toProjectMeta } from './space-records.ts';
+import {
+  isLocalLegacySpaceId,
+  type SpaceState,
+  shouldSyncProjects,
+  upsertProjectMetas,
+  upsertSpaces,
+  userKeyFor,
+  withoutSpaces,
+  withSpaces,
+} from './space-state.ts';
+import {
+  proxyCreateSpace,
+  proxyEnsureLegacySpace,
+  proxyFetchSpaceProjects,
+  proxyFetchSpaces,
+} from './spaces-api.ts';
+import { reconcileWorkspaceBindings } from './workspace-binding.ts';
+
+const DEFAULT_SPACE_NAME = 'Untitled Space';
+const PROJECT_SYNC_CONCURRENCY = 2;
+const BACKEND_START_LIMIT_MS = 60_000;
+const RECONCILE_RETRY_MS = 500;
+
+export interface SpaceAccess {
+  get(): SpaceState;
+  change(update: (state: SpaceState) => SpaceState): void;
+}
+
+export interface SpaceSync {
+  /** Makes the Spaces those that the cloud has of this user; never fails. */
+  hydrateFromServer(userId?: number | null): Promise<void>;
+  /** Makes a Space's sessions those that the cloud has; never fails. */
+  syncProjectsFromServer(spaceId: string, history?: GroupedHistoryProject[]): Promise<void>;
+  /** Of these Spaces, those that are due. */
+  syncProjectsForSpaces(spaceIds: string[]): Promise<void>;
+  /** Deletes Spaces that the page made on its own and in which there never was a session. */
+  cleanupInactiveEmptySpacesOnServer(): Promise<void>;
+}
+
+export function currentUserKey(): string {
+  return userKeyFor(getAuthStore().user_id);
+}
+
+export function createSpaceSync(
+  { get, change }: SpaceAccess,
+  deleteSpaceOnServer: (spaceId: string) => Promise<void>,
+): SpaceSync {
+  const hydrations = new Map<string, Promise<void>>();
+  const projectSyncs = new Map<string, Promise<void>>();
+  let reconcileFailures = 0;
+
+  async function hydrate(userKey: string): Promise<void> {
+    const isStillCurrentUser = () => currentUserKey() === userKey;
+    const before = get().spaces;
+    const listed = (await proxyFetchSpaces()).filter(
+      ({ userId }) => userId == null || String(userId) === userKey,
+    );
+    if (!isStillCurrentUser()) return;
+    const isUsed = await Promise.all(listed.map(isWorthListing));
+    const spaces = listed.filter((_, index) => isUsed[index]);
+    if (!isStillCurrentUser()) return;
+    if (!withNewer(spaces, before, get().spaces).some(({ status }) => status === 'active')) {
+      const space = await proxyCreateSpace({
+        name: DEFAULT_SPACE_NAME,
+        source_type: 'blank',
+        metadata: { createdFrom: 'initial_hydrate', autoCreatedPlaceholder: true },
+      });
+      if (!isStillCurrentUser()) return;
+      spaces.push(space);
+    }
+    change((state) => withSpaces(state, withNewer(spaces, before, state.spaces)));
+
+    void reconcileBindings(isStillCurrentUser);
+    runtimeProjects()?.cleanupAutoCreatedEmptyProjects();
+    change(pruneProjects);
+    const legacySpace = spaces.find(isLegacySpace);
+    if (legacySpace) moveRuntimeProjectsToSpace(legacySpace.id);
+    const { activeSpaceId } = get();
+    if (activeSpaceId && isDue(activeSpaceId)) await syncProjectsFromServer(activeSpaceId);
+    if (isStillCurrentUser()) await cleanupInactiveEmptySpacesOnServer();
+  }
+
+  /** Without a Space's folder the backend still works; so this neither delays nor fails anything. */
+  async function reconcileBindings(isStillCurrentUser: () => boolean): Promise<void> {
+    await waitForLocalBackend(BACKEND_START_LIMIT_MS);
+    const reconcile = async () => {
+      const { email, user_id } = getAuthStore();
+      if (!email || !isLocalBackendAvailable() || !isStillCurrentUser()) return;
+      const kept = Object.values(get().spaces).filter(
+        (space) => space.status !== 'archived' && !isLegacySpace(space),
+      );
+      const ids = kept.map(({ id }) => id);
+      await reconcileWorkspaceBindings(email, ids, user_id);
+    };
+    try {
+      await reconcile().catch(async () => {
+        await new Promise((resolve) => setTimeout(resolve, RECONCILE_RETRY_MS));
+        await reconcile();
+      });
+    } catch (error) {
+      reconcileFailures += 1;
+      console.warn(
+        `[spaceStore] Failed to reconcile workspace bindings (${reconcileFailures} so far):`,
+        error,
+      );
+    }
+  }
+
+  function isDue(spaceId: string): boolean {
+    return isLocalLegacySpaceId(spaceId) || shouldSyncProjects(get(), spaceId);
+  }
+
+  async function syncProjects(spaceId: string, given?: GroupedHistoryProject[]): Promise<void> {
+    const userKey = currentUserKey();
+    try {
+      const id = await ensureCloudSpaceId({ get, change }, spaceId);
+      const before = get().projectsBySpaceId[id] ?? {};
+      const [projects, history] = await Promise.all([
+        proxyFetchSpaceProjects(id),
+        given ?? fetchGroupedHistoryProjects({ includeTasks: false, spaceId: id }).catch(() => []),
+      ]);
+      if (currentUserKey() !== userKey) return;
+      storeProjects(id, projects, before, history ?? []);
+    } catch (error) {
+      // What was asked for another user is of no interest any more.
+      if (currentUserKey() !== userKey) return;
+      console.warn(`[spaceStore] Failed to sync projects for Space ${spaceId}:`, error);
+    }
+  }
+
+  function storeProjects(
+    spaceId: string,
+    listed: CloudProject[],
+    before: Record<string, ProjectMeta>,
+    history: GroupedHistoryProject[] = [],
+  ): void {
+    const { spaces, projectsBySpaceId } = get();
+    // Deleted meanwhile.
+    if (!spaces[spaceId]) return;
+    const now = projectsBySpaceId[spaceId] ?? {};
+    const ofSpace = history.filter(
+      ({ space_id, tasks }) =>
+        space_id === spaceId || tasks?.some((task) => task.space_id === spaceId),
+    );
+    const projects = applyHistoryDisplayNames(
+      listed.filter(({ id, status }) => status !== 'archived' && !isGone(id, before, now)),
+      ofSpace,
+    );
+    const metas = withNewer(projects.map(toProjectMeta), before, now);
+    change((state) =>
+      upsertProjectMetas(state, metas, { syncedSpaceId: spaceId, replaceSpace: true }),
+    );
+    runtimeProjects()?.upsertProjectsFromServer(projects);
+    runtimeProjects()?.showHistoryStatus(ofSpace);
+  }
+
+  function syncProjectsFromServer(
+    spaceId: string,
+    history?: GroupedHistoryProject[],
+  ): Promise<void> {
+    return once(projectSyncs, `${currentUserKey()}::${spaceId}`, () =>
+      syncProjects(spaceId, history),
+    );
+  }
+
+  async function cleanupInactiveEmptySpacesOnServer(): Promise<void> {
+    const userKey = currentUserKey();
+    const isDisposable = (spaceId: string) => {
+      const { spaces, activeSpaceId, projectsBySpaceId } = get();
+      const space = spaces[spaceId];
+      return (
+        currentUserKey() === userKey &&
+        spaceId !== activeSpaceId &&
+        !!space &&
+        isDisposablePlaceholderSpace(space, projectsBySpaceId)
+      );
+    };
+    for (const spaceId of Object.keys(get().spaces).filter(isDisposable)) {
+      try {
+        const before = get().projectsBySpaceId[spaceId] ?? {};
+        const projects = await proxyFetchSpaceProjects(spaceId);
+        // The user may have named or entered it while the cloud answered.
+        if (!isDisposable(spaceId)) continue;
+        // Archived sessions are the user's too.
+        if (projects.length > 0) storeProjects(spaceId, projects, before);
+        else await deleteSpaceOnServer(spaceId);
+      } catch (error) {
+        if ((error as { status?: number }).status === 404) {
+          change((state) => withoutSpaces(state, [spaceId]));
+          continue;
+        }
+        console.warn(`[spaceStore] Failed to clean up empty placeholder Space ${spaceId}:`, error);
+      }
+    }
+  }
+
+  return {
+    hydrateFromServer(userId = getAuthStore().user_id) {
+      const userKey = userKeyFor(userId);
+      return once(hydrations, userKey, () =>
+        hydrate(userKey).catch((error) =>
+          console.warn('[spaceStore] Failed to load the Spaces:', error),
+        ),
+      );
+    },
+    syncProjectsFromServer,
+    async syncProjectsForSpaces(spaceIds) {
+      const due = [...new Set(spaceIds)].filter(isDue);
+      if (due.length === 0) return;
+      const history = await fetchGroupedHistoryProjects({ includeTasks: false }).catch((error) => {
+        console.warn('[spaceStore] Failed to fetch shared history project metadata:', error);
+        return null;
+      });
+      const syncNext = async () => {
+        for (let id = due.shift(); id; id = due.shift()) {
+          await syncProjectsFromServer(id, history ?? []);
+        }
+      };
+      await Promise.all(Array.from({ length: PROJECT_SYNC_CONCURRENCY }, syncNext));
+    },
+    cleanupInactiveEmptySpacesOnServer,
+  };
+}
+
+/** A legacy Space stays only while there is a session in it. */
+async function isWorthListing(space: Space): Promise<boolean> {
+  if (!isLegacySpace(space)) return true;
+  if (space.status !== 'active') return false;
+  try {
+    const projects = await proxyFetchSpaceProjects(space.id);
+    return projects.some(({ status }) => status !== 'archived');
+  } catch (error) {
+    console.warn(`[spaceStore] Failed to load the projects of Space ${space.id}:`, error);
+    return true;
+  }
+}
+
+/** The id under which the cloud has a Space: one that only this page knows becomes the cloud's. */
+async function ensureCloudSpaceId(
+  { get, change }: SpaceAccess,
+  spaceId: string,
+): Promise<string> {
+  if (!isLocalLegacySpaceId(spaceId)) return spaceId;
+  const userKey = currentUserKey();
+  const space = await proxyEnsureLegacySpace();
+  if (currentUserKey() !== userKey) throw new Error('Another user has signed in');
+  const { activeSpaceId } = get();
+  // Who syncs a list of Spaces doesn't leave the one that the user is in.
+  const becomesActive = !activeSpaceId || activeSpaceId === spaceId;
+  change((state) => ({
+    ...upsertSpaces(state, [space]),
+    activeSpaceId: becomesActive ? space.id : activeSpaceId,
+  }));
+  moveRuntimeProjectsToSpace(space.id);
+  if (space.id !== spaceId) change((state) => withoutSpaces(state, [spaceId]));
+  return space.id;
+}
+
+/** Those that are in no Space that the cloud has. */
+function moveRuntimeProjectsToSpace(toId: string): void {
+  const projects = runtimeProjects();
+  for (const { id, spaceId } of projects?.listProjects() ?? []) {
+    if (spaceId === toId || (spaceId && !isLocalLegacySpaceId(spaceId))) continue;
+    projects?.setProjectSpace(id, toId);
+  }
+}
+
+/** What came, went or changed here while a request was out is newer than its answer. */
+function withNewer<Item extends { id: string }>(
+  answer: Item[],
+  before: Record<string, Item>,
+  now: Record<string, Item>,
+): Item[] {
+  const newer = Object.values(now).filter((item) => before[item.id] !== item);
+  const newerIds = new Set(newer.map(({ id }) => id));
+  const rest = answer.filter(({ id }) => !newerIds.has(id) && !isGone(id, before, now));
+  return [...rest, ...newer];
+}
+
+function isGone(id: string, before: object, now: object): boolean {
+  return id in before && !(id in now);
+}
+
+function once(
+  running: Map<string, Promise<void>>,
+  key: string,
+  start: () => Promise<void>,
+): Promise<void> {
+  const known = running.get(key);
+  if (known) return known;
+  const run = start().finally(() => running.delete(key));
+  running.set(key, run);
+  return run;
+}

@@ -1,0 +1,96 @@
+import type {
+  NewProject,
+  NewSpace,
+  OverlayChoice,
+  ProjectChange,
+  SpaceChange,
+} from '#api/cloud.ts';
+import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
+import { at } from '../requests/paths.ts';
+import { type Space, toLocalSpace } from './space-records.ts';
+
+export async function proxyFetchSpaces(): Promise<Space[]> {
+  return records(await cloudGet('/api/v1/spaces')).map(toLocalSpace);
+}
+
+/** The one that holds the user's sessions from before there were Spaces, made when missing. */
+export async function proxyEnsureLegacySpace(): Promise<Space> {
+  return toLocalSpace(record(await cloudPost('/api/v1/spaces/legacy', {})));
+}
+
+export async function proxyCreateSpace(space: NewSpace): Promise<Space> {
+  return toLocalSpace(record(await cloudPost('/api/v1/spaces', space)));
+}
+
+export async function proxyUpdateSpace(spaceId: string, change: SpaceChange): Promise<Space> {
+  const path = at('/api/v1/spaces/{spaceId}', { spaceId });
+  return toLocalSpace(record(await cloudPatch(path, change)));
+}
+
+export async function proxyDeleteSpace(spaceId: string): Promise<void> {
+  await cloudDelete(at('/api/v1/spaces/{spaceId}', { spaceId }));
+}
+
+export async function proxyArchiveSpace(spaceId: string): Promise<Space> {
+  const path = at('/api/v1/spaces/{spaceId}/archive', { spaceId });
+  return toLocalSpace(record(await cloudPost(path, {})));
+}
+
+export async function proxyUnarchiveSpace(spaceId: string): Promise<Space> {
+  const path = at('/api/v1/spaces/{spaceId}/unarchive', { spaceId });
+  return toLocalSpace(record(await cloudPost(path, {})));
+}
+
+export async function proxyFetchSpaceProjects(spaceId: string) {
+  return records(await cloudGet(at('/api/v1/spaces/{spaceId}/projects', { spaceId })));
+}
+
+export async function proxyCreateSpaceProject(spaceId: string, project: NewProject) {
+  return record(await cloudPost(at('/api/v1/spaces/{spaceId}/projects', { spaceId }), project));
+}
+
+export async function proxyUpdateSpaceProject(
+  spaceId: string,
+  projectId: string,
+  change: ProjectChange,
+) {
+  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}', { spaceId, projectId });
+  return record(await cloudPatch(path, change));
+}
+
+/** Files that runs keep apart from the Space until they are applied or discarded. */
+export function proxyFetchSpaceProjectOverlays(spaceId: string, projectId: string, runId?: string) {
+  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/overlays', { spaceId, projectId });
+  return cloudGet(path, { run_id: runId || undefined });
+}
+
+export function proxyApplySpaceProjectRun(
+  spaceId: string,
+  projectId: string,
+  choice: OverlayChoice,
+) {
+  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/apply', { spaceId, projectId });
+  return cloudPost(path, choice);
+}
+
+export function proxyDiscardSpaceProjectOverlays(
+  spaceId: string,
+  projectId: string,
+  choice: OverlayChoice,
+) {
+  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/discard', { spaceId, projectId });
+  return cloudPost(path, choice);
+}
+
+/** A refusal comes as an ordinary answer, of which nothing may be stored. */
+function record<Answer extends { id: string }>(answer: Answer): Answer {
+  const { id, text } = (answer ?? {}) as { id?: unknown; text?: unknown };
+  if (typeof id === 'string' && id) return answer;
+  throw new Error(typeof text === 'string' && text ? text : 'The cloud service gave no record');
+}
+
+function records<Answer extends { id: string }>(answer: Answer[]): Answer[] {
+  if (Array.isArray(answer)) return answer.map(record);
+  const { text } = (answer ?? {}) as { text?: unknown };
+  throw new Error(typeof text === 'string' && text ? text : 'The cloud service gave no list');
+}

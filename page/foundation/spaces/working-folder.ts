@@ -1,0 +1,47 @@
+import type { Space } from './space-records.ts';
+import { getSpaceStore } from './space-store.ts';
+import { createScratchWorkspaceForSpace, fetchWorkspaceCurrent } from './workspace-binding.ts';
+
+interface SpaceOfUser {
+  email: string | null;
+  userId: number | null;
+  space: Space;
+}
+
+const scratchBindingRequests = new Map<string, Promise<string | null>>();
+
+/**
+ * Where the agents of a Space work. A blank Space gets a folder of the backend's own; null when there
+ * is none. Never fails.
+ */
+export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string | null> {
+  const { email, userId, space } = user;
+  if (space.sourceType !== 'blank' || space.rootPath) return space.rootPath;
+  if (!email) return null;
+  const key = `${email}|${userId ?? ''}|${space.id}`;
+  const running = scratchBindingRequests.get(key);
+  if (running) return running;
+  const request = bindScratchFolder(email, userId, space.id)
+    .catch((error) => {
+      console.warn(`[scratchSpaceWorkspace] Failed to bind scratch Space ${space.id}:`, error);
+      return null;
+    })
+    .finally(() => scratchBindingRequests.delete(key));
+  scratchBindingRequests.set(key, request);
+  return request;
+}
+
+async function bindScratchFolder(
+  email: string,
+  userId: number | null,
+  spaceId: string,
+): Promise<string | null> {
+  const current = await fetchWorkspaceCurrent(spaceId, email, userId).catch(() => null);
+  const { workspace_root: root } = current?.bound
+    ? current
+    : await createScratchWorkspaceForSpace(spaceId, email, userId);
+  if (!root) return null;
+  const metadata = { localWorkspaceRoot: root, localWorkspaceSource: 'scratch_space' };
+  getSpaceStore().updateSpace(spaceId, { rootPath: root, metadata });
+  return root;
+}

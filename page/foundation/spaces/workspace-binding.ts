@@ -1,0 +1,42 @@
+import type { User } from '#api/backend.ts';
+import { localDelete, localGet, localPost } from '../requests/local-backend.ts';
+import { at } from '../requests/paths.ts';
+
+type UserId = number | string | null | undefined;
+
+/** Whether this backend can work in folders of the user's choice. */
+export function fetchWorkspaceCapabilities() {
+  return localGet('/workspace/capabilities');
+}
+
+export function fetchWorkspaceCurrent(spaceId: string, email: string, userId: UserId) {
+  return localGet('/workspace/current', { space_id: spaceId, ...userParams(email, userId) });
+}
+
+/** `path` is the folder's full path. */
+export function bindWorkspaceToSpace(spaceId: string, email: string, userId: UserId, path: string) {
+  return localPost('/workspace/bind', { space_id: spaceId, ...userParams(email, userId), path });
+}
+
+/** Gives a blank Space a folder of the backend's own. */
+export function createScratchWorkspaceForSpace(spaceId: string, email: string, userId: UserId) {
+  return localPost('/workspace/scratch', { space_id: spaceId, ...userParams(email, userId) });
+}
+
+export function unbindWorkspace(spaceId: string, email: string, userId: UserId) {
+  return localDelete(at('/workspace/{spaceId}', { spaceId }, userParams(email, userId)));
+}
+
+/** The backend forgets the folders of all other Spaces. */
+export function reconcileWorkspaceBindings(
+  email: string,
+  activeSpaceIds: string[],
+  userId: UserId,
+) {
+  const body = { ...userParams(email, userId), active_space_ids: activeSpaceIds };
+  return localPost('/workspace/reconcile', body);
+}
+
+function userParams(email: string, userId: UserId): User {
+  return { email, user_id: userId ?? undefined };
+}

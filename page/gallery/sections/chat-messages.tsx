@@ -1,0 +1,256 @@
+import type { ReactNode } from 'react';
+import type { StepName } from '#api/run-stream.ts';
+import { createChatStore } from '#page/run-engine/chat/chat-store.ts';
+import { newTask } from '#page/run-engine/chat/task.ts';
+import type {
+  ChatMessage,
+  ChatTask,
+  Subtask,
+  SubtaskStatus,
+  TaskAgent,
+} from '#page/run-engine/chat/task-types.ts';
+import { HumanInteractionCard } from '#page/workspace/chat/messages/interactions/human-interaction-card.tsx';
+import { ProjectSection } from '#page/workspace/chat/messages/list/project-section.tsx';
+
+let count = 0;
+function message(role: ChatMessage['role'], content: string, more: Partial<ChatMessage> = {}) {
+  return { id: `m${count++}`, role, content, ...more };
+}
+const query = (content: string, more?: Partial<ChatMessage>) => message('user', content, more);
+const QUERY =
+  'Compare last quarter’s sales of our three regions and write a short report for the board. Use #quarterly-report and the numbers in @notion.';
+
+const ANSWER = `The report is ready. **North grew by 12 %**, mostly through renewals that came in two weeks early; without them it would be level.
+
+| Region | Revenue | Change |
+| --- | ---: | ---: |
+| North | 1,204,500 | +12 % |
+| South | 860,000 | −7 % |
+| West | 912,340 | 0 % |
+
+Two figures need a second look:
+
+- South lost the port authority, whose budget was cut in July.
+- West’s September includes one invoice twice. I left it out and marked the line.`;
+
+const call = (toolkit_name: string, method_name: string, text: string) => ({
+  toolkit_name,
+  method_name,
+  message: text,
+});
+const entry = (step: StepName, data: object = {}) => ({ step, data: { ...data } });
+function agent(type: string, name: string, ...log: ReturnType<typeof entry>[]): TaskAgent {
+  return { agent_id: type, name, type, tasks: [], log };
+}
+const search = (text: string) => [
+  entry('activate_toolkit', call('Search Toolkit', 'search google', text)),
+  entry('deactivate_toolkit', call('Search Toolkit', 'search google', '3 results')),
+];
+const BROWSING = agent(
+  'browser_agent',
+  'Browser Agent',
+  entry('activate_agent', { message: 'I look for the figures of each region first.' }),
+  ...search('sales north q3'),
+  ...search('sales south q3'),
+  entry('deactivate_agent'),
+);
+const WRITING = agent(
+  'document_agent',
+  'Document Agent',
+  entry('activate_agent'),
+  entry(
+    'activate_toolkit',
+    call('File Toolkit', 'read file', 'Read the notes of the September meeting'),
+  ),
+  entry('deactivate_toolkit', call('File Toolkit', 'read file', '**Port authority:** budget cut')),
+  entry('activate_toolkit', call('File Toolkit', 'write to file', 'report.md')),
+);
+
+const subtask = (content: string, status: SubtaskStatus = ''): Subtask => ({
+  id: content,
+  content,
+  status,
+  agent: BROWSING,
+});
+const PLAN = [
+  subtask('Collect the sales of North, South and West', 'completed'),
+  subtask('Check the September invoices for doubles', 'failed'),
+  subtask('Write the report with one table and two remarks', 'running'),
+  subtask('Ask Maria to approve the wording', 'blocked'),
+  subtask('Send it to the board', 'waiting'),
+];
+const plan = (isConfirm: boolean) =>
+  message('agent', '', { step: 'to_sub_tasks', isConfirm, taskType: isConfirm ? 2 : 1 });
+const SUMMARY = 'Quarterly report|Compares the sales of three regions';
+
+const FILES = ['reports/q3/report.md', 'reports/q3/north.csv', 'data/south.csv', 'a.png'].map(
+  (relativePath) => ({
+    name: relativePath.split('/').at(-1) ?? '',
+    type: 'md',
+    path: `/home/anna/${relativePath}`,
+    relativePath,
+    artifactChange: 'generated' as const,
+  }),
+);
+const attach = (fileName: string) => ({ fileName, filePath: `/home/anna/${fileName}` });
+const RUNNING = { status: 'running', taskTime: Date.now() - 83_000 } as const;
+const ENDED = { status: 'finished', elapsed: 252_000, durableRunStatus: 'completed' } as const;
+
+const TURNS: Record<string, Partial<ChatTask>> = {
+  'Sent, nothing has come back': { messages: [query(QUERY)], isPending: true },
+  'Splitting the task': {
+    messages: [query(QUERY)],
+    tokens: 1834,
+    streamingDecomposeText:
+      '<task>Collect the sales of North, South and West</task><task>Check the September invoices',
+  },
+  'A plan to confirm': {
+    messages: [query(QUERY), plan(false)],
+    summaryTask: SUMMARY,
+    taskInfo: PLAN,
+  },
+  'A workforce at work': {
+    ...RUNNING,
+    messages: [
+      query(QUERY, { attaches: ['notes.pdf', 'chart.png', 'old.csv'].map(attach) }),
+      plan(true),
+    ],
+    summaryTask: SUMMARY,
+    taskRunning: PLAN,
+    progressValue: 40,
+    taskAssigning: [BROWSING, WRITING],
+  },
+  'One agent at work': {
+    ...RUNNING,
+    sessionMode: 'single-agent',
+    messages: [query('Which of these invoices is in here twice?')],
+    taskAssigning: [
+      {
+        ...WRITING,
+        type: 'single_agent',
+        tasks: [subtask('Comparing the September invoices', 'running')],
+      },
+    ],
+  },
+  'A question': {
+    ...RUNNING,
+    sessionMode: 'single-agent',
+    messages: [
+      query('Book the meeting room'),
+      message('agent', 'Which day suits you?', {
+        step: 'ask',
+        interaction: {
+          interaction_id: 'i1',
+          interaction_type: 'choice',
+          question: 'Which day suits you?',
+          options: [
+            { id: 'a', label: 'Tuesday' },
+            { id: 'b', label: 'Thursday' },
+          ],
+        },
+      }),
+    ],
+    taskAssigning: [
+      agent(
+        'single_agent',
+        'Zarno Agent',
+        entry('activate_agent'),
+        entry('activate_toolkit', call('Human Toolkit', 'ask human via gui', '')),
+      ),
+    ],
+  },
+  Finished: {
+    ...ENDED,
+    messages: [
+      query(
+        `${QUERY}\n\nKeep it to one page.\nNo pictures.\nName the two figures that don’t fit.\nSend me a draft first.`,
+      ),
+      plan(true),
+      message('agent', 'The table is in `north.csv`; the rest follows from it.', {
+        step: 'agent_end',
+        agent_name: 'Document Agent',
+      }),
+      message('agent', ANSWER, { step: 'end', fileList: FILES }),
+    ],
+    summaryTask: SUMMARY,
+    taskRunning: PLAN.map((one) => ({ ...one, status: 'completed' })),
+    progressValue: 100,
+    taskAssigning: [BROWSING, WRITING],
+  },
+  Failed: {
+    ...ENDED,
+    messages: [
+      query('Summarise the minutes'),
+      message('agent', '❌ **Error**: The model did not answer. Check the key in the settings.', {
+        isFailure: true,
+      }),
+    ],
+    taskAssigning: [BROWSING],
+  },
+  'Stopped without an answer': {
+    ...ENDED,
+    durableRunStatus: 'stopped',
+    messages: [query('Look for cheaper flights')],
+    taskAssigning: [BROWSING],
+    artifactManifestScanStatus: 'workspace_unavailable',
+  },
+};
+
+const chat = createChatStore({
+  tasks: Object.fromEntries(
+    Object.entries(TURNS).map(([name, task]) => [name, { ...newTask(), ...task }]),
+  ),
+});
+
+export default function ChatMessages() {
+  return (
+    <div className="columns-2 gap-10 max-lg:columns-1">
+      {Object.keys(TURNS).map((name) => (
+        <State key={name} name={name}>
+          <ProjectSection chatId="gallery" chatStore={chat} taskId={name} />
+        </State>
+      ))}
+      <State name="An approval in a recorded run">
+        <HumanInteractionCard
+          interaction={{
+            interaction_id: 'i2',
+            interaction_type: 'approval',
+            run_id: 'run',
+            question: 'The Document Agent wants to replace a file that you wrote.',
+            operation: 'Write file',
+            target_resources: ['/home/anna/reports/q3/report.md'],
+            display_arguments: { mode: 'replace', backup: true },
+            allowed_scopes: ['once', 'space'],
+            rule_matcher: {
+              action_pattern: 'Write',
+              resource_pattern: 'reports/**',
+              matcher_kind: 'glob',
+            },
+          }}
+        />
+      </State>
+      <State name="A form">
+        <HumanInteractionCard
+          interaction={{
+            interaction_id: 'i3',
+            interaction_type: 'form',
+            question: 'Where shall the report go?',
+            fields: [
+              { id: 'to', label: 'Recipient', required: true },
+              { id: 'code', label: 'Access code', type: 'password' },
+            ],
+          }}
+        />
+      </State>
+    </div>
+  );
+}
+
+function State({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <div className="mb-10 break-inside-avoid">
+      <h3 className="mb-1 px-4 text-ds-ink-subtle-default text-ds-text-meta">{name}</h3>
+      <div className="mx-auto max-w-[600px]">{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,150 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { type ReactNode, useRef, useState } from 'react';
+import { translate } from '#page/foundation/translation.ts';
+import { Toaster } from '#page/kit/components/toaster.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { SessionMode } from '#page/run-engine/vocabulary.ts';
+import {
+  BottomBox,
+  type BottomBoxProps,
+  buildLegacyApprovalVariant,
+} from '#page/workspace/chat/composer/index.ts';
+
+const queryClient = new QueryClient();
+
+export default function Composer() {
+  return (
+    <QueryClientProvider client={queryClient}>
+      <Toaster />
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,480px),1fr))] items-end gap-x-8 gap-y-10">
+        <State name="Empty, before a session">
+          <Box sessionModeSelectInteractive />
+        </State>
+        <State name="Skills, connectors and links">
+          <Box
+            text={
+              'Read https://example.com/report and write a summary.\nUse #weekly-report and @Notion for it.'
+            }
+          />
+        </State>
+        <State name="Seven files">
+          <Box text="Compare these" files={FILES} />
+        </State>
+        <State name="Long text">
+          <Box
+            text={Array.from({ length: 12 }, (_, line) => `${line + 1}. Check every figure`).join(
+              '\n',
+            )}
+          />
+        </State>
+        <State name="Running">
+          <Box inputProps={{ taskControlState: 'running' }} />
+        </State>
+        <State name="Paused, with messages that wait">
+          <Box inputProps={{ taskControlState: 'paused' }} queuedMessages={QUEUE} />
+        </State>
+        <State name="Disabled">
+          <Box inputProps={{ disabled: true }} />
+        </State>
+        <State name="A question">
+          <Box variant={{ kind: 'input', header: QUESTION }} />
+        </State>
+        <State name="An approval">
+          <Box variant={APPROVAL ?? undefined} />
+        </State>
+        <State name="A plan">
+          <Box state="confirm" autoStartDeadline={Date.now() + 30_000} />
+        </State>
+        <State name="A changed plan">
+          <Box state="save" />
+        </State>
+        <State name="No model">
+          <Box noModelOverlay onSelectModel={() => {}} />
+        </State>
+        <State name="Narrow">
+          <div className="w-80">
+            <Box sessionModeSelectInteractive />
+          </div>
+        </State>
+      </div>
+    </QueryClientProvider>
+  );
+}
+
+function State({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <div className="flex max-w-[600px] flex-col gap-2">
+      <h3 className="text-ds-ink-muted-default text-ds-text-meta">{name}</h3>
+      {children}
+    </div>
+  );
+}
+
+interface BoxProps extends BottomBoxProps {
+  text?: string;
+  files?: ChatAttachment[];
+}
+
+function Box({ text = '', files = [], inputProps, ...props }: BoxProps) {
+  const [value, onChange] = useState(text);
+  const [attached, onFilesChange] = useState(files);
+  const [sessionMode, onSessionModeChange] = useState<SessionMode>(SessionMode.WORKFORCE);
+  const textareaRef = useRef<HTMLDivElement>(null);
+  return (
+    <BottomBox
+      {...{ sessionMode, onSessionModeChange }}
+      {...props}
+      inputProps={{
+        ...{ value, onChange, onFilesChange, textareaRef },
+        files: attached,
+        allowDragDrop: true,
+        onAddFile: () =>
+          onFilesChange([...attached, ...FILES.slice(attached.length, attached.length + 1)]),
+        onSend: () => onChange(''),
+        onPauseTask() {},
+        onResumeTask() {},
+        ...inputProps,
+      }}
+    />
+  );
+}
+
+const FILES = [
+  'figures.xlsx',
+  'front page.png',
+  'minutes.docx',
+  'a name that is too long.pdf',
+  'notes.md',
+  'photo.jpg',
+  'data.csv',
+].map((fileName) => ({ fileName, filePath: `/${fileName}` }));
+
+const QUEUE = [
+  'Then translate it into French',
+  'And send it to the team',
+  'Sent by a schedule',
+].map((content, index) => ({
+  id: content,
+  content,
+  timestamp: 0,
+  processing: index === 1,
+  canSendNow: index < 2,
+}));
+
+const QUESTION = {
+  eyebrow: translate('chat.control-input-required'),
+  title: 'Which quarter is the report about?',
+};
+
+const APPROVAL = buildLegacyApprovalVariant({
+  interaction: {
+    interaction_id: 'delete',
+    interaction_type: 'approval',
+    question: 'May I delete 14 files in “Drafts”?',
+    allowed_scopes: ['once', 'run', 'space'],
+  },
+  fallbackQuestion: '',
+  t: translate,
+  onApprove() {},
+  onReject() {},
+});

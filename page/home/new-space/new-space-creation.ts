@@ -1,0 +1,81 @@
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { useHost } from '#page/foundation/host.tsx';
+import {
+  createSpaceFromFolderPicker,
+  folderSpaceErrorMessage,
+} from '#page/foundation/spaces/folder-space.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
+import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+/** The dialog can't be closed while it waits. */
+const ANSWER_LIMIT_MS = 30_000;
+
+/** Both answer whether the user now stands in the new Space. */
+interface NewSpaceCreation {
+  createBlankSpace(): Promise<boolean>;
+  createSpaceFromFolder(): Promise<boolean>;
+}
+
+/** `createdFrom` tells who asked, and stays with the Space. */
+export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const host = useHost();
+
+  function openWorkspace(): void {
+    getPageTabStore().setActiveWorkspaceTab('workforce');
+    getPageTabStore().requestWorkspaceChatFocus();
+    void navigate('/');
+  }
+
+  return {
+    async createBlankSpace() {
+      try {
+        const creation = getSpaceStore().createSpaceOnServer({
+          name: t('layout.spaces-untitled'),
+          sourceType: 'blank',
+          setActive: false,
+          metadata: { createdFrom, autoCreatedPlaceholder: true },
+        });
+        const spaceId = await Promise.race([creation, silence()]);
+        const space = getSpaceStore().getSpaceById(spaceId);
+        // Another user has signed in meanwhile.
+        if (!space) return false;
+        const { email, user_id: userId } = getAuthStore();
+        await scratchSpaceWorkspace({ email, userId, space });
+        getSpaceStore().setActiveSpace(spaceId);
+        getProjectStore().setActiveProject(null);
+        openWorkspace();
+        return true;
+      } catch (error) {
+        console.error('Failed to create Space:', error);
+        toast.error(t('layout.spaces-create-failed'), { closeButton: true });
+        return false;
+      }
+    },
+
+    async createSpaceFromFolder() {
+      try {
+        const spaceId = await createSpaceFromFolderPicker({ host, createdFrom });
+        if (!spaceId) return false;
+        openWorkspace();
+        return true;
+      } catch (error) {
+        console.warn('[useNewSpaceCreation] Failed to create folder Space:', error);
+        toast.error(folderSpaceErrorMessage(error, t), { closeButton: true });
+        return false;
+      }
+    },
+  };
+}
+
+function silence(): Promise<never> {
+  return new Promise((_, reject) => {
+    setTimeout(reject, ANSWER_LIMIT_MS, new Error('The cloud does not answer'));
+  });
+}

@@ -1,0 +1,73 @@
+import { copyButtonContentHtml } from './code-block.ts';
+
+/** A shorter text is selected as quickly as copied. */
+const MARKDOWN_TEXT_COPY_MIN_CHARS = 120;
+
+/** Longer code stays plain: nobody reads it here, and colouring it would hold up the page. */
+const LONGEST_COLOURED_CODE = 50_000;
+
+/** For so long the page may be kept from its next frame. */
+const SLICE_MS = 8;
+
+const copiedTexts = new WeakMap<Element, string>();
+
+/** What the copy button of a paragraph or quotation copies. */
+export function textToCopy(button: Element): string {
+  return (button.parentElement && copiedTexts.get(button.parentElement)) ?? '';
+}
+
+/** Adds what a text needs only once it stands still. Ends early when `signal` says so. */
+export async function decorate(
+  container: HTMLElement,
+  copyLabel: string,
+  signal: AbortSignal,
+): Promise<void> {
+  await Promise.all([addCopyButtons(container, copyLabel, signal), colourCode(container, signal)]);
+}
+
+async function addCopyButtons(container: HTMLElement, label: string, signal: AbortSignal) {
+  const paragraphs = container.querySelectorAll<HTMLElement>(
+    ':scope > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
+  );
+  for await (const paragraph of inSlices(paragraphs, signal)) {
+    const length = paragraph.textContent?.trim().length ?? 0;
+    if (length < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
+    // With its line breaks.
+    copiedTexts.set(paragraph, (paragraph.innerText ?? paragraph.textContent).trim());
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'markdown-copy-button markdown-text-copy';
+    button.dataset.markdownTextCopy = '';
+    button.ariaLabel = label;
+    button.title = label;
+    button.innerHTML = copyButtonContentHtml(label, false);
+    paragraph.classList.add('markdown-copyable-text');
+    paragraph.append(button);
+  }
+}
+
+async function colourCode(container: HTMLElement, signal: AbortSignal) {
+  const plain = container.querySelectorAll<HTMLElement>(
+    'code[data-markdown-language]:not(:has(*))',
+  );
+  if (plain.length === 0) return;
+  const { highlightMarkdownCode } = await import('./markdown-syntax-highlight.ts');
+  for await (const code of inSlices(plain, signal)) {
+    const text = code.textContent ?? '';
+    if (text.length > LONGEST_COLOURED_CODE) continue;
+    const html = highlightMarkdownCode(text, code.dataset.markdownLanguage ?? '');
+    if (html !== null) code.innerHTML = html;
+  }
+}
+
+async function* inSlices<Item>(items: Iterable<Item>, signal: AbortSignal): AsyncGenerator<Item> {
+  let end = performance.now() + SLICE_MS;
+  for (const item of items) {
+    if (performance.now() > end) {
+      await new Promise((resolve) => setTimeout(resolve));
+      end = performance.now() + SLICE_MS;
+    }
+    if (signal.aborted) return;
+    yield item;
+  }
+}

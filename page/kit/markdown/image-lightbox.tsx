@@ -1,0 +1,20 @@
+import { Dialog, DialogContent, DialogTitle } from '../components/dialog.tsx';
+
+export function ImageLightbox({ source, onClose }: { source: string | null; onClose: () => void }) {
+  return (
+    <Dialog open={source !== null} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <DialogContent
+        size="lg"
+        overlayVariant="dark"
+        aria-describedby={undefined}
+        className="w-fit max-w-[95vw]! items-center justify-center"
+        style={{ maxHeight: '95vh' }}
+      >
+        <DialogTitle className="sr-only">Preview</DialogTitle>
+        {source && (
+          <img src={source} alt="Preview" className="max-h-[90vh] max-w-full object-contain" />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}

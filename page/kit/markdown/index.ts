@@ -1,0 +1,11 @@
+export type { MarkdownProfile } from './code-block.ts';
+export { useDocumentTheme } from './document-theme.ts';
+export { DocumentWidthContainer } from './document-width-container.tsx';
+export {
+  LazySourceCodeViewer,
+  registerSourceCodeViewer,
+  type SourceCodeViewerProps,
+} from './lazy-source-code-viewer.tsx';
+export { fileEntryFromPath, joinContentPath } from './local-targets.ts';
+export { MarkDown, type MarkDownProps } from './markdown.tsx';
+export { isWholeHtmlDocument } from './whole-html.ts';

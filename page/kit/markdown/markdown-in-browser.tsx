@@ -1,0 +1,54 @@
+import { StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { DesktopApi } from '#bridge/contract.ts';
+import { HostProvider } from '../../foundation/host.tsx';
+import {
+  getPageTabStore,
+  selectSessionPreview,
+} from '../../foundation/stores/page-tab-store.ts';
+import '../../foundation/translation.ts';
+import '../../styles.css';
+import { MarkDown, type MarkDownProps } from './markdown.tsx';
+
+/** What the tests and the benchmark do in the page. */
+export interface MarkdownScreen {
+  /** Draws the properties in place of the last ones. */
+  show(properties: MarkDownProps, withHost?: boolean): void;
+  /** The calls of the callbacks, and the files that were read. */
+  told: string[];
+  openedPreviews(): unknown[];
+}
+
+const told: string[] = [];
+const files: Record<string, string> = {
+  '/notes/my hills.png': 'data:image/png;base64,aGlsbHM=',
+};
+const desktopApi = {
+  async readFileAsDataUrl(path: string) {
+    told.push(`read ${path}`);
+    const address = files[path];
+    if (!address) throw new Error('There is no such file');
+    return address;
+  },
+} as DesktopApi;
+
+getPageTabStore().setSessionPreviewProject('project');
+const root = createRoot(document.body.appendChild(document.createElement('div')));
+const screen: MarkdownScreen = {
+  show(properties, withHost = true) {
+    root.render(
+      <StrictMode>
+        <HostProvider host={withHost ? { desktopApi } : {}}>
+          <MarkDown
+            {...properties}
+            onTyping={() => told.push('typed')}
+            onMarkdownRenderComplete={() => told.push('complete')}
+          />
+        </HostProvider>
+      </StrictMode>,
+    );
+  },
+  told,
+  openedPreviews: () => selectSessionPreview(getPageTabStore()).tabs,
+};
+Object.assign(window, { markdown: screen });

@@ -1,0 +1,12 @@
+import highlighter from 'highlight.js/lib/common';
+
+/**
+ * Loaded when the first code block with a language is shown. The colours of the classes that it gives
+ * are in markdown.css, so that code follows the theme by itself.
+ *
+ * @returns HTML, or null for a language that it doesn't know.
+ */
+export function highlightMarkdownCode(code: string, language: string): string | null {
+  if (!highlighter.getLanguage(language)) return null;
+  return highlighter.highlight(code, { language, ignoreIllegals: true }).value;
+}

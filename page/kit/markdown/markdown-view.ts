@@ -1,0 +1,88 @@
+import { createBlockReader, type MarkdownBlock } from './block-reader.ts';
+import { buildCodeBlockHtml, type MarkdownLabels, type MarkdownProfile } from './code-block.ts';
+import { createImageLoader } from './image-loader.ts';
+import { createMarkdownParser } from './parser.ts';
+import { patchNodes } from './patch-nodes.ts';
+import { toSafeElements } from './safe-html.ts';
+import { isWholeHtmlDocument } from './whole-html.ts';
+
+export interface MarkdownViewOptions {
+  profile: MarkdownProfile;
+  labels: MarkdownLabels;
+  /** The folder from which relative paths start; without one, images stay as they are. */
+  basePath?: string;
+  /** Gives a data address. Absent where the page can't reach the computer. */
+  readImage?: (path: string) => Promise<string>;
+}
+
+export interface MarkdownView {
+  /** Shows the text; what it shares with the last one is not drawn again. */
+  show(text: string): void;
+  /** Settles when no image of the shown text is being read any more. */
+  imagesRead(): Promise<void>;
+  remove(): void;
+}
+
+interface DrawnBlock {
+  block: MarkdownBlock;
+  nodes: Node[];
+}
+
+/** Draws a Markdown text into an element of its own. */
+export function createMarkdownView(
+  container: HTMLElement,
+  { profile, labels, basePath, readImage }: MarkdownViewOptions,
+): MarkdownView {
+  const readBlocks = createBlockReader(createMarkdownParser(profile, labels));
+  const images = readImage && createImageLoader(container, readImage);
+  let drawn: DrawnBlock[] = [];
+
+  function blocksOf(text: string): readonly MarkdownBlock[] {
+    if (!isWholeHtmlDocument(text)) return readBlocks(text);
+    const code = text.replace(/^[^\S\n]+/gm, '').trim();
+    return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
+  }
+
+  function draw(index: number, block: MarkdownBlock): DrawnBlock {
+    const elements = toSafeElements(block.html, basePath);
+    for (const image of elements.querySelectorAll<HTMLImageElement>('img[data-image-path]')) {
+      if (images) images.fill(image);
+      else image.replaceWith(placeholderFor(image));
+    }
+    const wanted = [...elements.childNodes].filter(
+      (node) => node.textContent?.trim() !== '' || node.nodeType === Node.ELEMENT_NODE,
+    );
+    for (const node of wanted) {
+      // Each paragraph, list and table in the direction of its own words.
+      if (node instanceof HTMLElement) node.dir ||= 'auto';
+    }
+    const following = drawn.slice(index + 1).find(({ nodes }) => nodes.length > 0);
+    const nodes = drawn[index]?.nodes ?? [];
+    return { block, nodes: patchNodes(container, nodes, wanted, following?.nodes[0] ?? null) };
+  }
+
+  return {
+    show(text) {
+      const blocks = blocksOf(text);
+      blocks.forEach((block, index) => {
+        if (drawn[index]?.block !== block) drawn[index] = draw(index, block);
+      });
+      for (const { nodes } of drawn.splice(blocks.length)) {
+        for (const node of nodes) container.removeChild(node);
+      }
+    },
+    imagesRead: async () => images?.settled(),
+    remove() {
+      images?.stop();
+      container.replaceChildren();
+      drawn = [];
+    },
+  };
+}
+
+function placeholderFor({ alt }: HTMLImageElement): HTMLElement {
+  const placeholder = document.createElement('span');
+  placeholder.className = 'markdown-missing-image';
+  placeholder.textContent = `[${alt || 'image'}]`;
+  return placeholder;
+}

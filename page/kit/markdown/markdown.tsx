@@ -1,0 +1,132 @@
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { joinClassNames } from '../components/class-names.ts';
+import { answerClicks } from './clicks.ts';
+import type { MarkdownProfile } from './code-block.ts';
+import { decorate } from './decorations.ts';
+import { ImageLightbox } from './image-lightbox.tsx';
+import { fileEntryFromPath } from './local-targets.ts';
+import './markdown.css';
+import {
+  createMarkdownView,
+  type MarkdownView,
+  type MarkdownViewOptions,
+} from './markdown-view.ts';
+import { useTypewriter } from './typewriter.ts';
+
+/** A text that still grows gets its colours and copy buttons when it has rested for so long. */
+const REST_MS = 200;
+
+export interface MarkDownProps {
+  content: string;
+  /** Milliseconds per typed character. */
+  speed?: number;
+  enableTypewriter?: boolean;
+  /** Called whenever the whole content is typed. */
+  onTyping?: () => void;
+  /** Called whenever the whole content is drawn, with its images. */
+  onMarkdownRenderComplete?: () => void;
+  /** The folder from which relative images and links start; absent for remote content. */
+  contentBasePath?: string;
+  profile?: MarkdownProfile;
+  className?: string;
+}
+
+export const MarkDown = memo(function MarkDown({
+  content,
+  speed = 10,
+  enableTypewriter = true,
+  onTyping,
+  onMarkdownRenderComplete,
+  contentBasePath,
+  profile = 'conversation',
+  className,
+}: MarkDownProps) {
+  const typed = useTypewriter(content, { speed, isEnabled: enableTypewriter, onTyped: onTyping });
+  const isWhole = typed.length === content.length;
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const container = useRef<HTMLDivElement>(null);
+  const view = useRef<MarkdownView>(null);
+  const [shownImage, setShownImage] = useState<string | null>(null);
+
+  // All that has the whole text drawn anew.
+  const options = useMemo<MarkdownViewOptions>(
+    () => ({
+      profile,
+      labels: {
+        code: t('markdown.code'),
+        copy: t('markdown.copy-code'),
+        expand: t('markdown.show-more-code'),
+      },
+      basePath: contentBasePath,
+      readImage: desktopApi?.readFileAsDataUrl,
+    }),
+    [profile, t, contentBasePath, desktopApi],
+  );
+  useLayoutEffect(() => {
+    if (!container.current) return;
+    view.current = createMarkdownView(container.current, options);
+    return () => view.current?.remove();
+  }, [options]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new view has nothing drawn yet.
+  useLayoutEffect(() => view.current?.show(typed), [typed, options]);
+
+  const onComplete = useRef(onMarkdownRenderComplete);
+  useLayoutEffect(() => {
+    onComplete.current = onMarkdownRenderComplete;
+  });
+  const lastContent = useRef('');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each drawing of the whole content counts.
+  useEffect(() => {
+    if (!isWhole || !content) return;
+    const superseded = new AbortController();
+    void view.current?.imagesRead().then(() => {
+      if (!superseded.signal.aborted) onComplete.current?.();
+    });
+    const rest = setTimeout(
+      () => {
+        if (container.current) {
+          void decorate(container.current, t('markdown.copy-text'), superseded.signal);
+        }
+      },
+      // What is there from the start is complete.
+      lastContent.current ? REST_MS : 0,
+    );
+    lastContent.current = content;
+    return () => {
+      superseded.abort();
+      clearTimeout(rest);
+    };
+  }, [isWhole, content, options]);
+
+  useEffect(() => {
+    if (!container.current) return;
+    return answerClicks(container.current, {
+      translate: t,
+      openFile: (path) => getPageTabStore().openFilePreview(fileEntryFromPath(path)),
+      openAddress(address) {
+        const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
+        // Outside a project there is no preview to open it in.
+        if (desktopApi && sessionPreviewProjectId) openBrowserPreview(address);
+        else window.open(address, '_blank', 'noopener,noreferrer');
+      },
+      showImage: setShownImage,
+    });
+  }, [t, desktopApi]);
+
+  return (
+    <>
+      <div
+        ref={container}
+        // A screen reader tells a live text when it stands still, not letter by letter.
+        aria-busy={!isWhole}
+        className={joinClassNames('markdown-body', `markdown-profile-${profile}`, className)}
+      />
+      <ImageLightbox source={shownImage} onClose={() => setShownImage(null)} />
+    </>
+  );
+});
+MarkDown.displayName = 'MarkDown';

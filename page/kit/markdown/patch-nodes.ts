@@ -1,0 +1,59 @@
+/**
+ * Makes `nodes`, which stand side by side in `parent`, equal to `wanted`, and leaves alone what is so
+ * already: while a text grows, what the user has selected, scrolled or opened in it stays.
+ *
+ * @returns The nodes that stand there now.
+ */
+export function patchNodes(
+  parent: Node,
+  nodes: readonly Node[],
+  wanted: readonly Node[],
+  next: Node | null,
+): Node[] {
+  const patched = wanted.map((node, index) => {
+    const existing = nodes[index];
+    if (!existing) return parent.insertBefore(node, next);
+    if (patchNode(existing, node)) return existing;
+    parent.replaceChild(node, existing);
+    return node;
+  });
+  for (const surplus of nodes.slice(wanted.length)) parent.removeChild(surplus);
+  return patched;
+}
+
+/** Whether it could. */
+function patchNode(node: Node, wanted: Node): boolean {
+  if (node instanceof Text && wanted instanceof Text) {
+    patchText(node, wanted.data);
+    return true;
+  }
+  if (!(node instanceof Element && wanted instanceof Element)) return false;
+  if (node.localName !== wanted.localName) return false;
+  // It may say "Copied" or "Show less".
+  if (node.localName === 'button') return node.className === wanted.className;
+  patchAttributes(node, wanted);
+  // Equal code may be coloured.
+  if (node.localName === 'code' && node.textContent === wanted.textContent) return true;
+  patchNodes(node, [...node.childNodes], [...wanted.childNodes], null);
+  return true;
+}
+
+/** Only appended text keeps a selection that reaches into the node. */
+function patchText(node: Text, wanted: string): void {
+  if (node.data === wanted) return;
+  if (wanted.startsWith(node.data)) node.appendData(wanted.slice(node.data.length));
+  else node.data = wanted;
+}
+
+/** The user's own doing. */
+const KEPT_ATTRIBUTES = ['data-expanded', 'open'];
+
+function patchAttributes(node: Element, wanted: Element): void {
+  for (const { name, value } of wanted.attributes) {
+    if (KEPT_ATTRIBUTES.includes(name)) continue;
+    if (node.getAttribute(name) !== value) node.setAttribute(name, value);
+  }
+  for (const name of node.getAttributeNames()) {
+    if (!wanted.hasAttribute(name) && !KEPT_ATTRIBUTES.includes(name)) node.removeAttribute(name);
+  }
+}

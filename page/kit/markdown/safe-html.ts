@@ -1,0 +1,106 @@
+import createSanitizer, { type Config, type DOMPurify } from 'dompurify';
+import { localPath } from './local-targets.ts';
+
+/**
+ * Only what a text needs. Forms, frames, styles and ids are left out with all that can run: a text
+ * must neither cover the page, nor ask for a password, nor be taken for a part of the page.
+ */
+const RULES = {
+  ALLOWED_TAGS: [
+    ...['a', 'abbr', 'article', 'audio', 'b', 'bdi', 'bdo', 'blockquote', 'br', 'button'],
+    ...['caption', 'center', 'cite', 'code', 'col', 'colgroup', 'dd', 'del', 'details', 'dfn'],
+    ...['div', 'dl', 'dt', 'em', 'figcaption', 'figure', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
+    ...['hr', 'i', 'img', 'input', 'ins', 'kbd', 'li', 'mark', 'ol', 'p', 'pre', 'q', 'rp', 'rt'],
+    ...['ruby', 's', 'samp', 'section', 'small', 'span', 'strike', 'strong', 'sub', 'summary'],
+    ...['sup', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'time', 'tr', 'tt', 'u', 'ul'],
+    ...['var', 'video', 'wbr'],
+    // The copy buttons' icons.
+    ...['svg', 'path', 'rect', '#text'],
+  ],
+  ALLOWED_ATTR: [
+    ...['align', 'alt', 'aria-hidden', 'aria-label', 'checked', 'cite', 'class', 'colspan'],
+    ...['controls', 'datetime', 'dir', 'disabled', 'height', 'href', 'lang', 'open', 'reversed'],
+    ...['rowspan', 'scope', 'span', 'src', 'start', 'tabindex', 'title', 'type', 'valign', 'value'],
+    ...['width'],
+    ...['d', 'fill', 'rx', 'stroke', 'stroke-linecap', 'stroke-linejoin', 'stroke-width'],
+    ...['viewbox', 'x', 'y'],
+    ...['data-clickable', 'data-file-path', 'data-image-path', 'data-markdown-code-copy'],
+    ...['data-markdown-code-expand', 'data-markdown-language', 'data-collapsible'],
+    ...['data-expanded', 'data-wrap-lines'],
+  ],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+  // Never addresses, and a path or a translated label may look like one.
+  ADD_URI_SAFE_ATTR: ['aria-label', 'data-file-path', 'data-image-path', 'data-markdown-language'],
+  RETURN_DOM_FRAGMENT: true,
+} satisfies Config;
+
+let sanitizer: DOMPurify | undefined;
+
+/**
+ * The HTML as elements that may stand in the page. They are never written as text again, so that no
+ * parser can read them in another way.
+ *
+ * @param basePath The folder from which relative paths start; without one, images stay as they are.
+ */
+export function toSafeElements(html: string, basePath?: string): DocumentFragment {
+  // Nothing loads or runs in a template.
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  const { content } = template;
+  // The fields of a form can hide its own properties; the sanitizer removes forms.
+  for (const element of content.querySelectorAll(':not(form)[class]')) keepOwnClasses(element);
+  for (const input of content.querySelectorAll('input')) keepCheckbox(input);
+  for (const link of content.querySelectorAll('a')) markLink(link, basePath);
+  for (const image of content.querySelectorAll('img')) markImage(image, basePath);
+  for (const table of content.querySelectorAll('table')) makeScrollable(table);
+
+  if (!sanitizer) {
+    // Rules given with each text would be prepared with each text.
+    sanitizer = createSanitizer(window);
+    sanitizer.setConfig(RULES);
+  }
+  const elements = sanitizer.sanitize(content, RULES) ?? document.createDocumentFragment();
+  // Of a path that is no address the sanitizer leaves none, and without one no key reaches the link.
+  for (const link of elements.querySelectorAll('a[data-file-path]:not([href])')) {
+    link.setAttribute('href', '#');
+  }
+  return elements;
+}
+
+/** With the page's own classes a text could cover the page. */
+function keepOwnClasses(element: Element): void {
+  element.classList.remove(
+    ...[...element.classList].filter((name) => !/^(?:markdown|language)-/.test(name)),
+  );
+}
+
+/** Of a task list. */
+function keepCheckbox(input: HTMLInputElement): void {
+  if (input.type === 'checkbox') input.disabled = true;
+  else input.remove();
+}
+
+function markLink(link: HTMLAnchorElement, basePath?: string): void {
+  const target = link.getAttribute('href') ?? '';
+  const path = localPath(target, basePath);
+  if (path) link.setAttribute('data-file-path', path);
+  else link.removeAttribute('data-file-path');
+  if (/^\s*\/\//.test(target)) link.setAttribute('href', `https:${target.trim()}`);
+}
+
+function markImage(image: HTMLImageElement, basePath?: string): void {
+  image.removeAttribute('data-image-path');
+  image.removeAttribute('data-clickable');
+  if (!basePath) return;
+  image.setAttribute('data-clickable', 'true');
+  const path = localPath(image.getAttribute('src') ?? '', basePath);
+  if (path) image.setAttribute('data-image-path', path);
+}
+
+function makeScrollable(table: HTMLTableElement): void {
+  const frame = table.ownerDocument.createElement('div');
+  frame.className = 'markdown-table';
+  table.replaceWith(frame);
+  frame.append(table);
+}

@@ -1,0 +1,57 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+/** The eye sees no shorter steps. */
+const SHORTEST_STEP_MS = 16;
+
+export interface TypewriterOptions {
+  /** Milliseconds per character. */
+  speed: number;
+  isEnabled: boolean;
+  /** Called whenever the whole text is there. */
+  onTyped: (() => void) | undefined;
+}
+
+/** The part of the text that is typed so far. A text that grows is typed on. */
+export function useTypewriter(
+  text: string,
+  { speed, isEnabled, onTyped }: TypewriterOptions,
+): string {
+  const [progress, setProgress] = useState({ text: '', length: 0 });
+  let { length } = progress;
+  if (!isEnabled) length = text.length;
+  else if (progress.text !== text && !text.startsWith(progress.text)) length = 0;
+  if (progress.text !== text || progress.length !== length) setProgress({ text, length });
+
+  const isWhole = length === text.length;
+  useEffect(() => {
+    if (isWhole) return;
+    let typedUntil = performance.now();
+    // One timer for a text that grows faster than the timer fires.
+    const timer = setInterval(
+      () => {
+        const characters = Math.floor((performance.now() - typedUntil) / Math.max(speed, 0.01));
+        if (characters < 1) return;
+        typedUntil += characters * speed;
+        setProgress((last) => ({
+          ...last,
+          length: Math.min(last.text.length, last.length + characters),
+        }));
+      },
+      Math.max(speed, SHORTEST_STEP_MS),
+    );
+    return () => clearInterval(timer);
+  }, [isWhole, speed]);
+
+  const callback = useRef(onTyped);
+  useLayoutEffect(() => {
+    callback.current = onTyped;
+  });
+  const isNothing = isEnabled && text === '';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each text is told of when it is whole.
+  useEffect(() => {
+    if (isWhole && !isNothing) callback.current?.();
+  }, [isWhole, isNothing, text]);
+
+  // Half a character of two units shows as a question mark.
+  return text.slice(0, /[\ud800-\udbff]/.test(text[length - 1] ?? '') ? length - 1 : length);
+}

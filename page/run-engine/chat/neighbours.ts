@@ -1,0 +1,56 @@
+import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
+import type { ThinkingEffort } from '../vocabulary.ts';
+import type { ChatStore } from './chat-state.ts';
+
+/** The project store, as far as runs know it: it holds the chats, so it comes to them. */
+export interface RunProjects {
+  activeProjectId: string | null;
+  getProjectById(projectId: string): ProjectRecord | null;
+  updateProject(projectId: string, change: { name: string }): void;
+  setProjectSpace(projectId: string, spaceId: string): void;
+
+  /** Finds or makes the task in the project's chat and shows it. */
+  appendInitChatStore(
+    projectId: string,
+    taskId?: string,
+  ): { taskId: string; chatStore: ChatStore } | null;
+  getActiveChatStore(projectId?: string): ChatStore | null;
+  getAllChatStores(projectId: string): { chatId: string; chatStore: ChatStore }[];
+  setActiveChatStore(projectId: string, chatId: string): void;
+
+  getHistoryId(projectId: string): string | null;
+  setHistoryId(projectId: string, historyId: string): void;
+  getProjectModel(projectId: string): ModelSelection | null;
+  setProjectModel(projectId: string, selection: ModelSelection): void;
+  getProjectThinkingEffortOverride(projectId: string): ThinkingEffort | undefined;
+  removeQueuedMessage(projectId: string, taskId: string): unknown;
+}
+
+/** Short notices above everything else, which the page's frame draws. */
+export interface RunNotices {
+  error(text: string, look?: { duration?: number; closeButton?: boolean }): unknown;
+  warning(text: string): unknown;
+  dismiss(): unknown;
+}
+
+interface Neighbours {
+  projects: { getState(): RunProjects };
+  notices: RunNotices;
+}
+
+const connected: Partial<Neighbours> = {};
+
+/** When the page starts, before any run. */
+export function connectRuns(neighbours: Partial<Neighbours>): void {
+  Object.assign(connected, neighbours);
+}
+
+export function getProjects(): RunProjects {
+  if (!connected.projects) throw new Error('Runs need the project store: see connectRuns');
+  return connected.projects.getState();
+}
+
+export function getNotices(): RunNotices {
+  if (!connected.notices) throw new Error('Runs need a place for notices: see connectRuns');
+  return connected.notices;
+}

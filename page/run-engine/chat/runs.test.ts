@@ -1,0 +1,426 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  json,
+  PROJECT,
+  type RunServices,
+  settle,
+  startRunServices,
+} from './testing/run-services.ts';
+import { updateTriggerExecutionStatus } from './trigger-report.ts';
+
+const QUESTION = 'Compare three note apps';
+
+let services: RunServices;
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  services = startRunServices();
+});
+
+afterEach(() => services.stop());
+
+async function start(more: object = {}) {
+  await services.chat.getState().startTask('any', {
+    projectId: PROJECT,
+    question: QUESTION,
+    sessionMode: 'workforce',
+    ...more,
+  });
+  await settle();
+  return services.lastStream();
+}
+
+function texts(taskId?: string): string[] {
+  return services
+    .task(taskId)
+    .messages.map(({ role, step, content }) => [role, step, content].filter(Boolean).join(': '));
+}
+
+const BROWSER = { agent_id: 'ag-b', agent_name: 'browser_agent' };
+const WRITER = { agent_id: 'ag-d', agent_name: 'document_agent' };
+
+test('a workforce plans, waits for the user, works and hands over its files', async () => {
+  const stream = await start();
+  const { task_id: taskId, ...request } = services.requestsTo('POST /chat')[0]?.body ?? {};
+  expect(taskId).toBe(services.chat.getState().activeTaskId);
+  expect(request).toMatchObject({
+    project_id: PROJECT,
+    question: QUESTION,
+    session_mode: 'workforce',
+    api_key: 'key',
+    model_platform: 'azure',
+  });
+  expect(services.task()).toMatchObject({ isPending: true, status: 'pending' });
+
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('create_agent', { ...BROWSER, tools: ['Browser Toolkit'] });
+  await stream.send('create_agent', { ...WRITER, tools: [] });
+  await stream.send('create_agent', { agent_id: 'ag-c', agent_name: 'coordinator_agent' });
+  await stream.send('to_sub_tasks', {
+    summary_task: 'Note apps|Compare them',
+    sub_tasks: [
+      { id: 's1', content: 'Research' },
+      { id: 's2', content: 'Write' },
+    ],
+  });
+  expect(texts()).toEqual([`user: ${QUESTION}`, 'agent: notice_card', 'agent: to_sub_tasks']);
+  expect(services.task().taskInfo.map(({ id }) => id)).toEqual(['s1', 's2', '']);
+  expect(services.task().autoConfirmDeadline).toBeGreaterThan(Date.now());
+
+  await services.chat.getState().handleConfirmTask(PROJECT, String(taskId));
+  const sent = services.asked.filter(({ path }) => path.startsWith('/task/'));
+  expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual([
+    `PUT /task/${PROJECT}`,
+    `POST /task/${PROJECT}/start`,
+  ]);
+  expect(sent[0]?.body?.task).toMatchObject([{ id: 's1' }, { id: 's2' }]);
+  expect(services.task()).toMatchObject({ status: 'running', autoConfirmDeadline: null });
+
+  const research = { ...BROWSER, process_task_id: 's1' };
+  const visit = { ...research, toolkit_name: 'Browser Toolkit', method_name: 'visit page' };
+  await stream.send('assign_task', { assignee_id: 'ag-b', task_id: 's1', state: 'running' });
+  await stream.send('activate_agent', { ...research, message: 'I look' });
+  await stream.send('activate_toolkit', { ...visit, message: 'https://example.test' });
+  await stream.send('deactivate_toolkit', { ...visit, message: 'Loaded' });
+  await stream.send('request_usage', { agent_id: 'ag-b', tokens: 30 });
+  await stream.send('task_state', { task_id: 's1', state: 'DONE', result: 'ag-b found three' });
+  await stream.send('assign_task', { assignee_id: 'ag-d', task_id: 's2', state: 'running' });
+  const writing = { ...WRITER, process_task_id: 's2' };
+  await stream.send('write_file', { ...writing, file_path: 'C:\\notes\\report.final.pdf' });
+  await stream.send('terminal', { ...writing, output: 'written' });
+
+  const [browser, writer] = services.task().taskAssigning;
+  expect(browser?.tasks[0]).toMatchObject({
+    status: 'completed',
+    report: 'Browser agent found three',
+    toolkits: [{ message: 'https://example.test\nLoaded', toolkitStatus: 'completed' }],
+  });
+  expect(browser?.log.map(({ step }) => step)).toEqual([
+    'activate_agent',
+    'activate_toolkit',
+    'deactivate_toolkit',
+  ]);
+  expect(writer?.tasks[0]).toMatchObject({
+    terminal: ['written'],
+    fileList: [{ name: 'report.final.pdf', type: 'pdf', agent_id: 'ag-d', task_id: 's2' }],
+  });
+  expect(services.task()).toMatchObject({ progressValue: 50, tokens: 30, newFileCount: 1 });
+  expect(services.task().webViewUrls).toEqual([
+    { url: 'https://example.test', processTaskId: 's1' },
+  ]);
+
+  await stream.send('artifact_manifest', {
+    artifacts: [
+      { artifact_id: 'a1', relativePath: 'report.final.pdf', path: 'C:/notes/report.final.pdf' },
+    ],
+  });
+  await stream.send('end', { message: '<summary>All done</summary>', tokens: 500 });
+  expect(services.task()).toMatchObject({
+    status: 'finished',
+    durableRunStatus: 'completed',
+    tokens: 30,
+    taskTime: 0,
+  });
+  expect(services.task().messages.at(-1)).toMatchObject({
+    step: 'end',
+    content: 'All done',
+    fileList: [{ name: 'report.final.pdf', artifactChange: 'changed' }],
+  });
+  expect(services.task().taskRunning.map(({ status }) => status)).toEqual(['completed', 'skipped']);
+  expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body).toMatchObject({
+    project_name: 'Note apps',
+    status: 2,
+    tokens: 30,
+  });
+
+  // Late steps of the run change nothing any more, but for what comes of its files.
+  await stream.send('task_state', { task_id: 's2', state: 'DONE' });
+  await stream.send('artifact_uploaded', { artifact_id: 'a1', asset_ref: { key: 'files/1' } });
+  expect(services.task().taskRunning[1]?.status).toBe('skipped');
+  expect(services.task().artifactManifestFiles?.[0]?.assetRef?.key).toBe('files/1');
+});
+
+test('a single agent works along its to-do list', async () => {
+  const stream = await start({ sessionMode: 'single-agent' });
+  await stream.send('confirmed', { question: QUESTION });
+  const todo = (status: string) => ({
+    agent_id: 'ag-s',
+    todos: [{ id: 't1', content: 'List', active_form: 'Listing', status }],
+  });
+  await stream.send('todo_state', todo('in_progress'));
+  const call = { agent_name: 'single_agent', process_task_id: 't1', toolkit_name: 'Terminal' };
+  await stream.send('activate_toolkit', { ...call, method_name: 'run', message: 'ls' });
+  expect(services.task().status).toBe('running');
+  expect(services.task().taskInfo).toMatchObject([{ content: 'Listing', status: 'running' }]);
+
+  await stream.send('todo_state', todo('completed'));
+  expect(services.task().taskAssigning[0]?.tasks).toMatchObject([
+    { content: 'List', status: 'completed', toolkits: [{ message: 'ls' }] },
+  ]);
+});
+
+test('a follow-up comes in the same stream and is a task of its own', async () => {
+  const stream = await start();
+  const first = String(services.chat.getState().activeTaskId);
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('wait_confirm', { question: QUESTION, content: 'I can do that.' });
+  expect(services.task()).toMatchObject({ hasWaitConfirm: true, isPending: false });
+  expect(texts()).toEqual([`user: ${QUESTION}`, 'agent: wait_confirm: I can do that.']);
+
+  // As the composer does it.
+  const chat = services.chat.getState();
+  chat.create('second');
+  chat.setNextTaskId('second');
+  chat.updateTask('second', { isPending: true, hasMessages: true });
+  chat.addMessages('second', { id: 'm', role: 'user', content: 'Add prices' });
+  await stream.send('new_task_state', { task_id: 'second', content: 'Add prices' });
+  await stream.send('confirmed', { question: 'Add prices' });
+  await stream.send('end', { message: 'Added' });
+
+  expect(texts('second')).toEqual(['user: Add prices', 'agent: end: Added']);
+  expect(texts(first)).toHaveLength(2);
+  expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
+
+  // One that the backend took from its own queue: the page hears of it only now.
+  await stream.send('confirmed', { question: 'And dates' });
+  await stream.send('end', { message: 'Dated' });
+  expect(texts()).toEqual(['user: And dates', 'agent: end: Dated']);
+  expect(Object.keys(services.chat.getState().tasks)).toHaveLength(4);
+});
+
+test('questions are asked one by one, and an answer counts once', async () => {
+  const stream = await start();
+  await stream.send('confirmed', { question: QUESTION });
+  const ask = (id: string) => ({
+    interaction_id: id,
+    interaction_type: 'question',
+    agent: `agent-${id}`,
+    question: `${id}?`,
+  });
+  await stream.send('ask', ask('a'));
+  await stream.send('ask', ask('b'));
+  await stream.send('ask', ask('b'));
+  await stream.send('ask', ask('c'));
+  expect(services.task().activeAsk).toBe('agent-a');
+  expect(services.task().askList).toHaveLength(2);
+
+  // Answered on another device, before the page has shown it.
+  await stream.send('human_reply', { interaction_id: 'c', reply: 'early' });
+  expect(services.task().activeAsk).toBe('agent-a');
+
+  await stream.send('human_reply', { interaction_id: 'a', reply: 'yes' });
+  await stream.send('human_reply', { interaction_id: 'a', reply: 'yes' });
+  await stream.send('ask', ask('a'));
+  expect(services.task().activeAsk).toBe('agent-b');
+  expect(texts()).toEqual([`user: ${QUESTION}`, 'user: early', 'user: yes', 'agent: ask: b?']);
+
+  // Answered here: the composer has added the answer, and the backend tells it once more.
+  services.chat.getState().addMessages(services.chat.getState().activeTaskId ?? '', {
+    id: 'r',
+    role: 'user',
+    content: 'no',
+    interactionResponseTo: 'b',
+  });
+  await stream.send('human_reply', { interaction_id: 'b', reply: 'no' });
+  expect(texts().slice(-2)).toEqual(['agent: ask: b?', 'user: no']);
+});
+
+test('a run that fails can be left', async () => {
+  const stream = await start();
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('error', { message: 'The model rejected it.' });
+  expect(services.task()).toMatchObject({
+    status: 'finished',
+    isPending: false,
+    durableRunStatus: 'failed',
+  });
+  expect(services.task().messages.at(-1)).toMatchObject({
+    content: '❌ **Error**: The model rejected it.',
+    isFailure: true,
+  });
+  expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toHaveLength(1);
+});
+
+test('a busy backend keeps the chat of its other run', async () => {
+  const stream = await start();
+  await stream.send('error', 'Single Agent is already processing a task.');
+  expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toHaveLength(0);
+});
+
+test('what the backend stopped is told as stopped', async () => {
+  const stream = await start();
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('end', { message: '<summary>Task stopped</summary>By the user.' });
+  expect(services.task().durableRunStatus).toBe('stopped');
+  expect(services.task().messages.at(-1)?.content).toBe('Task stopped');
+  expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body?.status).toBe(1);
+});
+
+test('a task stopped on this page hears no more of its run', async () => {
+  const stream = await start();
+  const id = String(services.chat.getState().activeTaskId);
+  services.chat.getState().stopTask(id);
+  expect(stream.signal?.aborted).toBe(true);
+  expect(services.task()).toMatchObject({ status: 'finished', durableRunStatus: 'stopped' });
+});
+
+test.each([
+  ['a text', 409, { detail: 'Busy' }, '❌ **Error**: Busy', true],
+  [
+    'an input that is missing',
+    409,
+    { detail: { code: 'continuation_resume_required', message: 'Resume it first' } },
+    'Input required: Resume it first',
+    undefined,
+  ],
+  [
+    'nothing',
+    500,
+    {},
+    '❌ **Error**: Run admission did not return an event stream: HTTP 500',
+    true,
+  ],
+])('a run refused with %s ends with the reason', async (_name, status, body, told, isFailure) => {
+  services.answer('POST /chat', () => json(body, status));
+  await services.chat.getState().startTask('any', { projectId: PROJECT, question: QUESTION });
+  await settle();
+  expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
+  const { content, isFailure: isMarked } = services.task().messages.at(-1) ?? {};
+  expect([content, isMarked]).toEqual([told, isFailure]);
+
+  const awaited = { projectId: PROJECT, question: QUESTION, awaitAdmission: true };
+  await expect(services.chat.getState().startTask('any', awaited)).rejects.toMatchObject({
+    status,
+  });
+  expect(services.task().status).toBe('finished');
+});
+
+test('no run begins when the history refuses its record, and the task is not left waiting', async () => {
+  services.answer('POST /api/v1/chat/history', () => json({ detail: 'Full' }, 507));
+  const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
+  await expect(started).rejects.toThrow('Full');
+  expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
+  expect(services.streams).toHaveLength(0);
+});
+
+test('a task that was ended while it was starting is not sent', async () => {
+  let answerKey = (_response: Response) => {};
+  services.answer(
+    'GET /api/v1/user/key',
+    () =>
+      new Promise((resolve) => {
+        answerKey = resolve;
+      }),
+  );
+  const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
+  await settle();
+  services.chat.getState().stopTask(String(services.chat.getState().activeTaskId));
+  answerKey(json({ value: 'key' }));
+  await started;
+  expect(services.streams).toHaveLength(0);
+});
+
+test('a lost connection is taken up again, and a stream without an end gives the task back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const stream = await start();
+    await stream.lose();
+    expect(services.task().messages).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1000);
+    await settle();
+    expect(services.streams.filter(({ path }) => path === '/chat')).toHaveLength(2);
+  } finally {
+    vi.useRealTimers();
+  }
+  await services.lastStream().close();
+  expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
+  expect(services.task().messages.at(-1)?.isFailure).toBe(true);
+});
+
+test('a backend that stays away does not keep a task that never began', async () => {
+  services.answer('POST /chat', () => Promise.reject(new TypeError('Failed to fetch')));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    const { startTask } = services.chat.getState();
+    await startTask('any', { projectId: PROJECT, question: QUESTION });
+    await settle();
+    expect(services.task().isPending).toBe(true);
+    await vi.advanceTimersByTimeAsync(62_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
+  expect(services.task().messages.at(-1)?.isFailure).toBe(true);
+});
+
+test('a run that the backend lost waits for the user to resume it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const stream = await start({ sessionMode: 'single-agent' });
+    await stream.send('todo_state', { todos: [] });
+    const detail = { code: 'continuation_resume_required', message: 'Resume it' };
+    services.answer('POST /chat', () => json({ detail }, 409));
+    await stream.lose();
+    await vi.advanceTimersByTimeAsync(1000);
+    await settle();
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(services.task().status).toBe('finished');
+  expect(texts().at(-1)).toBe('agent: Input required: Resume it');
+});
+
+test('foreign and broken messages leave the run alone', async () => {
+  const stream = await start();
+  const id = String(services.chat.getState().activeTaskId);
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.write('data: [1, null]\n\n');
+  await stream.send('to_sub_tasks', { sub_tasks: 'none' });
+  await stream.send('todo_state', null);
+  await stream.send('constructor', { content: 'New kind of step' });
+  await stream.write('data: {broken\n\n');
+  await stream.send('end', null);
+  expect(services.streams.filter(({ path }) => path === '/chat')).toHaveLength(1);
+  expect(services.task().messages[0]?.content).toMatch(/^\*\*System error\*\*/);
+  expect(texts(id)).toContain('agent: constructor: New kind of step');
+  expect(services.task(id).status).toBe('finished');
+});
+
+test('an interrupted run goes on in its own task', async () => {
+  const chat = services.chat.getState();
+  chat.create('run-1');
+  chat.updateTask('run-1', {
+    status: 'finished',
+    messages: [{ id: 'm', role: 'user', content: 'Old question' }],
+  });
+  const resumed = chat.startTask('run-1', {
+    projectId: PROJECT,
+    preserveTaskId: true,
+    skipHistoryCreate: true,
+    resumeRequestId: 'resume-1',
+  });
+  await resumed;
+  expect(services.requestsTo('POST /runs/run-1/resume')[0]?.body?.request_id).toBe('resume-1');
+  expect(services.requestsTo('POST /chat')[0]?.body).toMatchObject({
+    task_id: 'run-1',
+    question: 'Old question',
+    resume_request_id: 'resume-1',
+  });
+  expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(0);
+});
+
+test('an automation hears of its run, and of one end', async () => {
+  const stream = await start({ executionId: 'exec-1' });
+  const id = String(services.chat.getState().activeTaskId);
+  await updateTriggerExecutionStatus(services.chat, PROJECT, id, 'running');
+  services.answer('PUT /api/v1/execution/exec-1', () => json({ detail: 'Away' }, 503));
+  await stream.send('wait_confirm', { content: 'Done' });
+  services.answer('PUT /api/v1/execution/exec-1', () => json({}));
+  await stream.send('end', { message: 'Done' });
+  await updateTriggerExecutionStatus(services.chat, PROJECT, id, 'failed');
+  const told = services.requestsTo('PUT /api/v1/execution/exec-1').map(({ body }) => body?.status);
+  // The first report of the end did not arrive.
+  expect(told).toEqual(['running', 'completed', 'completed']);
+});

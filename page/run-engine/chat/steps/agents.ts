@@ -1,0 +1,248 @@
+import type { StoredSnapshot } from '#api/cloud.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import type { RawStep } from '../durable-replay.ts';
+import { type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
+import { changeAt, changeById } from '../subtasks.ts';
+import { agentMessage } from '../task.ts';
+import { agentTokenCounters } from '../task-registries.ts';
+import type {
+  AgentLogEntry,
+  AgentStatus,
+  AgentWebview,
+  Subtask,
+  SubtaskStatus,
+  TaskAgent,
+} from '../task-types.ts';
+import { agentDisplayName } from './agent-names.ts';
+import { updateSummary } from './plan.ts';
+import type { StepHandlers } from './step-handler.ts';
+import { logEntry, normalizeToolkitStep } from './tool-step.ts';
+
+/** They run the workforce and do no work of their own. */
+const HIDDEN_AGENTS = [
+  'mcp_agent',
+  'new_worker_agent',
+  'task_agent',
+  'task_summary_agent',
+  'coordinator_agent',
+  'question_confirm_agent',
+];
+
+/** After so many tries the user is told. */
+const TOLD_FAILURES = 3;
+
+export const agentSteps: StepHandlers<
+  | 'create_agent'
+  | 'assign_task'
+  | 'activate_agent'
+  | 'deactivate_agent'
+  | 'request_usage'
+  | 'task_state'
+> = {
+  async create_agent(run, { agent_name: type, agent_id, tools = [] }) {
+    if (!type || !agent_id || HIDDEN_AGENTS.includes(type)) return;
+    const agent: TaskAgent = {
+      agent_id,
+      name: agentDisplayName(type),
+      type,
+      tasks: [],
+      log: [],
+      img: [],
+      tools,
+      activeWebviewIds: [],
+    };
+    updateTaskOf(run, ({ taskAssigning: agents }) =>
+      agents.some((one) => one.agent_id === agent_id) ? {} : { taskAssigning: [...agents, agent] },
+    );
+    if (type !== 'browser_agent' || run.snapshots.length === 0) return;
+    const { store, taskId } = run;
+    const activeWebviewIds = recordedViews(run.snapshots, await resolveCloudBaseUrl());
+    store.getState().updateTask(taskId, ({ taskAssigning: agents }) => ({
+      taskAssigning: changeAt(
+        agents,
+        agents.findIndex((one) => one.agent_id === agent_id),
+        () => ({ activeWebviewIds }),
+      ),
+    }));
+  },
+
+  assign_task(run, { assignee_id, task_id: id, content = '', state, failure_count = 0 }) {
+    const task = taskOf(run);
+    if (!task || !assignee_id || !id) return;
+    const planned = task.taskInfo.find((subtask) => subtask.id === id);
+    const subtask = planned ?? { id, content };
+    if (!content.trim() && !planned) {
+      console.log(`Skipping task ${id} with empty content and not found in taskInfo`);
+      return;
+    }
+    const assignee = task.taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
+    if (!assignee) return;
+    const status: SubtaskStatus = state === 'waiting' ? 'waiting' : 'running';
+    const isRetry = status === 'running' && failure_count > 0;
+
+    const taskAssigning = task.taskAssigning.map((agent): TaskAgent => {
+      if (agent !== assignee) return handOver(agent, id, assignee.name);
+      const log = isRetry ? agent.log.filter(({ data }) => data.process_task_id !== id) : agent.log;
+      return { ...agent, log, tasks: takeSubtask(agent.tasks, subtask, status, failure_count) };
+    });
+    const agent = taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
+    const isListed = task.taskRunning.some((one) => one.id === id);
+    const taskRunning = isListed
+      ? changeById(task.taskRunning, id, () => ({ status, agent }))
+      : [...task.taskRunning, { ...subtask, status, agent }];
+    updateTaskOf(run, { taskAssigning, taskRunning });
+  },
+
+  activate_agent(run, data, step) {
+    const { tokens, agent_id, process_task_id: id = '' } = data;
+    if (tokens) run.store.getState().addTokens(run.taskId, tokens);
+    if (!agent_id) return;
+    updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => {
+      const index = agents.findIndex((one) => one.agent_id === agent_id);
+      if (index < 0) return {};
+      const entry: AgentLogEntry = { ...logEntry(normalizeToolkitStep(step)), status: 'running' };
+      const active = changeAt(
+        agents,
+        index,
+        ({ log, tasks }): Partial<TaskAgent> => ({
+          status: 'running',
+          log: [...log, entry],
+          tasks: changeById(tasks, id, () => ({ status: 'running' })),
+        }),
+      );
+      return {
+        taskAssigning: active,
+        taskRunning: changeById(taskRunning, id, ({ status, agent }) =>
+          status ? { status: 'running', agent: withStatus(agent, 'running') } : {},
+        ),
+      };
+    });
+  },
+
+  deactivate_agent(run, data, step) {
+    const { store, taskId } = run;
+    const { tokens, agent_id, process_task_id: id = '' } = data;
+    if (tokens) store.getState().addTokens(taskId, tokens);
+    agentTokenCounters.delete(`${taskId}:${agent_id}`);
+    if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
+    updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => ({
+      taskAssigning: changeAt(
+        agents,
+        agents.findIndex((one) => one.agent_id === agent_id),
+        (agent) => ({ log: closeTurn(agent, step) }),
+      ),
+      taskRunning: changeById(taskRunning, id, ({ agent }) => ({
+        agent: withStatus(agent, 'completed'),
+      })),
+    }));
+    const { summaryTask = '', tokens: used = 0 } = taskOf(run) ?? {};
+    updateSummary(run, summaryTask, used);
+  },
+
+  request_usage({ store, taskId }, { tokens, agent_id, step_total_tokens }) {
+    if (!tokens) return;
+    store.getState().addTokens(taskId, tokens);
+    const key = `${taskId}:${agent_id}`;
+    const counted = agentTokenCounters.get(key) ?? 0;
+    agentTokenCounters.set(key, step_total_tokens ?? counted + tokens);
+  },
+
+  task_state(run, { state, task_id: id = '', result, failure_count = 0 }) {
+    if (!state && !id) return;
+    const task = taskOf(run);
+    if (!task) return;
+    const status: SubtaskStatus = state === 'DONE' ? 'completed' : 'failed';
+    const taskRunning = changeById(task.taskRunning, id, () => ({ status }));
+    const holder = task.taskAssigning.find(({ tasks }) =>
+      tasks.some((subtask) => subtask.id === id && !subtask.reAssignTo),
+    );
+    if (!holder) {
+      updateTaskOf(run, { taskRunning });
+      return;
+    }
+    // A replacement text may hold "$&" and the like.
+    const report =
+      typeof result === 'string' ? result.replace(holder.agent_id, () => holder.name) : '';
+    const agents = changeAt(
+      task.taskAssigning,
+      task.taskAssigning.indexOf(holder),
+      ({ tasks }) => ({
+        tasks: changeById(tasks, id, () => ({ status, failure_count, ...(report && { report }) })),
+      }),
+    );
+    const isTold = report && state === 'FAILED' && failure_count >= TOLD_FAILURES;
+    updateTaskOf(run, {
+      taskRunning,
+      taskAssigning: closeViews(run, agents, id),
+      ...(isTold && { messages: [...task.messages, agentMessage(report, { step: 'failed' })] }),
+    });
+  },
+};
+
+function takeSubtask(
+  tasks: Subtask[],
+  subtask: Subtask,
+  status: SubtaskStatus,
+  failure_count: number,
+): Subtask[] {
+  if (!tasks.some(({ id }) => id === subtask.id)) {
+    const fresh = { failure_count: 0, toolkits: [], report: '' };
+    return [...tasks, { ...subtask, status, ...(status === 'running' && fresh) }];
+  }
+  if (status === 'waiting') return tasks;
+  return changeById(tasks, subtask.id, () => ({
+    status,
+    // Whoever takes a subtask back holds it again.
+    reAssignTo: undefined,
+    ...(failure_count > 0 && { failure_count }),
+  }));
+}
+
+function handOver(agent: TaskAgent, id: string, to: string): TaskAgent {
+  const isHeld = agent.tasks.some((subtask) => subtask.id === id && !subtask.reAssignTo);
+  if (!isHeld || agent.name === to) return agent;
+  return { ...agent, tasks: changeById(agent.tasks, id, () => ({ reAssignTo: to })) };
+}
+
+function withStatus(agent: TaskAgent | undefined, status: AgentStatus): TaskAgent | undefined {
+  return agent && { ...agent, status };
+}
+
+function closeTurn({ log }: TaskAgent, { data }: RawStep): TaskAgent['log'] {
+  const ended = data as Record<string, unknown>;
+  const last = log.findLastIndex(
+    (entry) =>
+      entry.data.method_name === ended.method_name &&
+      entry.data.toolkit_name === ended.toolkit_name,
+  );
+  return changeAt(log, last, () => ({ status: 'completed' }));
+}
+
+/** The pages that the agents had open for a subtask are of no use after it. */
+function closeViews(run: RunStream, agents: TaskAgent[], subtaskId: string): TaskAgent[] {
+  return agents.map((agent) => {
+    const { type, activeWebviewIds: views = [] } = agent;
+    const ended = views.filter(({ processTaskId }) => processTaskId === subtaskId);
+    if (type !== 'browser_agent' || ended.length === 0) return agent;
+    // A playback has pictures only; their ids are no views of this application.
+    for (const { id } of run.type ? [] : ended) {
+      getHost()
+        .desktopApi?.webviewDestroy(id)
+        .catch((error) => console.error(`Could not close browser view ${id}:`, error));
+    }
+    return { ...agent, activeWebviewIds: views.filter((view) => !ended.includes(view)) };
+  });
+}
+
+/** Of several pictures for one subtask the last counts. */
+function recordedViews(snapshots: StoredSnapshot[], cloud: string): AgentWebview[] {
+  const last = new Map(snapshots.map((snapshot) => [snapshot.zarno_task_id, snapshot]));
+  return [...last.values()].map((snapshot) => {
+    const { id, zarno_task_id, browser_url } = snapshot;
+    const { image_path } = snapshot as { image_path?: string };
+    const picture = snapshot.image_url || image_path || '';
+    const img = picture.startsWith('/') && picture.includes('/public') ? cloud + picture : picture;
+    return { id: String(id), img, processTaskId: zarno_task_id, url: browser_url };
+  });
+}

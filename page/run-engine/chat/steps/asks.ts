@@ -1,0 +1,57 @@
+import { taskOf, updateTaskOf } from '../run-stream.ts';
+import { stepDisplayText } from '../step-text.ts';
+import { isInteractionKnown } from '../stop-task.ts';
+import { agentMessage, userMessage } from '../task.ts';
+import type { InteractionRequest } from '../task-types.ts';
+import type { StepHandlers } from './step-handler.ts';
+
+export const askSteps: StepHandlers<'ask' | 'human_reply'> = {
+  /** One question is shown at a time; the others wait behind it. */
+  ask(run, data, step) {
+    const { interaction_id: id, interaction_type: type, agent = '' } = data;
+    const task = taskOf(run);
+    if (!task || (id && isInteractionKnown(task, id))) return;
+    const ask = agentMessage(stepDisplayText(step.data), {
+      agent_name: agent,
+      step: 'ask',
+      isConfirm: false,
+      ...(id && type && { interaction: { ...data } as InteractionRequest }),
+    });
+    const isAsking = task.activeAsk !== '';
+    updateTaskOf(
+      run,
+      isAsking
+        ? { askList: [...task.askList, ask] }
+        : { activeAsk: agent, isPending: false, messages: [...task.messages, ask] },
+    );
+  },
+
+  /** A question was answered, here or on another device. */
+  human_reply(run, { interaction_id: id, reply, content }, { data }) {
+    const task = taskOf(run);
+    if (!task) return;
+    // An answer of this page has been shown, and its question's place was taken by the next.
+    const isEcho = task.messages.some((message) => id && message.interactionResponseTo === id);
+    if (isEcho || (id && task.resolvedInteractionIds.includes(id))) return;
+    // The answer may be to a question that nobody saw yet: the shown one stays.
+    const wasWaiting = task.askList.some(
+      ({ interaction }) => id && interaction?.interaction_id === id,
+    );
+    if (id) run.store.getState().markHumanInteractionResolved(run.taskId, id);
+
+    const text = reply || content || (typeof data === 'string' ? data : '');
+    updateTaskOf(run, ({ messages, askList }) => {
+      const replied = text
+        ? [...messages, userMessage(text, { interactionResponseTo: id })]
+        : messages;
+      if (wasWaiting) return { messages: replied };
+      const [next, ...rest] = askList;
+      return {
+        messages: next ? [...replied, next] : replied,
+        askList: rest,
+        activeAsk: next?.agent_name ?? '',
+        isPending: false,
+      };
+    });
+  },
+};

@@ -1,0 +1,76 @@
+import { getProjects } from '../neighbours.ts';
+import { createHistory } from '../run-history.ts';
+import { feedTask, type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
+import { userMessage } from '../task.ts';
+import { ttftRecords } from '../task-registries.ts';
+import type { ChatMessage } from '../task-types.ts';
+import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import type { Given } from './step-handler.ts';
+
+/** The backend has taken the user's words. The first time they are those that opened the stream. */
+export async function confirmed(run: RunStream, { question }: Given<'confirmed'>): Promise<void> {
+  const { isFirstConfirmDue, isJournal, projectId, start } = run;
+  run.isFirstConfirmDue = false;
+  const opensTask = !isFirstConfirmDue && !isJournal && projectId && (question || start.question);
+  const posted = opensTask ? openFollowUp(run, projectId, question) : undefined;
+  if (!opensTask) updateTaskOf(run, { status: 'pending', hasWaitConfirm: false });
+
+  ttftRecords.set(run.taskId, { confirmedAt: performance.now(), firstTokenLogged: false });
+  console.log(
+    `[TTFT] Task ${run.taskId} confirmed at ${new Date().toISOString()}, starting TTFT measurement`,
+  );
+  if (!run.type && run.sessionMode === 'single-agent') {
+    updateTaskOf(run, ({ taskTime }) => ({ taskTime: taskTime || Date.now() }));
+  }
+  await posted;
+}
+
+/** The stream goes on with the next task, which the composer may have made. */
+function openFollowUp(run: RunStream, projectId: string, question?: string): Promise<void> {
+  const { type, start } = run;
+  const previous = taskOf(run);
+  const { nextTaskId } = run.store.getState();
+  const announced = type ? null : nextTaskId;
+  const isFed = announced === run.taskId;
+  const placed = isFed
+    ? null
+    : getProjects().appendInitChatStore(projectId, announced ?? undefined);
+  if (placed) {
+    const said = previous?.messages.at(-1);
+    // An answer belongs to its question, not to the next task.
+    const moved = said?.role === 'user' && !said.interactionResponseTo ? said : undefined;
+    if (moved) run.store.getState().removeMessage(run.taskId, moved.id);
+    feedTask(run, placed.chatStore, placed.taskId);
+    updateTaskOf(run, ({ messages, sessionMode }) => ({
+      hasMessages: true,
+      sessionMode: sessionMode ?? previous?.sessionMode,
+      ...(previous?.nextExecutionId && {
+        executionId: previous.nextExecutionId,
+        source: 'trigger',
+      }),
+      ...(type === 'replay' && { type, delayTime: start.delay ?? 0 }),
+      messages: messages.some(({ role }) => role === 'user')
+        ? messages
+        : [...messages, askedWith(moved)],
+    }));
+    console.log('[NEW CHATSTORE] Created for ', projectId);
+  }
+  updateTaskOf(run, { isPending: false });
+  // Announced once: a later task, or another stream, must not go there again.
+  if (!type) run.store.getState().setNextTaskId(null);
+  return type ? Promise.resolve() : report(run, question);
+
+  function askedWith(moved: ChatMessage | undefined): ChatMessage {
+    const attaches = moved?.attaches?.length
+      ? moved.attaches
+      : [...(previous?.attaches ?? []), ...(start.attaches ?? [])];
+    return userMessage(moved?.content || question || start.question || '', { attaches });
+  }
+}
+
+async function report(run: RunStream, question?: string): Promise<void> {
+  const { store, projectId, taskId } = run;
+  const asked = taskOf(run)?.messages[0]?.content || question || '';
+  await createHistory(run, asked);
+  await updateTriggerExecutionStatus(store, projectId, taskId, 'running');
+}

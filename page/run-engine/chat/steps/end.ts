@@ -1,0 +1,144 @@
+import type { StepData } from '#api/run-stream.ts';
+import { cloudPost } from '#page/foundation/requests/cloud.ts';
+import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
+import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { trackTaskCompleted, trackTaskStopped } from '#page/foundation/usage-events.ts';
+import { taskElapsedMs } from '../../events/index.ts';
+import { classifyTaskCategory } from '../../projects/run-reporting.ts';
+import { uploadTaskLog } from '../../projects/task-log-upload.ts';
+import { fetchTaskArtifactChanges } from '../artifacts.ts';
+import type { RawStep } from '../durable-replay.ts';
+import { getProjects } from '../neighbours.ts';
+import { renameProject } from '../project-name.ts';
+import { TASK_STOPPED_SUMMARY } from '../run-status.ts';
+import {
+  type RunStream,
+  releaseStream,
+  taskOf,
+  updateHistory,
+  updateTaskOf,
+} from '../run-stream.ts';
+import { hasMcpTools, ownWorkers } from '../run-workers.ts';
+import { endStepText, truncateSummary } from '../step-text.ts';
+import { closeSubtasks } from '../subtasks.ts';
+import { agentMessage, splitSummary } from '../task.ts';
+import { extractAnswerFiles, mergeTaskFileLists } from '../task-files.ts';
+import { forgetTokenCounters } from '../task-registries.ts';
+import type { ChatTask, TaskAgent, TaskFileEntry } from '../task-types.ts';
+import { uploadFilesOfTask } from '../task-uploads.ts';
+import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+
+type EndData = Partial<Exclude<StepData['end'], string>>;
+
+export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep): Promise<void> {
+  // The stream may go on with another task while this one's files are looked up.
+  const { store, taskId, projectId, type } = run;
+  const text = endStepText(data);
+  const isStopped = text.startsWith(TASK_STOPPED_SUMMARY);
+  forgetTokenCounters(taskId);
+  const message = agentMessage(composeEndMessage(text, taskOf(run)?.taskAssigning ?? []), {
+    step: 'end',
+    isConfirm: false,
+    fileList: [],
+  });
+  updateTaskOf(run, (task) => ({
+    ...(!type && closeSubtasks(task, 'skipped')),
+    tokens: task.tokens || tokens || 0,
+    durableRunStatus: isStopped ? 'stopped' : 'completed',
+    messages: [...task.messages, message],
+    isPending: false,
+    activeAsk: '',
+    askList: [],
+    status: 'finished',
+    elapsed: playbackTime(run) ?? taskElapsedMs(task),
+    taskTime: 0,
+  }));
+  store.getState().setUpdateCount();
+  releaseStream(run);
+  const ended = taskOf(run);
+  if (!ended) return;
+  if (!type) recordEnd(run, ended, text, isStopped);
+
+  const fileList = await findOutputFiles(run, ended, message.content);
+  store.getState().updateMessage(taskId, message.id, { ...message, fileList });
+  await updateTriggerExecutionStatus(store, projectId, taskId, 'completed');
+  if (type) return;
+  await uploadFilesOfTask(taskId, projectId, ended);
+  await uploadTaskLog(taskId, type);
+}
+
+/** The summary, else the whole answer, else what the agents reported. */
+function composeEndMessage(text: string, agents: TaskAgent[]): string {
+  const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
+  if (summary !== undefined) return summary;
+  return text.trim() ? text : formatSubtaskReports(agents);
+}
+
+function formatSubtaskReports(agents: TaskAgent[]): string {
+  const reports = agents
+    .flatMap(({ tasks }) => tasks)
+    .map(({ report = '' }) => report.replace(/\s+/g, ' ').trim())
+    .filter(Boolean);
+  if (reports.length === 1) return reports.join();
+  return reports.map((report, index) => `**Subtask ${index + 1}**\n${report}`).join('\n\n');
+}
+
+/** How long it took when it ran, not how long the playback takes. */
+function playbackTime({ type, firstStepAt, lastStepAt }: RunStream): number | undefined {
+  if (!type || firstStepAt === undefined || lastStepAt === undefined) return undefined;
+  return Math.max(0, lastStepAt - firstStepAt);
+}
+
+function recordEnd(run: RunStream, task: ChatTask, text: string, isStopped: boolean): void {
+  const { projectId } = run;
+  const { name, summary } = splitSummary(task.summaryTask);
+  renameProject(projectId, name);
+  updateHistory(run, {
+    ...(name && { project_name: name }),
+    summary: truncateSummary(text || summary),
+    status: isStopped ? 1 : 2,
+    tokens: task.tokens,
+  });
+
+  const projectName = (projectId && getProjects().getProjectById(projectId)?.name) || '';
+  const outcome = {
+    session_mode: task.sessionMode,
+    agent_count: task.taskAssigning.length,
+    has_mcp: hasMcpTools(ownWorkers()),
+    duration_seconds: Math.round((Date.now() - task.createdAt) / 1000),
+    tokens: task.tokens,
+    task_category: classifyTaskCategory(`${projectName} ${task.summaryTask}`),
+  };
+  if (isStopped) trackTaskStopped({ stop_reason: 'user_requested', ...outcome });
+  else trackTaskCompleted(outcome);
+
+  for (const snapshot of task.snapshotsTemp) {
+    cloudPost('/api/v1/chat/snapshots', snapshot).catch((error) =>
+      console.error('Failed to keep a browser snapshot:', error),
+    );
+  }
+}
+
+async function findOutputFiles(
+  run: RunStream,
+  task: ChatTask,
+  answer: string,
+): Promise<TaskFileEntry[]> {
+  const { store, taskId, projectId } = run;
+  const subtasks = task.taskAssigning.flatMap(({ tasks }) => tasks);
+  const written = subtasks.flatMap(({ fileList = [] }) => fileList);
+  if (task.artifactManifestFinalized) {
+    return mergeTaskFileLists(written, task.artifactManifestFiles ?? []);
+  }
+  const changes = await fetchTaskArtifactChanges(taskId, projectId);
+  if (changes.canonical) {
+    store.getState().updateTask(taskId, {
+      artifactManifestScanStatus: changes.scanStatus ?? 'complete',
+      artifactManifestTruncated: changes.truncated,
+    });
+    return mergeTaskFileLists(written, changes.files);
+  }
+  const backendUrl = await resolveLocalBaseUrl().catch(() => '');
+  const named = extractAnswerFiles(answer, projectId, getAuthStore().email, backendUrl);
+  return mergeTaskFileLists(written, named);
+}

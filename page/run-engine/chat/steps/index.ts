@@ -1,0 +1,38 @@
+import { isRecord } from '../../events/json-value.ts';
+import type { RawStep } from '../durable-replay.ts';
+import type { RunStream } from '../run-stream.ts';
+import { agentSteps } from './agents.ts';
+import { answerSteps, showStep } from './answers.ts';
+import { artifactSteps } from './artifacts.ts';
+import { askSteps } from './asks.ts';
+import { confirmed } from './confirmed.ts';
+import { end } from './end.ts';
+import { failureSteps } from './failures.ts';
+import { planSteps } from './plan.ts';
+import { queueSteps } from './queue.ts';
+import type { StepHandlers } from './step-handler.ts';
+import { todoState } from './todos.ts';
+import { toolSteps } from './tools.ts';
+
+const handlers: Partial<StepHandlers> = {
+  confirmed,
+  ...planSteps,
+  ...agentSteps,
+  ...toolSteps,
+  todo_state: todoState,
+  ...askSteps,
+  ...artifactSteps,
+  ...answerSteps,
+  ...queueSteps,
+  ...failureSteps,
+  end,
+};
+
+type AnyHandler = (run: RunStream, data: object, step: RawStep) => void | Promise<void>;
+
+export async function handleStep(run: RunStream, step: RawStep): Promise<void> {
+  // A step that this page doesn't know is shown by what it says.
+  const known = Object.hasOwn(handlers, step.step);
+  const handle = (known ? handlers[step.step] : showStep) as AnyHandler;
+  await handle(run, isRecord(step.data) ? step.data : {}, step);
+}

@@ -1,0 +1,101 @@
+import { armAutoConfirm, findPlanMessage } from '../plan-confirmation.ts';
+import { renameProject } from '../project-name.ts';
+import { type RunStream, taskOf, updateHistory } from '../run-stream.ts';
+import { truncateSummary } from '../step-text.ts';
+import { agentMessage, splitSummary } from '../task.ts';
+import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task-registries.ts';
+import type { Subtask } from '../task-types.ts';
+import type { StepHandlers } from './step-handler.ts';
+
+/** Observers get the growing plan about sixty times a second, however fast it comes. */
+const PLAN_TEXT_FLUSH_MS = 16;
+
+export const planSteps: StepHandlers<
+  'decompose_text' | 'project_metadata' | 'to_sub_tasks' | 'new_task_state'
+> = {
+  decompose_text(run, { content = '' }) {
+    const { store, taskId } = run;
+    logFirstToken(taskId);
+    const before = planTextBuffers.get(taskId) ?? taskOf(run)?.streamingDecomposeText ?? '';
+    // The backend sends either the whole text so far or its next piece.
+    planTextBuffers.set(taskId, content.startsWith(before) ? content : before + content);
+    if (planTextFlushTimers.has(taskId)) return;
+    const flush = () => {
+      planTextFlushTimers.delete(taskId);
+      store.getState().setStreamingDecomposeText(taskId, planTextBuffers.get(taskId) ?? '');
+    };
+    planTextFlushTimers.set(taskId, setTimeout(flush, PLAN_TEXT_FLUSH_MS));
+  },
+
+  project_metadata(run, { summary_task = '', project_name, project_summary, task_id }) {
+    const [head = '', ...rest] = summary_task.trim().split('|');
+    const name = (project_name || head).trim();
+    const summary = (project_summary || rest.join('|')).trim();
+    const { tasks, setSummaryTask, getTokens } = run.store.getState();
+    const taskId = task_id || run.taskId;
+    if (summary_task && tasks[taskId]) setSummaryTask(taskId, summary_task);
+    renameProject(run.projectId, name);
+    if (!name) return;
+    const tokens = getTokens(taskId);
+    updateHistory(run, { project_name: name, summary: truncateSummary(summary), tokens });
+  },
+
+  to_sub_tasks(run, { sub_tasks = [], summary_task = '' }) {
+    const { store, taskId, type } = run;
+    const { updateTask, clearStreamingDecomposeText, getTokens } = store.getState();
+    updateTask(taskId, { sessionMode: 'workforce' });
+    clearStreamingDecomposeText(taskId);
+    ttftRecords.delete(taskId);
+    const task = taskOf(run);
+    const shown = task && findPlanMessage(task);
+    if (!task || shown?.isConfirm) return;
+
+    const plan: Subtask[] = sub_tasks.map((subtask) => ({ ...subtask, status: '' }));
+    // The editor offers a line to add a subtask.
+    if (!shown && type !== 'replay') plan.push({ id: '', content: '', status: '' });
+    const planMessage = agentMessage('', {
+      step: 'to_sub_tasks',
+      taskType: type ? 2 : 1,
+      showType: 'list',
+      isConfirm: Boolean(type),
+      task_id: taskId,
+    });
+    updateTask(taskId, {
+      planDirty: false,
+      summaryTask: summary_task,
+      taskInfo: plan,
+      taskRunning: plan,
+      ...(!shown && {
+        messages: [...task.messages, agentMessage('', { step: 'notice_card' }), planMessage],
+      }),
+    });
+    if (type) return;
+    if (!shown) armAutoConfirm(store, taskId, run.projectId);
+    updateSummary(run, summary_task, getTokens(taskId));
+  },
+
+  new_task_state(_run, { task_id, content }) {
+    console.log(`Received new task: ${task_id} with content: ${content}`);
+  },
+};
+
+/** The session and its record in the history are called as the agents' summary says. */
+export function updateSummary(run: RunStream, summaryTask: string, tokens: number): void {
+  const { name, summary } = splitSummary(summaryTask);
+  if (run.type) return;
+  renameProject(run.projectId, name);
+  updateHistory(run, {
+    // Not every run has a summary: an empty one would take the earlier name away.
+    ...(name && { project_name: name }),
+    ...(summary && { summary: truncateSummary(summary) }),
+    tokens,
+  });
+}
+
+function logFirstToken(taskId: string): void {
+  const record = ttftRecords.get(taskId);
+  if (!record || record.firstTokenLogged) return;
+  record.firstTokenLogged = true;
+  const waited = (performance.now() - record.confirmedAt).toFixed(2);
+  console.log(`[TTFT] Time to First Token: ${waited}ms - first streaming token for task ${taskId}`);
+}

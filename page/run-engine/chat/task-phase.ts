@@ -1,0 +1,44 @@
+import type { ChatMessage, ChatTask } from './task-types.ts';
+
+type PhaseFields = Pick<ChatTask, 'messages' | 'status' | 'type'>;
+
+/** Where the task stands for its user: it wants the plan confirmed, or takes the next message. */
+export function getTaskPhase(task: PhaseFields): 'confirm' | 'running' | 'finished' | 'input' {
+  if (hasUnconfirmedPlan(task)) return 'confirm';
+  if (task.status === 'running' || task.status === 'pause') return 'running';
+  return task.status === 'finished' && task.type ? 'finished' : 'input';
+}
+
+/** Whether a workforce is still at its plan. */
+export function isTaskSplitting(
+  task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm' | 'isTakeControl'>,
+): boolean {
+  if (task.sessionMode === 'single-agent') return false;
+  if (task.messages.some(({ step }) => step === 'to_sub_tasks')) return hasUnconfirmedPlan(task);
+  const isBegun = task.status !== 'finished' && !task.hasWaitConfirm && task.messages.length > 0;
+  return isBegun || task.isTakeControl;
+}
+
+export function getTaskActivityPhase(
+  task: Parameters<typeof isTaskSplitting>[0],
+): 'splitting' | 'running' | 'default' {
+  if (isTaskSplitting(task)) return 'splitting';
+  const phase = getTaskPhase(task);
+  if (phase === 'running') return 'running';
+  return phase === 'confirm' ? 'splitting' : 'default';
+}
+
+export function hasTaskFailed({ messages }: Pick<ChatTask, 'messages'>): boolean {
+  return messages.some(
+    (message) => message.role === 'agent' && (message.step === 'failed' || isFailure(message)),
+  );
+}
+
+/** Messages that were saved without the mark are known by their English words. */
+export function isFailure({ isFailure: isMarked, content }: ChatMessage): boolean {
+  return isMarked || (typeof content === 'string' && content.trim().startsWith('❌ **Error**'));
+}
+
+function hasUnconfirmedPlan({ messages }: PhaseFields): boolean {
+  return messages.some(({ step, isConfirm }) => step === 'to_sub_tasks' && !isConfirm);
+}

@@ -1,0 +1,54 @@
+import { asRecord, isRecord, type JsonRecord } from './json-value.ts';
+import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
+
+type Artifacts = readonly ProjectedArtifact[];
+
+/** The files of a run after its manifest came; what was uploaded before stays so. */
+export function readManifest(payload: JsonRecord, known: Artifacts, runId: string): Artifacts {
+  const listed = Array.isArray(payload.artifacts) ? payload.artifacts.filter(isRecord) : [];
+  return listed.flatMap((item) => {
+    const relativePath = textOf(item.relativePath) ?? '';
+    const name = textOf(item.filename) || relativePath.split('/').findLast(Boolean);
+    if (!relativePath || !name) return [];
+    const artifactId = textOf(item.artifact_id) || `${runId}:${relativePath}`;
+    const assetRef = known.find((one) => one.artifactId === artifactId)?.assetRef;
+    return {
+      artifactId,
+      runId,
+      name,
+      relativePath,
+      changeType: item.changeType === 'generated' ? 'generated' : 'changed',
+      size: numberOf(item.size) ?? null,
+      modifiedAt: numberOf(item.modifiedAt) ?? null,
+      uploadPolicy: textOf(item.uploadPolicy) ?? null,
+      localPathAvailable: item.localPathAvailable === true,
+      ...(assetRef && { assetRef }),
+    };
+  });
+}
+
+/** The files of a run after one of them was uploaded. */
+export function readUpload(payload: JsonRecord, known: Artifacts): Artifacts {
+  const reference = asRecord(payload.asset_ref);
+  const key = textOf(reference.key);
+  if (!key) return known;
+  const assetRef: ArtifactAssetRef = {
+    key,
+    chatFileId: numberOf(reference.chat_file_id),
+    bucket: textOf(reference.bucket),
+    filename: textOf(reference.filename),
+    size: numberOf(reference.size),
+    contentType: textOf(reference.content_type),
+  };
+  return known.map((artifact) =>
+    artifact.artifactId === payload.artifact_id ? { ...artifact, assetRef } : artifact,
+  );
+}
+
+function textOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
+function numberOf(value: unknown): number | undefined {
+  return Number.isFinite(value) ? (value as number) : undefined;
+}

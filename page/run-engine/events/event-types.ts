@@ -1,0 +1,133 @@
+import type { RunStatus as ListedRunStatus, RunEvent, StepName } from '#api/run-stream.ts';
+
+/** Where a run stands. */
+export type RunStatus = ListedRunStatus | 'cancelling';
+
+/** Where it came from: this computer, what the cloud gave back, or another device. */
+export type RunOrigin = RunEvent['origin'];
+
+const RUN_STATUSES: readonly unknown[] = [
+  'pending',
+  'running',
+  'waiting_for_user',
+  'cancelling',
+  'completed',
+  'failed',
+  'cancelled',
+  'interrupted',
+] satisfies RunStatus[];
+
+const RUN_ORIGINS: readonly unknown[] = ['local', 'cloud_restore', 'remote'] satisfies RunOrigin[];
+
+export function isRunStatus(value: unknown): value is RunStatus {
+  return RUN_STATUSES.includes(value);
+}
+
+export function isRunOrigin(value: unknown): value is RunOrigin {
+  return RUN_ORIGINS.includes(value);
+}
+
+/** What the events about a run itself say of it. */
+export const RUN_LIFECYCLE_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
+  ['run.attempt_created', 'pending'],
+  ['run.attempt_started', 'running'],
+  ['run.cancel_requested', 'cancelling'],
+  ['run.completed', 'completed'],
+  ['run.failed', 'failed'],
+  ['run.deadline_reached', 'failed'],
+  ['run.cancelled', 'cancelled'],
+  ['run.interrupted', 'interrupted'],
+  ['runtime.interrupted', 'interrupted'],
+]);
+
+/** An answered question leaves a run interrupted, unless its event says that the attempt goes on. */
+export const RUN_EVENT_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
+  ...RUN_LIFECYCLE_STATUS_MAP,
+  ['interaction.requested', 'waiting_for_user'],
+  ['interaction.resolved', 'interrupted'],
+  ['interaction.expired', 'interrupted'],
+  ['approval.requested', 'waiting_for_user'],
+  ['approval.decided', 'interrupted'],
+  ['approval.expired_rejected', 'interrupted'],
+  ['approval.cancelled', 'interrupted'],
+]);
+
+const RECEIPT_EVENT_TYPES = new Set([
+  'run.environment_resolved',
+  'run.timeout_policy_configured',
+  'run.attempt_environment_bound',
+  'run.forked',
+  'approval.expiry_observed',
+  'artifact.manifest.finalized',
+  'artifact.uploaded',
+  'workspace.writer.released',
+  'workspace.writer.interrupted',
+]);
+
+const RECEIPT_EVENT_PREFIXES = [
+  'permission.action.',
+  'admission.',
+  'execution.',
+  'model.invocation.',
+];
+
+/** Receipts are for the record; nobody is shown them. */
+export function isReceipt(eventType: string): boolean {
+  return (
+    RECEIPT_EVENT_TYPES.has(eventType) ||
+    RECEIPT_EVENT_PREFIXES.some((prefix) => eventType.startsWith(prefix))
+  );
+}
+
+/** The chat steps that nobody is shown as such: names, counts, and lists of files. */
+export const HIDDEN_LEGACY_STEPS: ReadonlySet<string> = new Set<StepName>([
+  'artifact_manifest',
+  'artifact_uploaded',
+  'project_metadata',
+  'request_usage',
+  'sync',
+]);
+
+export type NoticeSeverity = 'info' | 'success' | 'warning' | 'error';
+
+export const NOTICE_STEP_SEVERITY: ReadonlyMap<string, NoticeSeverity> = new Map<
+  StepName,
+  NoticeSeverity
+>([
+  ['notice', 'info'],
+  ['notice_card', 'info'],
+  ['context_too_long', 'warning'],
+  ['error', 'error'],
+  ['failed', 'error'],
+]);
+
+export type RunEventCategory =
+  | 'artifact'
+  | 'approval'
+  | 'interaction'
+  | 'tool'
+  | 'runtime'
+  | 'workspace'
+  | 'sync'
+  | 'memory'
+  | 'lifecycle'
+  | 'other';
+
+/** The first that fits counts. */
+const CATEGORY_PREFIXES: [string, RunEventCategory][] = [
+  ['artifact.', 'artifact'],
+  ['approval.', 'approval'],
+  ['interaction.', 'interaction'],
+  ['tool.', 'tool'],
+  ['runtime.', 'runtime'],
+  ['workspace.', 'workspace'],
+  ['sync.', 'sync'],
+  ['run.sync.', 'sync'],
+  ['memory.', 'memory'],
+  ['run.', 'lifecycle'],
+  ['attempt.', 'lifecycle'],
+];
+
+export function runEventCategory(eventType: string): RunEventCategory {
+  return CATEGORY_PREFIXES.find(([prefix]) => eventType.startsWith(prefix))?.[1] ?? 'other';
+}

@@ -1,0 +1,44 @@
+import { isRecord } from './json-value.ts';
+import { getProjectEventStore } from './project-event-store.ts';
+import {
+  type CanonicalRunEvent,
+  type ChatStepContext,
+  legacyStepToRunEvent,
+  normalizeLocalRunEvent,
+} from './run-event.ts';
+
+export interface RunIngestRequest extends Omit<ChatStepContext, 'projectId'> {
+  projectId?: string | null;
+  /** As it came: a step of the chat stream, or an event of the local journal. */
+  raw: unknown;
+  transport: 'legacy_chat' | 'local_run';
+}
+
+export type IngestOutcome = 'disabled' | 'rejected' | 'accepted' | 'overflowed';
+
+/** Every message of a task's stream passes here into what the screens show; it never throws. */
+export function ingestRunEvent(request: RunIngestRequest): IngestOutcome {
+  const { projectId } = request;
+  if (!projectId) return 'disabled';
+  const event = readEvent({ ...request, projectId });
+  if (!event) return 'rejected';
+  const store = getProjectEventStore(projectId);
+  if (store.enqueue(event)) return 'accepted';
+  return store.getSnapshot().overflowed ? 'overflowed' : 'rejected';
+}
+
+function readEvent({
+  raw,
+  transport,
+  ...context
+}: RunIngestRequest & ChatStepContext): CanonicalRunEvent | null {
+  const isStep = isRecord(raw) && typeof raw.step === 'string';
+  if (transport === 'legacy_chat' && !isStep) return null;
+  try {
+    return transport === 'local_run'
+      ? normalizeLocalRunEvent(raw, context.projectId)
+      : legacyStepToRunEvent(raw, context);
+  } catch {
+    return null;
+  }
+}

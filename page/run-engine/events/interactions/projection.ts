@@ -1,0 +1,141 @@
+import { jsonBytes } from '../json-value.ts';
+import type { CanonicalRunEvent } from '../run-event.ts';
+import type { InteractionDetails, InteractionRecord } from './record.ts';
+import { type InteractionUpdate, toInteractionUpdate } from './update.ts';
+
+/** The interactions of a project's runs. A change gives another one; no change gives the same. */
+export interface InteractionProjection {
+  readonly projectId: string;
+  /** In the order in which they were asked. */
+  readonly interactionById: ReadonlyMap<string, InteractionRecord>;
+}
+
+/** Interactions while events are folded into them; nobody sees them before `publish`. */
+export class InteractionDraft {
+  private records = new Map<string, InteractionRecord>();
+  private projection: InteractionProjection;
+  private isSaved = true;
+
+  constructor(
+    projectId: string,
+    /** Of those that are over, the newest are kept. Open ones are never forgotten. */
+    private readonly maxResolved: number,
+  ) {
+    this.projection = { projectId, interactionById: new Map() };
+  }
+
+  apply(event: CanonicalRunEvent): void {
+    const update = toInteractionUpdate(event);
+    if (!update) return;
+    const id = update.interactionId ?? this.findAnswered(update);
+    if (id === undefined) return;
+    const known = this.records.get(id);
+    this.records.set(id, known ? merge(known, update) : create(id, update));
+    this.isSaved = false;
+  }
+
+  publish(): InteractionProjection {
+    if (this.isSaved) return this.projection;
+    const ordered = [...this.records.values()].sort(compareInteractionRecords);
+    let surplus = ordered.filter(isOver).length - this.maxResolved;
+    const kept = ordered.filter((record) => !isOver(record) || surplus-- <= 0);
+    this.records = new Map(kept.map((record) => [record.interactionId, record]));
+    this.projection = { ...this.projection, interactionById: new Map(this.records) };
+    this.isSaved = true;
+    return this.projection;
+  }
+
+  /** A reply without an id answers the newest open question of its run, and of the agent it names. */
+  private findAnswered({ event, details }: InteractionUpdate): string | undefined {
+    const { agent } = details;
+    return [...this.records.values()]
+      .sort(compareInteractionRecords)
+      .findLast(
+        (record) =>
+          record.runId === event.runId &&
+          record.status === 'requested' &&
+          record.interactionType !== 'approval' &&
+          (agent === undefined || record.agent === agent),
+      )?.interactionId;
+  }
+}
+
+export function interactionRecordBytes(record: InteractionRecord): number {
+  return jsonBytes(record) + record.interactionId.length * 4 + 64;
+}
+
+function isOver({ status }: InteractionRecord): boolean {
+  return status !== 'requested';
+}
+
+function create(interactionId: string, update: InteractionUpdate): InteractionRecord {
+  const { event, status, details, interactionType } = update;
+  const isRequest = status === 'requested';
+  return {
+    interactionId,
+    interactionType: interactionType ?? 'question',
+    status,
+    projectId: event.projectId,
+    runId: event.runId,
+    sequence: event.runSequence,
+    cloudCursor: event.cloudCursor,
+    requestEventId: isRequest ? event.eventId : undefined,
+    requestEventType: isRequest ? event.eventType : undefined,
+    requestedAt: isRequest ? event.createdAt : undefined,
+    requestSource: event.source,
+    lastSequence: event.runSequence,
+    lastCloudCursor: event.cloudCursor,
+    lastEventId: event.eventId,
+    updatedAt: event.createdAt,
+    ...details,
+  };
+}
+
+const DURABLE_REQUESTS: readonly unknown[] = ['interaction.requested', 'approval.requested'];
+
+function merge(record: InteractionRecord, update: InteractionUpdate): InteractionRecord {
+  const { event, status, details, interactionType } = update;
+  const isRequest = status === 'requested';
+  // The journal's own request counts more than the chat step that tells of it.
+  const isBetterRequest =
+    DURABLE_REQUESTS.includes(event.eventType) &&
+    !DURABLE_REQUESTS.includes(record.requestEventType);
+  const isNewest = event.runSequence >= record.lastSequence;
+  return {
+    ...record,
+    ...given(details),
+    interactionType: interactionType ?? record.interactionType,
+    status: isOver(record) ? record.status : status,
+    ...(isRequest &&
+      (!record.requestEventId || isBetterRequest) && {
+        sequence: event.runSequence,
+        cloudCursor: event.cloudCursor,
+        requestEventId: event.eventId,
+        requestEventType: event.eventType,
+        requestSource: event.source,
+      }),
+    requestedAt: record.requestedAt ?? (isRequest ? event.createdAt : undefined),
+    ...(isNewest && {
+      lastSequence: event.runSequence,
+      lastCloudCursor: event.cloudCursor ?? record.lastCloudCursor,
+      lastEventId: event.eventId,
+      updatedAt: event.createdAt,
+    }),
+  };
+}
+
+function given(details: InteractionDetails): InteractionDetails {
+  return Object.fromEntries(Object.entries(details).filter(([, value]) => value !== undefined));
+}
+
+/** The cloud's order counts first, then that of the run, then the time. */
+function compareInteractionRecords(a: InteractionRecord, b: InteractionRecord): number {
+  if (a.cloudCursor !== null && b.cloudCursor !== null && a.cloudCursor !== b.cloudCursor) {
+    return a.cloudCursor - b.cloudCursor;
+  }
+  if (a.runId === b.runId && a.sequence !== b.sequence) return a.sequence - b.sequence;
+  if (a.requestedAt && b.requestedAt && a.requestedAt !== b.requestedAt) {
+    return a.requestedAt < b.requestedAt ? -1 : 1;
+  }
+  return a.interactionId < b.interactionId ? -1 : 1;
+}

@@ -1,0 +1,138 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
+import { ProjectEventStore } from './project-event-store.ts';
+import { type CanonicalRunEvent, legacyStepToRunEvent, normalizeRunEvent } from './run-event.ts';
+import type { ProjectRunSnapshot } from './run-view.ts';
+
+let tasks: (() => void)[];
+let store: ProjectEventStore;
+
+beforeEach(() => {
+  tasks = [];
+  store = new ProjectEventStore(PROJECT, (run) => {
+    tasks.push(run);
+    return () => {
+      tasks = tasks.filter((task) => task !== run);
+    };
+  });
+});
+
+/** Lets the page's tasks run; returns how many it took. */
+function settle(): number {
+  let count = 0;
+  for (let task = tasks.shift(); task; task = tasks.shift(), count++) task();
+  return count;
+}
+
+const events = (count: number, happening: Happening = { event_type: 'tool.completed' }) =>
+  journalOf('r', Array(count).fill(happening)).map((event) => normalizeRunEvent(event));
+const enqueueAll = (all: CanonicalRunEvent[]) => all.map((event) => store.enqueue(event));
+const snapshotOf = (recent_events: CanonicalRunEvent[]): ProjectRunSnapshot => ({
+  project_id: PROJECT,
+  current_cursor: 0,
+  runs: [],
+  recent_events,
+  events_truncated: false,
+});
+
+test('a burst is folded in several tasks, and each event once', () => {
+  vi.spyOn(performance, 'now').mockReturnValue(0);
+  const listener = vi.fn();
+  store.subscribe(listener);
+  enqueueAll(events(250));
+  enqueueAll(events(250));
+  expect(settle()).toBe(3);
+  expect(listener).toHaveBeenCalledTimes(3);
+  expect(store.getSnapshot().chat.nodes).toHaveLength(250);
+
+  const { view, chat } = store.getSnapshot();
+  expect(enqueueAll(events(250))).toEqual(Array(250).fill(true));
+  expect(settle()).toBe(0);
+  expect(store.getSnapshot()).toMatchObject({ view, chat });
+  vi.restoreAllMocks();
+});
+
+test('a slow event ends a task early', () => {
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 4));
+  enqueueAll(events(10));
+  expect(settle()).toBe(5);
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['frontend_queue_overflow', () => events(1002)],
+  ['frontend_event_oversize', () => events(2, mirrored('end', { message: 'x'.repeat(131_072) }))],
+])('after %s nothing is taken until the history is loaded', async (reason, burst) => {
+  const [known] = events(1, { event_type: 'run.attempt_started' });
+  enqueueAll(known ? [known] : []);
+  settle();
+  expect(enqueueAll(burst()).at(-1)).toBe(false);
+  expect(store.getSnapshot()).toMatchObject({ overflowed: true, view: { resyncReason: reason } });
+  expect(store.getSnapshot().view.runs.size).toBe(1);
+  expect(enqueueAll(events(2))).toEqual([false, false]);
+
+  const token = store.beginSnapshotReplacement();
+  if (!token) throw new Error('Busy');
+  const [first, second, third] = events(3);
+  if (!first || !second || !third) throw new Error('No events');
+  expect(enqueueAll([second, third])).toEqual([true, true]);
+  expect(await store.commitSnapshotReplacement(token, snapshotOf([first, second]))).toBe(true);
+  settle();
+  const { overflowed, view, chat } = store.getSnapshot();
+  expect([overflowed, view.needsResync, chat.nodes.length]).toEqual([false, false, 3]);
+});
+
+test('a history that was overrun while it was loaded is refused', async () => {
+  const token = store.beginSnapshotReplacement();
+  if (!token) throw new Error('Busy');
+  expect(store.beginSnapshotReplacement()).toBeNull();
+  enqueueAll(events(1001));
+  expect(await store.commitSnapshotReplacement(token, snapshotOf([]))).toBe(false);
+  expect(store.getSnapshot().overflowed).toBe(true);
+  expect(store.beginSnapshotReplacement()).not.toBeNull();
+});
+
+test('a reset interrupts whoever loads the history', async () => {
+  const token = store.beginSnapshotReplacement();
+  if (!token) throw new Error('Busy');
+  store.reset();
+  expect(store.getIncarnation()).toBe(1);
+  expect(await store.commitSnapshotReplacement(token, snapshotOf(events(1)))).toBe(false);
+  expect(store.getSnapshot()).toMatchObject({ hasHydratedSnapshot: false, chat: { nodes: [] } });
+});
+
+test('a chat that reaches an unknown run asks for its history', async () => {
+  const token = store.beginSnapshotReplacement();
+  if (!token) throw new Error('Busy');
+  await store.commitSnapshotReplacement(token, snapshotOf([]));
+  expect(store.getSnapshot().hasHydratedSnapshot).toBe(true);
+  const context = { projectId: PROJECT, runId: 'new', sourceId: 's', sequence: 1 };
+  store.enqueue(legacyStepToRunEvent({ step: 'confirmed', data: { question: 'q' } }, context));
+  settle();
+  expect(store.getSnapshot().hasHydratedSnapshot).toBe(false);
+});
+
+test('more open questions than anybody can answer overrun it, too', () => {
+  const ask = { event_type: 'interaction.requested' };
+  enqueueAll(events(129, ask));
+  settle();
+  expect(store.getSnapshot().view.resyncReason).toBe('frontend_pending_control_count_overflow');
+});
+
+test('a long run keeps its newest part', () => {
+  for (const event of events(2600, mirrored('sync', {}))) {
+    store.enqueue(event);
+    if (event.runSequence % 500 === 0) settle();
+  }
+  for (const event of journalOf('s', Array(2100).fill({ event_type: 'odd.type' }))) {
+    store.enqueue(normalizeRunEvent(event));
+    if (event.sequence % 500 === 0) settle();
+  }
+  settle();
+  const { view, chat } = store.getSnapshot();
+  expect(view.legacySteps).toHaveLength(2000);
+  expect(view.legacySteps[0]?.runSequence).toBe(601);
+  expect(chat.nodes).toHaveLength(200);
+  expect(view.runs.get('s')?.lastSequence).toBe(2100);
+});

@@ -1,0 +1,292 @@
+import { interactionRecordBytes } from './interactions/projection.ts';
+import { scheduleNextTask } from './next-task.ts';
+import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts';
+import { toCanonicalEvent } from './reduce-run-events.ts';
+import { adoptSnapshot } from './rehydrate-run-view.ts';
+import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
+import type { ProjectRunSnapshot } from './run-view.ts';
+
+/** Another one after every change, and the same as long as nothing changes. */
+export interface ProjectEventSnapshot extends ProjectRecords {
+  /** The history is loaded, and no run has turned up whose beginning is missing. */
+  readonly hasHydratedSnapshot: boolean;
+  /** More came than the page can hold: nothing more is taken until the history is loaded again. */
+  readonly overflowed: boolean;
+}
+
+/** Whoever holds it is loading the project's history anew. */
+export interface SnapshotReplacementToken {
+  readonly projectId: string;
+}
+
+interface QueuedEvent {
+  event: CanonicalRunEvent;
+  bytes: number;
+}
+
+const KIBIBYTE = 1024;
+export const MAX_EVENT_BYTES = 256 * KIBIBYTE;
+const MAX_QUEUE_EVENTS = 1000;
+const MAX_QUEUE_BYTES = 8 * KIBIBYTE * KIBIBYTE;
+const MAX_BATCH_EVENTS = 100;
+const MAX_SLICE_MS = 8;
+const MAX_OPEN_INTERACTIONS = 128;
+const MAX_OPEN_INTERACTION_BYTES = 2 * KIBIBYTE * KIBIBYTE;
+
+/**
+ * Everything that the screens show of a project's runs. Events wait in a queue and are folded a few at
+ * a time, so that the page stays free; all of it has bounds. What would break them is never dropped in
+ * silence: the store says so, and its history must be loaded again.
+ */
+export class ProjectEventStore {
+  private fold: ProjectFold;
+  private snapshot: ProjectEventSnapshot;
+  private incarnation = 0;
+  private isDisposed = false;
+  private readonly listeners = new Set<() => void>();
+
+  /** By event id, oldest first. */
+  private readonly queue = new Map<string, QueuedEvent>();
+  private queuedBytes = 0;
+  private cancelFlush: (() => void) | null = null;
+  private replacement: { token: SnapshotReplacementToken; isInvalid: boolean } | null = null;
+
+  constructor(
+    readonly projectId: string,
+    private readonly scheduleFlush: typeof scheduleNextTask = scheduleNextTask,
+  ) {
+    if (!projectId) throw new Error('ProjectEventStore requires a project id');
+    this.fold = new ProjectFold(projectId);
+    this.snapshot = { ...this.fold.publish(), hasHydratedSnapshot: false, overflowed: false };
+  }
+
+  getSnapshot(): ProjectEventSnapshot {
+    return this.snapshot;
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** One more after every `reset`. */
+  getIncarnation(): number {
+    return this.incarnation;
+  }
+
+  /** False when the event is refused. */
+  enqueue(event: CanonicalRunEvent): boolean {
+    if (this.isDisposed || this.replacement?.isInvalid) return false;
+    // What comes while the history is loaded again is waited with.
+    if (this.snapshot.overflowed && !this.replacement) return false;
+    if (this.isKnown(event)) return true;
+
+    const bytes = eventBytes(event);
+    if (bytes > MAX_EVENT_BYTES) return this.overflow('frontend_event_oversize');
+    const isFull =
+      this.queue.size === MAX_QUEUE_EVENTS || this.queuedBytes + bytes > MAX_QUEUE_BYTES;
+    if (isFull) return this.overflow('frontend_queue_overflow');
+
+    this.queue.set(event.eventId, { event, bytes });
+    this.queuedBytes += bytes;
+    this.flushSoon();
+    return true;
+  }
+
+  /** Folds the next events, as many as the page can wait for. */
+  flushNow(): void {
+    if (this.isDisposed || this.replacement || this.snapshot.overflowed) return;
+    this.stopFlush();
+    let { hasHydratedSnapshot } = this.snapshot;
+    // A long replay may come faster than that: it must not overrun the queue.
+    const batch = Math.max(MAX_BATCH_EVENTS, this.queue.size / 3);
+    let count = 0;
+    const start = performance.now();
+    for (const { event, bytes } of this.queue.values()) {
+      this.drop(event.eventId);
+      const isNewRun = !this.fold.runs.run(event.runId);
+      const isApplied = this.fold.apply(event, bytes);
+      // The chat has reached a run whose history was never loaded.
+      if (isApplied && isNewRun && event.source !== CANONICAL_SOURCE) hasHydratedSnapshot = false;
+      count += 1;
+      if (count >= batch || performance.now() - start >= MAX_SLICE_MS) break;
+    }
+    if (count === 0) return;
+
+    const records = this.fold.publish();
+    const problem = openInteractionProblem(records, this.snapshot);
+    if (problem) {
+      this.overflow(problem);
+      return;
+    }
+    this.publish({ ...records, hasHydratedSnapshot, overflowed: false });
+    this.flushSoon();
+  }
+
+  /** Events go on being queued while the history is loaded. Null when that is being done already. */
+  beginSnapshotReplacement(): SnapshotReplacementToken | null {
+    if (this.isDisposed || this.replacement) return null;
+    this.stopFlush();
+    const token = { projectId: this.projectId };
+    this.replacement = { token, isInvalid: false };
+    return token;
+  }
+
+  /** False when the store has been overrun meanwhile: the history must be loaded once more. */
+  async commitSnapshotReplacement(
+    token: SnapshotReplacementToken,
+    snapshot: ProjectRunSnapshot,
+  ): Promise<boolean> {
+    try {
+      if (snapshot.project_id !== this.projectId) {
+        throw new Error('Project snapshot does not match event store scope');
+      }
+      const fold = await this.foldSnapshot(snapshot);
+      const isWanted = this.replacement?.token === token && !this.replacement.isInvalid;
+      return isWanted && this.replace(fold);
+    } finally {
+      this.cancelSnapshotReplacement(token);
+    }
+  }
+
+  cancelSnapshotReplacement(token: SnapshotReplacementToken): void {
+    if (this.replacement?.token !== token) return;
+    this.replacement = null;
+    this.flushSoon();
+  }
+
+  /** Forgets everything, to be loaded again. */
+  reset(): void {
+    if (this.isDisposed) return;
+    this.clear();
+    this.incarnation += 1;
+    this.fold = new ProjectFold(this.projectId);
+    this.publish({ ...this.fold.publish(), hasHydratedSnapshot: false, overflowed: false });
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    this.clear();
+    this.listeners.clear();
+  }
+
+  private async foldSnapshot(snapshot: ProjectRunSnapshot): Promise<ProjectFold> {
+    const fold = new ProjectFold(this.projectId, 'rehydrate');
+    let start = performance.now();
+    for (const event of snapshot.recent_events) {
+      fold.apply(toCanonicalEvent(event));
+      if (performance.now() - start < MAX_SLICE_MS) continue;
+      await new Promise<void>((resolve) => this.scheduleFlush(resolve));
+      start = performance.now();
+    }
+    adoptSnapshot(fold.runs, snapshot);
+    fold.runs.change({ mode: 'live' });
+    return fold;
+  }
+
+  private replace(fold: ProjectFold): boolean {
+    const records = fold.publish();
+    const problem = openInteractionProblem(records);
+    if (problem) return this.overflow(problem);
+
+    this.fold = fold;
+    for (const { event } of this.queue.values()) {
+      if (fold.runs.hasSeen(event.eventId) || fold.runs.covers(event)) this.drop(event.eventId);
+    }
+    this.publish({ ...records, hasHydratedSnapshot: true, overflowed: false });
+    return true;
+  }
+
+  private isKnown(event: CanonicalRunEvent): boolean {
+    const { runs } = this.fold;
+    return this.queue.has(event.eventId) || runs.hasSeen(event.eventId) || runs.covers(event);
+  }
+
+  private drop(eventId: string): void {
+    this.queuedBytes -= this.queue.get(eventId)?.bytes ?? 0;
+    this.queue.delete(eventId);
+  }
+
+  private flushSoon(): void {
+    const isIdle = this.isDisposed || this.replacement || this.snapshot.overflowed;
+    if (this.cancelFlush || isIdle || this.queue.size === 0) return;
+    this.cancelFlush = this.scheduleFlush(() => {
+      this.cancelFlush = null;
+      this.flushNow();
+    });
+  }
+
+  private stopFlush(): void {
+    this.cancelFlush?.();
+    this.cancelFlush = null;
+  }
+
+  private clear(): void {
+    this.stopFlush();
+    this.replacement = null;
+    this.queue.clear();
+    this.queuedBytes = 0;
+  }
+
+  private overflow(resyncReason: string): false {
+    if (this.replacement) this.replacement.isInvalid = true;
+    this.stopFlush();
+    this.queue.clear();
+    this.queuedBytes = 0;
+    // What was folded since the last publication is lost with the queue.
+    this.fold = new ProjectFold(this.projectId);
+    const { view } = this.snapshot;
+    this.publish({
+      ...this.snapshot,
+      view: { ...view, needsResync: true, resyncReason, resyncTargetCursor: null },
+      overflowed: true,
+    });
+    return false;
+  }
+
+  private publish(next: ProjectEventSnapshot): void {
+    const last = this.snapshot;
+    const isSame = (Object.keys(next) as (keyof ProjectEventSnapshot)[]).every(
+      (key) => next[key] === last[key],
+    );
+    if (isSame) return;
+    this.snapshot = next;
+    for (const listener of [...this.listeners]) listener();
+  }
+}
+
+/** What can't be dropped, as the user has yet to answer it, must not grow without end either. */
+function openInteractionProblem({ control }: ProjectRecords, last?: ProjectRecords): string | null {
+  if (control === last?.control) return null;
+  let count = 0;
+  let bytes = 0;
+  for (const record of control.interactionById.values()) {
+    if (record.status !== 'requested') continue;
+    count += 1;
+    bytes += interactionRecordBytes(record);
+    if (count > MAX_OPEN_INTERACTIONS) return 'frontend_pending_control_count_overflow';
+    if (bytes > MAX_OPEN_INTERACTION_BYTES) return 'frontend_pending_control_bytes_overflow';
+  }
+  return null;
+}
+
+const stores = new Map<string, ProjectEventStore>();
+
+/** Made when it is first asked for; kept until it is disposed of. */
+export function getProjectEventStore(projectId: string): ProjectEventStore {
+  let store = stores.get(projectId);
+  if (!store) {
+    store = new ProjectEventStore(projectId);
+    stores.set(projectId, store);
+  }
+  return store;
+}
+
+export function resetProjectEventStore(projectId: string): void {
+  stores.get(projectId)?.reset();
+}
+
+export function disposeProjectEventStore(projectId: string): void {
+  stores.get(projectId)?.dispose();
+  stores.delete(projectId);
+}

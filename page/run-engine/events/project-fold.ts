@@ -1,0 +1,59 @@
+import { InteractionDraft, type InteractionProjection } from './interactions/projection.ts';
+import { jsonBytes } from './json-value.ts';
+import type { CanonicalRunEvent } from './run-event.ts';
+import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
+import { RunViewDraft } from './run-view-draft.ts';
+import { TimelineDraft, type TimelineProjection } from './timeline/projection.ts';
+
+/** What the screens of a session know of its runs. */
+export interface ProjectRecords {
+  readonly view: RunView;
+  readonly chat: TimelineProjection;
+  readonly control: InteractionProjection;
+}
+
+const MEBIBYTE = 1024 * 1024;
+
+const RUN_VIEW_LIMITS = {
+  seenEventIds: 5000,
+  legacySteps: { count: 2000, bytes: 8 * MEBIBYTE },
+};
+const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
+const MAX_RESOLVED_INTERACTIONS = 200;
+
+/** Folds each event of a project into all that is made of it. */
+export class ProjectFold {
+  readonly runs: RunViewDraft;
+  private readonly timeline: TimelineDraft;
+  private readonly interactions: InteractionDraft;
+
+  constructor(projectId: string, mode: RunViewMode = 'live') {
+    this.runs = new RunViewDraft(createRunView(projectId, mode), RUN_VIEW_LIMITS);
+    this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
+    this.interactions = new InteractionDraft(projectId, MAX_RESOLVED_INTERACTIONS);
+  }
+
+  /**
+   * False when it tells nothing new. All that is made of an event shares its texts, and so takes about
+   * the memory that the event takes.
+   */
+  apply(event: CanonicalRunEvent, bytes = eventBytes(event)): boolean {
+    if (this.runs.apply(event, bytes) !== 'applied') return false;
+    this.timeline.apply(event, bytes);
+    this.interactions.apply(event);
+    return true;
+  }
+
+  publish(): ProjectRecords {
+    return {
+      view: this.runs.publish(),
+      chat: this.timeline.publish(),
+      control: this.interactions.publish(),
+    };
+  }
+}
+
+export function eventBytes(event: CanonicalRunEvent): number {
+  const { eventId, projectId, runId, eventType, payload } = event;
+  return jsonBytes({ eventId, projectId, runId, eventType, payload });
+}

@@ -1,0 +1,175 @@
+import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { getProjectEventStore } from './project-event-store.ts';
+import { normalizeLocalRunEvent } from './run-event.ts';
+import type { DeliveryMode } from './run-event-hub.ts';
+
+import { RunEventIngress } from './run-event-ingress.ts';
+import { runProjectionStore } from './run-projection-store.ts';
+
+export interface ActiveRunStream {
+  readonly projectId: string;
+  readonly runId: string;
+  readonly controller: AbortController;
+  readonly ingress: RunEventIngress;
+  /** Settles when the stream is over for good. */
+  readonly promise: Promise<void>;
+}
+
+class RunEventStreamError extends Error {
+  override readonly name = 'RunEventStreamError';
+
+  constructor(readonly status: number) {
+    super(`Run event stream returned HTTP ${status}`);
+  }
+}
+
+const MAX_RECONNECT_MS = 15_000;
+/** A run that isn't there may still be on its way into the journal. */
+const MAX_MISSING = 5;
+
+/** Follows the journals of running runs: one stream for each. */
+export class RunEventIngressRegistry {
+  private readonly streams = new Map<string, ActiveRunStream>();
+  private readonly reconciliations = new Map<string, Promise<void>>();
+
+  /** Opens the run's stream, unless it is open. */
+  ensureLocal(
+    projectId: string,
+    runId: string,
+    { reconnect = false }: { reconnect?: boolean } = {},
+  ): ActiveRunStream {
+    const open = this.streams.get(runId);
+    if (open?.projectId === projectId) return open;
+    this.disconnect(runId);
+
+    const controller = new AbortController();
+    const ingress = new RunEventIngress(projectId, runId);
+    const promise = follow(projectId, runId, ingress, controller.signal, reconnect)
+      .catch((error) => {
+        if (controller.signal.aborted) return;
+        const details = { projectId, runId, error };
+        console.warn('[RunEventIngressRegistry] stream stopped', details);
+      })
+      .finally(() => {
+        if (this.streams.get(runId) === stream) this.streams.delete(runId);
+      });
+    const stream: ActiveRunStream = { projectId, runId, controller, ingress, promise };
+    this.streams.set(runId, stream);
+    return stream;
+  }
+
+  /** Takes an event that came another way; one that can't be read, or is of another run, throws. */
+  ingest(
+    projectId: string,
+    runId: string,
+    raw: unknown,
+    deliveryMode: DeliveryMode,
+  ): { applied: boolean; gapDetected: boolean } {
+    const open = this.streams.get(runId);
+    const ingress =
+      open?.projectId === projectId ? open.ingress : new RunEventIngress(projectId, runId);
+    return ingress.ingest(normalizeLocalRunEvent(raw, projectId), deliveryMode);
+  }
+
+  disconnect(runId: string): void {
+    const stream = this.streams.get(runId);
+    this.streams.delete(runId);
+    stream?.controller.abort();
+  }
+
+  has(runId: string): boolean {
+    return this.streams.has(runId);
+  }
+
+  /** Asks which runs the project has, and follows those that run. */
+  reconcileProject(projectId: string): Promise<void> {
+    let running = this.reconciliations.get(projectId);
+    if (!running) {
+      running = this.reconcile(projectId).finally(() => this.reconciliations.delete(projectId));
+      this.reconciliations.set(projectId, running);
+    }
+    return running;
+  }
+
+  /** Opens the stream again, so that the last events of a run arrive. */
+  replayRun(projectId: string, runId: string): Promise<void> {
+    this.disconnect(runId);
+    return this.ensureLocal(projectId, runId, { reconnect: true }).promise;
+  }
+
+  private async reconcile(projectId: string): Promise<void> {
+    const answer = await localGet('/runs', { project_id: projectId, limit: 100 });
+    const runs = Array.isArray(answer.runs) ? answer.runs : [];
+    runProjectionStore.upsertRunSummaries(projectId, runs);
+    const running = new Set(
+      runs.filter(({ status }) => status === 'running').map(({ run_id }) => run_id),
+    );
+    for (const runId of running) this.ensureLocal(projectId, runId, { reconnect: true });
+    for (const stream of [...this.streams.values()]) {
+      const isOver = stream.projectId === projectId && !running.has(stream.runId);
+      if (isOver) this.disconnect(stream.runId);
+    }
+  }
+}
+
+/** Both stores get every event; each drops what it has. */
+async function follow(
+  projectId: string,
+  runId: string,
+  ingress: RunEventIngress,
+  signal: AbortSignal,
+  isReconnection: boolean,
+): Promise<void> {
+  const after = Math.min(
+    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
+    getProjectEventStore(projectId).getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
+  );
+  let isCatchingUp = isReconnection || after > 0;
+  let opened = 0;
+  let failures = 0;
+
+  const take = ({ event: name, data }: StreamMessage) => {
+    if (name === 'replay_caught_up') {
+      isCatchingUp = false;
+      runProjectionStore.completeResync(projectId);
+    }
+    if (name !== 'run_event') return;
+    const event = normalizeLocalRunEvent(data, projectId);
+    ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
+    getProjectEventStore(projectId).enqueue(event);
+  };
+
+  await localEventStream({
+    url: at('/runs/{runId}/stream', { runId }, { after_sequence: after }),
+    method: 'GET',
+    signal,
+    openWhenHidden: true,
+    onopen(response) {
+      const type = response.headers.get('content-type') ?? '';
+      if (!response.ok || !type.startsWith('text/event-stream')) {
+        throw new RunEventStreamError(response.status);
+      }
+      opened += 1;
+      if (opened > 1) isCatchingUp = true;
+    },
+    onmessage(message) {
+      try {
+        take(message);
+      } catch (error) {
+        // The stream would only bring it again. If it was one of the run's own, the gap is noticed.
+        console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
+      }
+    },
+    onerror(error) {
+      if (signal.aborted) throw error;
+      failures += 1;
+      const isMissing = error instanceof RunEventStreamError && error.status === 404;
+      if (isMissing && failures > MAX_MISSING) throw error;
+      return Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
+    },
+  });
+}
+
+export const runEventIngressRegistry = new RunEventIngressRegistry();

@@ -1,0 +1,58 @@
+import type { RunList } from '#api/backend.ts';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+
+interface SharedRequest {
+  answer: Promise<RunList>;
+  controller: AbortController;
+  waiting: number;
+}
+
+const requests = new Map<string, SharedRequest>();
+
+/** Callers at the same time share one request; it is given up when none of them waits any more. */
+export async function fetchProjectRuns(
+  projectId: string,
+  limit = 100,
+  signal?: AbortSignal,
+): Promise<RunList> {
+  signal?.throwIfAborted();
+  const key = JSON.stringify([projectId, limit]);
+  const request = requests.get(key) ?? startRequest(projectId, limit);
+  requests.set(key, request);
+  request.waiting += 1;
+  try {
+    return await unlessAborted(request.answer, signal);
+  } finally {
+    request.waiting -= 1;
+    if (request.waiting === 0) {
+      if (requests.get(key) === request) requests.delete(key);
+      request.controller.abort();
+    }
+  }
+}
+
+/** Whether a project still has a run that isn't over: the answer holds one at most. */
+export function fetchUnfinishedRuns(projectId: string, signal?: AbortSignal): Promise<RunList> {
+  const status = ['pending', 'running', 'waiting_for_user'] as const;
+  return localGet('/runs', { project_id: projectId, status: [...status], limit: 1 }, undefined, {
+    signal,
+  });
+}
+
+function startRequest(projectId: string, limit: number): SharedRequest {
+  const controller = new AbortController();
+  const answer = localGet('/runs', { project_id: projectId, limit }, undefined, {
+    signal: controller.signal,
+  });
+  return { answer, controller, waiting: 0 };
+}
+
+/** Gives up the wait, and not what is waited for. */
+function unlessAborted<Value>(value: Promise<Value>, signal?: AbortSignal): Promise<Value> {
+  if (!signal) return value;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(signal.reason);
+    signal.addEventListener('abort', abort, { once: true });
+    value.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
+}

@@ -1,0 +1,131 @@
+import type { RunRecord } from '#api/backend.ts';
+import { isRunOrigin } from './event-types.ts';
+import { sameCanonicalJson } from './json-value.ts';
+import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
+import { completeGapResync, createRunView, type RunSummary, type RunView } from './run-view.ts';
+import { RunViewDraft } from './run-view-draft.ts';
+
+/** This store is asked about runs, not about what was said in them. */
+const LIMITS = { seenEventIds: 1000, legacySteps: { count: 0, bytes: 0 } };
+
+/** A run that has come to this goes on only when it is taken up again. */
+const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
+
+/** How the runs of every project stand, by their journals and by the backend's lists. */
+export class RunProjectionStore {
+  private readonly projects = new Map<string, RunViewDraft>();
+  private readonly subscribers = new Map<string, Set<() => void>>();
+
+  getProject(projectId: string): RunView | null {
+    return this.projects.get(projectId)?.publish() ?? null;
+  }
+
+  getRun(projectId: string, runId: string): RunSummary | null {
+    return this.projects.get(projectId)?.run(runId) ?? null;
+  }
+
+  /** The one that changed last. */
+  getLatestRun(
+    projectId: string,
+    accepts: (run: RunSummary) => boolean = () => true,
+  ): RunSummary | null {
+    const runs = [...(this.getProject(projectId)?.runs.values() ?? [])].filter(accepts);
+    return runs.reduce<RunSummary | null>(
+      (latest, run) => (latest && latest.updatedAt >= run.updatedAt ? latest : run),
+      null,
+    );
+  }
+
+  apply(event: CanonicalRunEvent): { applied: boolean; gapDetected: boolean } {
+    const outcome = this.project(event.projectId).apply(event);
+    if (outcome !== 'ignored') this.notify(event.projectId);
+    return {
+      applied: outcome === 'applied',
+      gapDetected: outcome === 'out-of-step',
+    };
+  }
+
+  upsertRunSummaries(projectId: string, records: readonly RunRecord[]): void {
+    const project = this.project(projectId);
+    let hasChanged = false;
+    for (const record of records) {
+      if (record.project_id !== projectId) continue;
+      const known = project.run(record.run_id);
+      const run = listedSummary(record, known);
+      if (sameCanonicalJson(run, known)) continue;
+      project.setRun(run);
+      hasChanged = true;
+    }
+    if (hasChanged) this.notify(projectId);
+  }
+
+  removeRun(projectId: string, runId: string): void {
+    if (this.projects.get(projectId)?.removeRun(runId)) this.notify(projectId);
+  }
+
+  /** After a stream has sent all that was missing. */
+  completeResync(projectId: string): void {
+    const project = this.projects.get(projectId);
+    if (!project) return;
+    const view = project.publish();
+    const { needsResync, resyncReason, resyncTargetCursor } = completeGapResync(
+      view,
+      view.currentCursor,
+    );
+    if (needsResync === view.needsResync) return;
+    project.change({ needsResync, resyncReason, resyncTargetCursor });
+    this.notify(projectId);
+  }
+
+  subscribeProject(projectId: string, listener: () => void): () => void {
+    const listeners = this.subscribers.get(projectId) ?? new Set();
+    this.subscribers.set(projectId, listeners.add(listener));
+    return () => {
+      listeners.delete(listener);
+      if (listeners.size === 0 && this.subscribers.get(projectId) === listeners) {
+        this.subscribers.delete(projectId);
+      }
+    };
+  }
+
+  private project(projectId: string): RunViewDraft {
+    let project = this.projects.get(projectId);
+    if (!project) {
+      project = new RunViewDraft(createRunView(projectId, 'live'), LIMITS);
+      this.projects.set(projectId, project);
+    }
+    return project;
+  }
+
+  private notify(projectId: string): void {
+    for (const listener of [...(this.subscribers.get(projectId) ?? [])]) {
+      try {
+        listener();
+      } catch (error) {
+        console.error('[RunProjectionStore] subscriber failed', error);
+      }
+    }
+  }
+}
+
+function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSummary {
+  const { latest_attempt: attempt, origin } = record;
+  const isOver = record.status === 'interrupted' || ENDED.includes(record.status);
+  // The list may be older than the events that came since.
+  const hasEnded = !isOver && ENDED.includes(known?.status);
+  return {
+    resumeBlockedReason: record.resume_blocked_reason ?? null,
+    runId: record.run_id,
+    status: hasEnded && known ? known.status : isOver ? record.status : 'running',
+    lastSequence: known?.lastSequence ?? 0,
+    runVersion: Math.max(known?.runVersion ?? 0, record.version),
+    updatedAt: toIsoTime(record.updated_at),
+    origin: isRunOrigin(origin) ? origin : (known?.origin ?? null),
+    latestAttempt: attempt
+      ? { attemptNumber: attempt.attempt_number, status: attempt.status }
+      : null,
+    totalAttemptElapsedMs: record.total_attempt_elapsed_ms ?? null,
+  };
+}
+
+export const runProjectionStore = new RunProjectionStore();

@@ -1,0 +1,199 @@
+import { readManifest, readUpload } from './artifacts.ts';
+import type { EventIds } from './event-ids.ts';
+import { RUN_EVENT_STATUS_MAP } from './event-types.ts';
+import type { LogLimits } from './newest-log.ts';
+import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
+import type { ProjectedArtifact, RunSummary, RunView } from './run-view.ts';
+import { StepLog } from './step-log.ts';
+
+export interface RunViewLimits {
+  seenEventIds: number;
+  legacySteps: LogLimits;
+}
+
+type PlainFields = Pick<
+  RunView,
+  | 'mode'
+  | 'currentCursor'
+  | 'eventsTruncated'
+  | 'needsResync'
+  | 'resyncReason'
+  | 'resyncTargetCursor'
+>;
+
+/**
+ * What became of an event. "merged": it tells a step that is known already. "out-of-step": it can't be
+ * applied yet, which the view now says.
+ */
+export type Outcome = 'applied' | 'merged' | 'ignored' | 'out-of-step';
+
+const MAX_ARTIFACT_RUNS = 1000;
+
+/** A run view while events are folded into it; nobody sees it before `publish`. */
+export class RunViewDraft {
+  private readonly runs: Map<string, RunSummary>;
+  private readonly artifacts: Map<string, readonly ProjectedArtifact[]>;
+  private readonly steps: StepLog;
+  private seen: EventIds;
+  /** Those that are plain values count already; the others are made when it is published. */
+  private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
+  private isSaved = true;
+  private hasNewArtifacts = false;
+
+  constructor(
+    private view: RunView,
+    private readonly limits: RunViewLimits,
+  ) {
+    this.runs = new Map(view.runs);
+    this.artifacts = new Map(view.artifactsByRun);
+    this.steps = new StepLog(view.legacySteps);
+    this.seen = view.seenEventIds;
+    this.fields = { ...view };
+  }
+
+  get resyncReason(): string | null {
+    return this.fields.resyncReason;
+  }
+
+  hasSeen(eventId: string): boolean {
+    return this.seen.has(eventId);
+  }
+
+  run(runId: string): RunSummary | undefined {
+    return this.runs.get(runId);
+  }
+
+  /** Whether the journal has been applied beyond this event. */
+  covers({ source, cloudCursor, runId, runSequence }: CanonicalRunEvent): boolean {
+    if (source !== CANONICAL_SOURCE) return false;
+    if (cloudCursor !== null && cloudCursor <= this.fields.currentCursor) return true;
+    return runSequence <= (this.runs.get(runId)?.lastSequence ?? 0);
+  }
+
+  /** Its size counts where the limits have one for steps. */
+  apply(event: CanonicalRunEvent, bytes = 0): Outcome {
+    const { eventId, projectId, runId, legacyStep, cloudCursor, createdAt } = event;
+    if (this.seen.has(eventId)) return 'ignored';
+    if (projectId !== this.fields.projectId) {
+      return this.fallOutOfStep(`project_scope_mismatch:${projectId}`, null);
+    }
+    const run = this.runs.get(runId);
+    if (run?.origin && event.origin && run.origin !== event.origin) {
+      const reason = `run_origin_conflict:${runId}:${run.origin}:${event.origin}`;
+      return this.fallOutOfStep(reason, cloudCursor);
+    }
+    if (this.covers(event)) return 'ignored';
+    const gap = this.gapBefore(event, run);
+    if (gap) return this.fallOutOfStep(gap, cloudCursor);
+
+    this.seen = this.seen.add(eventId).newest(this.limits.seenEventIds);
+    this.runs.set(runId, nextSummary(event, run));
+    this.applyArtifacts(event);
+    this.fields.currentCursor = Math.max(this.fields.currentCursor, cloudCursor ?? 0);
+    this.fields.lastSyncedAt = createdAt;
+    this.isSaved = false;
+    if (!legacyStep || this.limits.legacySteps.count === 0) return 'applied';
+    return this.steps.add(event, legacyStep, bytes) ? 'applied' : 'merged';
+  }
+
+  /** Replaces fields that no event changes. */
+  change(fields: Partial<PlainFields>): void {
+    Object.assign(this.fields, fields);
+    this.isSaved = false;
+  }
+
+  setRun(run: RunSummary): void {
+    this.runs.set(run.runId, run);
+    this.isSaved = false;
+  }
+
+  removeRun(runId: string): boolean {
+    const isKnown = this.runs.delete(runId);
+    if (isKnown) this.isSaved = false;
+    return isKnown;
+  }
+
+  /** The view as it stands, within its limits: the same one until something changes. */
+  publish(): RunView {
+    if (this.isSaved) return this.view;
+    this.steps.trim(this.limits.legacySteps);
+    this.view = {
+      ...this.fields,
+      seenEventIds: this.seen,
+      runs: new Map(this.runs),
+      artifactsByRun: this.hasNewArtifacts ? new Map(this.artifacts) : this.view.artifactsByRun,
+      legacySteps: this.steps.entries,
+    };
+    this.hasNewArtifacts = false;
+    this.isSaved = true;
+    return this.view;
+  }
+
+  private fallOutOfStep(resyncReason: string, resyncTargetCursor: number | null): Outcome {
+    const { fields } = this;
+    const isKnown =
+      fields.resyncReason === resyncReason && fields.resyncTargetCursor === resyncTargetCursor;
+    if (isKnown) return 'ignored';
+    this.change({ needsResync: true, resyncReason, resyncTargetCursor });
+    return 'out-of-step';
+  }
+
+  private gapBefore(event: CanonicalRunEvent, run: RunSummary | undefined): string | null {
+    if (event.source !== CANONICAL_SOURCE) return null;
+    const { currentCursor, mode } = this.fields;
+    const { cloudCursor, runId, runSequence } = event;
+    const nextSequence = (run?.lastSequence ?? 0) + 1;
+    if (runSequence > nextSequence && (run || mode === 'live')) {
+      return `run_sequence_gap:${runId}:${nextSequence}:${runSequence}`;
+    }
+    const nextCursor = currentCursor + 1;
+    if ((cloudCursor ?? 0) > nextCursor && (currentCursor > 0 || mode === 'live')) {
+      return `cloud_cursor_gap:${nextCursor}:${cloudCursor}`;
+    }
+    return null;
+  }
+
+  private applyArtifacts({ eventType, payload, runId }: CanonicalRunEvent): void {
+    const read = ARTIFACT_READERS.get(eventType);
+    if (!read) return;
+    const artifacts = read(payload, this.artifacts.get(runId) ?? [], runId);
+    const isFull = this.artifacts.size >= MAX_ARTIFACT_RUNS && !this.artifacts.has(runId);
+    const [oldest] = this.artifacts.keys();
+    if (isFull && oldest !== undefined) this.artifacts.delete(oldest);
+    this.artifacts.set(runId, artifacts);
+    this.hasNewArtifacts = true;
+  }
+}
+
+const ARTIFACT_READERS = new Map([
+  ['artifact.manifest.finalized', readManifest],
+  ['artifact.uploaded', readUpload],
+]);
+
+function nextSummary(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary {
+  const isCanonical = event.source === CANONICAL_SOURCE;
+  const { lastSequence = 0, runVersion = 0 } = run ?? {};
+  return {
+    runId: event.runId,
+    status: nextStatus(event, run),
+    lastSequence: isCanonical ? Math.max(lastSequence, event.runSequence) : lastSequence,
+    runVersion: isCanonical ? Math.max(runVersion, event.runVersion) : runVersion,
+    updatedAt: event.createdAt,
+    origin: run?.origin ?? event.origin ?? null,
+    resumeBlockedReason: run?.resumeBlockedReason ?? null,
+    latestAttempt: run?.latestAttempt,
+    totalAttemptElapsedMs: run?.totalAttemptElapsedMs,
+  };
+}
+
+const ANSWERS = new Set(['interaction.resolved', 'approval.decided']);
+
+function nextStatus(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary['status'] {
+  const { eventType, payload, legacyStep } = event;
+  if (ANSWERS.has(eventType) && payload.continued_attempt === true) return 'running';
+  const told = RUN_EVENT_STATUS_MAP.get(eventType) ?? (legacyStep === 'end' ? 'completed' : null);
+  if (!run) return told ?? 'running';
+  // What merely happens in a run doesn't tell that it runs again.
+  const isTakenUp = told === 'running' && run.status === 'interrupted';
+  return !told || (told === 'running' && !isTakenUp) ? run.status : told;
+}

@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest';
+import type { RunEvent } from '#api/run-stream.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
+import { reduceRunEvents } from './reduce-run-events.ts';
+import { rehydrateRunView } from './rehydrate-run-view.ts';
+import { legacyStepToRunEvent } from './run-event.ts';
+import { completeGapResync, type RunViewMode } from './run-view.ts';
+
+const fold = (events: readonly unknown[], mode: RunViewMode = 'live') =>
+  reduceRunEvents(PROJECT, events, mode).state;
+
+const statusAfter = (...happenings: Happening[]) =>
+  fold(journalOf('r', happenings)).runs.get('r')?.status;
+
+test.each<[string, Happening[]]>([
+  ['running', [{ event_type: 'run.attempt_started' }]],
+  ['waiting_for_user', [{ event_type: 'interaction.requested' }]],
+  [
+    'interrupted',
+    [{ event_type: 'interaction.requested' }, { event_type: 'interaction.resolved' }],
+  ],
+  [
+    'running',
+    [
+      { event_type: 'interaction.requested' },
+      { event_type: 'interaction.resolved', payload: { continued_attempt: true } },
+    ],
+  ],
+  ['running', [{ event_type: 'run.interrupted' }, { event_type: 'run.attempt_started' }]],
+  ['completed', [mirrored('end', {}), { event_type: 'message.created' }]],
+  ['completed', [{ event_type: 'run.completed' }, mirrored('notice', { notice: 'n' })]],
+])('a run is %s after %o', (status, happenings) => {
+  expect(statusAfter(...happenings)).toBe(status);
+});
+
+const [first, second, third, fourth] = journalOf(
+  'r',
+  Array(4).fill({ event_type: 'tool.completed' }),
+) as [RunEvent, RunEvent, RunEvent, RunEvent];
+
+test('a missing event is noticed, and filled in later', () => {
+  const gap = reduceRunEvents(PROJECT, [first, second, fourth], 'live');
+  expect(gap.effects).toEqual([{ type: 'request_resync', reason: 'run_sequence_gap:r:3:4' }]);
+  expect(gap.state).toMatchObject({ needsResync: true, resyncReason: 'run_sequence_gap:r:3:4' });
+  expect(gap.state.runs.get('r')?.lastSequence).toBe(2);
+
+  const filled = reduceRunEvents(PROJECT, [third, fourth], 'live', gap.state).state;
+  expect(filled.runs.get('r')?.lastSequence).toBe(4);
+  expect(completeGapResync(filled, 0).needsResync).toBe(false);
+});
+
+test('a history may begin anywhere, a live run may not', () => {
+  expect(fold([third]).resyncReason).toBe('run_sequence_gap:r:1:3');
+  expect(fold([third], 'rehydrate').runs.get('r')?.lastSequence).toBe(3);
+  const relayed = { ...first, cloud_cursor: 5 };
+  expect(fold([relayed]).resyncReason).toBe('cloud_cursor_gap:1:5');
+  expect(fold([relayed], 'rehydrate').currentCursor).toBe(5);
+});
+
+test('events of other places change nothing but ask for help', () => {
+  const foreign = { ...second, event_id: 'f', project_id: 'other' };
+  const remote = { ...second, event_id: 'g', origin: 'remote' };
+  expect(fold([first, foreign]).resyncReason).toBe('project_scope_mismatch:other');
+  const conflict = fold([first, remote]);
+  expect(conflict.resyncReason).toBe('run_origin_conflict:r:local:remote');
+  expect(completeGapResync(conflict, 0)).toBe(conflict);
+});
+
+test('what changes nothing leaves the same view', () => {
+  const view = fold([first, second]);
+  expect(reduceRunEvents(PROJECT, [second, first], 'live', view).state).toBe(view);
+});
+
+const chatStep = (step: string, data: unknown, sequence: number, createdAt: number) =>
+  legacyStepToRunEvent(
+    { step, data },
+    { projectId: PROJECT, runId: 'r', sourceId: 's', sequence, createdAt },
+  );
+
+test.each([
+  [30, 1],
+  [121, 2],
+])('a step that the other lane tells %i seconds later counts %i times', (delay, count) => {
+  const [event] = journalOf('r', [mirrored('write_file', { file_path: '/a', agent_name: 'b' })]);
+  const step = chatStep(
+    'write_file',
+    { agent_name: 'b', file_path: '/a' },
+    1,
+    Number(event?.created_at) + delay,
+  );
+  expect(fold([event, step]).legacySteps).toHaveLength(count);
+  expect(fold([step, event]).legacySteps).toHaveLength(count);
+});
+
+test('an open question counts once, and again after a reply', () => {
+  const ask = (sequence: number) => chatStep('ask', { question: 'Which?' }, sequence, 1);
+  const reply = chatStep('human_reply', { reply: 'This' }, 3, 1);
+  expect(fold([ask(1), ask(2)]).legacySteps).toHaveLength(1);
+  expect(fold([ask(1), ask(2), reply, ask(4)]).legacySteps).toHaveLength(3);
+});
+
+test('a run has the files of its last manifest, and where they were uploaded', () => {
+  const manifest = (...artifacts: object[]): Happening => ({
+    event_type: 'artifact.manifest.finalized',
+    payload: { artifacts },
+  });
+  const report = { relativePath: 'out/report.md', changeType: 'generated' };
+  const view = fold(
+    journalOf('r', [
+      manifest(report, { size: 3 }),
+      {
+        event_type: 'artifact.uploaded',
+        payload: { artifact_id: 'r:out/report.md', asset_ref: { key: 'files/31' } },
+      },
+      manifest({ ...report, size: 12 }),
+    ]),
+  );
+  expect(view.artifactsByRun.get('r')).toMatchObject([
+    { artifactId: 'r:out/report.md', name: 'report.md', size: 12, assetRef: { key: 'files/31' } },
+  ]);
+});
+
+test.each([
+  [3, 'running'],
+  [4, 'failed'],
+])('of a run at version 3, a list at version %i says that it is %s', (version, status) => {
+  const snapshot = {
+    project_id: PROJECT,
+    current_cursor: 0,
+    runs: [
+      {
+        run_id: 'r',
+        status: 'failed',
+        run_version: version,
+        expected_next_run_sequence: 9,
+        updated_at: third.created_at.toString(),
+      },
+    ],
+    recent_events: [first, second, third],
+    events_truncated: true,
+  };
+  const view = rehydrateRunView(snapshot);
+  expect(view.runs.get('r')).toMatchObject({ status, lastSequence: 8 });
+});
+
+test('a new snapshot keeps what the view before it knew beyond', () => {
+  const snapshot = { project_id: PROJECT, current_cursor: 0, runs: [], events_truncated: false };
+  const previous = fold([...journalOf('other', [mirrored('ask', { question: 'Which?' })]), first]);
+  const view = rehydrateRunView({ ...snapshot, recent_events: [first, second] }, previous);
+  expect([...view.runs.values()].map(({ runId, lastSequence }) => [runId, lastSequence])).toEqual([
+    ['r', 2],
+    ['other', 1],
+  ]);
+  expect(view.legacySteps).toHaveLength(1);
+  expect(view.seenEventIds.has('other-1')).toBe(true);
+});

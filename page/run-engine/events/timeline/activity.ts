@@ -1,0 +1,285 @@
+import { translate } from '#page/foundation/translation.ts';
+import { firstText } from '../../vocabulary.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
+import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
+import { phaseOf } from './phase.ts';
+import { humanizeEventName, read, safeSubagentLabel, stripTaskTags } from './text.ts';
+
+/** What an activity's event carries, with the records inside that may hold its fields. */
+interface ActivityData {
+  data: JsonRecord;
+  tool: JsonRecord;
+  request: JsonRecord;
+  result: JsonRecord;
+  display: JsonRecord;
+}
+
+/** How it names its tool. */
+interface ToolNames {
+  toolkitName: string;
+  methodName: string;
+  toolName: string;
+}
+
+export function buildActivity(
+  base: NodeBase,
+  value: unknown,
+  activityType: ActivityType,
+  standardStatus: ActivityStatus,
+): ActivityNode {
+  const data = asRecord(value);
+  const parts: ActivityData = {
+    data,
+    tool: asRecord(data.tool),
+    request: asRecord(data.request),
+    result: asRecord(data.result),
+    display: asRecord(data.display),
+  };
+  const { semantic, eventType } = base;
+  const names = toolNames(parts);
+  const isChatStep = eventType.startsWith('legacy.');
+  const told =
+    semantic?.lifecycle.status ||
+    read(data, 'status', 'state') ||
+    (isChatStep ? '' : lastWord(eventType));
+  const status = toActivityStatus(told, standardStatus);
+  const isAsk = asksHuman(names);
+  const title = isChatStep
+    ? chatStepTitle(base, activityType, data, names)
+    : eventTitle(eventType, data, names);
+  const texts = isChatStep ? chatStepTexts(base.legacyStep, data) : eventTexts(parts);
+  const { correlation, subject, actor } = semantic ?? {};
+
+  const node: ActivityNode = {
+    kind: 'activity',
+    activityType,
+    status,
+    phase: phaseOf(base, status),
+    title: isAsk ? translate('chat.human-toolkit') : stripTaskTags(title),
+    // The question itself is shown where it can be answered.
+    detail: (!isAsk && stripTaskTags(texts.detail)) || undefined,
+    input: (!isAsk && stripTaskTags(texts.input)) || undefined,
+    output: (!isAsk && stripTaskTags(texts.output)) || undefined,
+    durationMs: durationOf(data),
+    agentId: read(data, 'agent_id', 'agentId') || actor?.id,
+    agentName: read(data, 'agent_name', 'agentName', 'agent') || actor?.name,
+    taskId: read(data, 'process_task_id', 'task_id', 'taskId') || correlation?.task_id,
+    toolkitName: names.toolkitName || undefined,
+    methodName: names.methodName || undefined,
+    toolName: names.toolName || undefined,
+    toolCallId: toolCallIdOf(parts) || (subject?.type === 'tool_call' && subject.id) || undefined,
+    stepId: read(data, 'step_id', 'stepId') || correlation?.step_id,
+    activityId: subject?.id || undefined,
+    streamFragmentMode: fragmentMode(base, data),
+    semanticKind: semantic?.kind,
+    semanticCompleteness: semantic?.completeness.state,
+    ...base,
+  };
+  const subagent = subagentFields(parts, names, status);
+  return subagent ? { ...node, ...subagent } : node;
+}
+
+const STATUSES = new Map<string, ActivityStatus>([
+  ['pending', 'pending'],
+  ['open', 'pending'],
+  ['waiting', 'pending'],
+  ['assigned', 'pending'],
+  ['prepared', 'pending'],
+  ['running', 'running'],
+  ['active', 'running'],
+  ['in_progress', 'running'],
+  ['started', 'running'],
+  ['dispatched', 'running'],
+  ['completed', 'completed'],
+  ['complete', 'completed'],
+  ['done', 'completed'],
+  ['success', 'completed'],
+  ['resolved', 'completed'],
+  ['failed', 'failed'],
+  ['error', 'failed'],
+  ['timed_out', 'timed_out'],
+  ['outcome_unknown', 'outcome_unknown'],
+  ['blocked', 'blocked'],
+  ['interrupted', 'interrupted'],
+  ['cancelled', 'cancelled'],
+  ['canceled', 'cancelled'],
+]);
+
+function toActivityStatus(text: string, standard: ActivityStatus): ActivityStatus {
+  return text ? (STATUSES.get(text.toLowerCase()) ?? 'unknown') : standard;
+}
+
+function lastWord(eventType: string): string {
+  return eventType.slice(eventType.lastIndexOf('.') + 1);
+}
+
+function toolNames({ data, tool }: ActivityData): ToolNames {
+  return {
+    toolkitName:
+      read(data, 'toolkit_name', 'toolkitName') || read(tool, 'toolkit_name', 'toolkitName'),
+    methodName: read(data, 'method_name', 'methodName') || read(tool, 'method_name', 'methodName'),
+    toolName: read(data, 'tool_name', 'toolName') || read(tool, 'tool_name', 'toolName', 'name'),
+  };
+}
+
+/** The toolkit with which agents put a question to the user. */
+function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
+  return (
+    lettersOf(toolkitName) === 'humantoolkit' &&
+    [methodName, toolName].some((name) => lettersOf(name) === 'askhumanviagui')
+  );
+}
+
+function lettersOf(name: string): string {
+  return name.toLowerCase().replace(/[^a-z\d]/g, '');
+}
+
+function namedTool({ toolName, toolkitName, methodName }: ToolNames): string {
+  return toolName || (methodName && toolkitName && `${toolkitName}.${methodName}`) || toolkitName;
+}
+
+function eventTitle(eventType: string, data: JsonRecord, names: ToolNames): string {
+  return (
+    read(data, 'display_title', 'displayTitle', 'display_label', 'displayLabel') ||
+    namedTool(names) ||
+    read(data, 'agent_name', 'agentName', 'task_name', 'taskName') ||
+    humanizeEventName(eventType)
+  );
+}
+
+function chatStepTitle(
+  { legacyStep, eventType }: NodeBase,
+  activityType: ActivityType,
+  data: JsonRecord,
+  names: ToolNames,
+): string {
+  const standard = () => humanizeEventName(legacyStep || eventType);
+  if (activityType === 'tool') {
+    return (
+      read(data, 'title') || namedTool(names) || read(data, 'message', 'content') || standard()
+    );
+  }
+  if (activityType === 'agent') {
+    return read(data, 'title', 'agent_name', 'agentName', 'message') || standard();
+  }
+  return (
+    read(data, 'title', 'message', 'content', 'notice', 'command') ||
+    namedTool(names) ||
+    read(data, 'agent_name', 'task_name') ||
+    standard()
+  );
+}
+
+interface ActivityTexts {
+  detail: string;
+  input: string;
+  output: string;
+}
+
+function eventTexts({ data, tool, display }: ActivityData): ActivityTexts {
+  const inputOf = (record: JsonRecord, shown: JsonRecord) =>
+    read(record, 'display_input', 'displayInput', 'display_request', 'displayRequest') ||
+    read(shown, 'input', 'request');
+  const outputOf = (record: JsonRecord, shown: JsonRecord) =>
+    read(record, 'display_output', 'displayOutput', 'display_response', 'displayResponse') ||
+    read(shown, 'output', 'response');
+  const shownOfTool = asRecord(tool.display);
+  return {
+    detail: read(data, 'display_detail', 'displayDetail', 'display_summary', 'displaySummary'),
+    input: inputOf(data, display) || inputOf(tool, shownOfTool),
+    output: outputOf(data, display) || outputOf(tool, shownOfTool),
+  };
+}
+
+function chatStepTexts(step: string | null, data: JsonRecord): ActivityTexts {
+  const output = read(data, 'output', 'result', 'response');
+  return {
+    detail: read(data, 'detail', 'output', 'result', 'reason'),
+    input:
+      (step === 'terminal' && read(data, 'command')) ||
+      // A tool's message is its input when it begins, and its output when it ends.
+      (step === 'activate_toolkit' && read(data, 'message')) ||
+      read(data, 'input', 'request'),
+    output: (step === 'deactivate_toolkit' && read(data, 'message')) || output,
+  };
+}
+
+function durationOf(data: JsonRecord): number | undefined {
+  const duration =
+    data.display_duration_ms ?? data.displayDurationMs ?? data.duration_ms ?? data.durationMs;
+  const isKnown = typeof duration === 'number' && Number.isFinite(duration) && duration >= 0;
+  return isKnown ? duration : undefined;
+}
+
+function toolCallIdOf({ data, tool }: ActivityData): string {
+  const keys = ['tool_call_id', 'toolCallId', 'call_id', 'callId', 'invocation_id', 'invocationId'];
+  return read(data, ...keys, 'tool_use_id', 'toolUseId') || read(tool, ...keys);
+}
+
+function fragmentMode(
+  { semantic, legacyStep }: NodeBase,
+  data: JsonRecord,
+): ActivityNode['streamFragmentMode'] {
+  if (legacyStep === 'decompose_text') return 'exact';
+  if (semantic?.subject.type !== 'activity_stream') return undefined;
+  return data.display_fragment_exact === true ? 'exact' : 'normalized';
+}
+
+/** An agent may run another as a tool, and ask later what came of it. */
+function subagentFields(
+  { data, request, result }: ActivityData,
+  { toolName, methodName }: ToolNames,
+  status: ActivityStatus,
+): Partial<ActivityNode> | null {
+  const tool = firstText(toolName, methodName).trim().toLowerCase().replaceAll('-', '_');
+  const isRemote = tool === 'run_remote_sub_agent';
+  const isInvocation = isRemote || tool === 'agent_run_subagent';
+  if (!isInvocation && tool !== 'agent_get_task_output') return null;
+
+  const hasFailed = read(result, 'error') || read(data, 'subagent_error', 'subagentError');
+  const told = read(data, 'subagent_status', 'subagentStatus') || read(result, 'status', 'state');
+  const common: Partial<ActivityNode> = {
+    subagentAgentId:
+      read(data, 'subagent_agent_id', 'subagentAgentId') ||
+      read(result, 'agent_id', 'agentId') ||
+      undefined,
+    subagentTaskId:
+      read(data, 'subagent_task_id', 'subagentTaskId') ||
+      read(request, 'task_id', 'taskId') ||
+      read(result, 'task_id', 'taskId') ||
+      undefined,
+  };
+  if (hasFailed) common.subagentStatus = 'failed';
+  else if (told || isInvocation) common.subagentStatus = toActivityStatus(told, status);
+  if (!isInvocation) return common;
+
+  const type =
+    read(data, 'subagent_type', 'subagentType') ||
+    read(request, 'subagent_type', 'subagentType', 'remote_agent_name', 'remoteAgentName');
+  const name =
+    read(data, 'subagent_name', 'subagentName', 'description') ||
+    read(request, 'subagent_name', 'subagentName', 'description') ||
+    read(result, 'description');
+  const provider =
+    read(data, 'agent_provider', 'agentProvider') ||
+    firstOf([data, request, result], 'provider', 'provider_name', 'providerName');
+  const model =
+    read(data, 'agent_model', 'agentModel') ||
+    firstOf([data, request, result], 'model', 'model_name', 'modelName');
+  return {
+    ...common,
+    subagentInvocation: true,
+    subagentType: safeSubagentLabel(type) || undefined,
+    subagentName: safeSubagentLabel(name) || undefined,
+    agentProvider: provider || (isRemote ? 'gemini_agents' : undefined),
+    agentModel: model || undefined,
+  };
+}
+
+function firstOf(records: JsonRecord[], ...keys: string[]): string {
+  for (const record of records) {
+    const text = read(record, ...keys);
+    if (text) return text;
+  }
+  return '';
+}

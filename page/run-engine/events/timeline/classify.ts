@@ -1,0 +1,205 @@
+import { firstText } from '../../vocabulary.ts';
+import {
+  HIDDEN_LEGACY_STEPS,
+  isReceipt,
+  NOTICE_STEP_SEVERITY,
+  type NoticeSeverity,
+  RUN_LIFECYCLE_STATUS_MAP,
+} from '../event-types.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
+import { type CanonicalRunEvent, dataOf } from '../run-event.ts';
+import { buildActivity } from './activity.ts';
+import { buildArtifact } from './artifact.ts';
+import { buildInteraction, interactionIdOf } from './interaction.ts';
+import { buildMessage } from './message.ts';
+import type {
+  ActivityType,
+  InteractionNodeStatus,
+  NodeBase,
+  RunStatusNode,
+  TimelineNode,
+  UnknownNode,
+} from './node.ts';
+import { buildNotice, buildWriterNotice } from './notice.ts';
+import { buildPlan } from './plan.ts';
+import { parseSemanticEnvelope } from './semantic-envelope.ts';
+import { buildStep } from './step.ts';
+import { read } from './text.ts';
+
+/** What a session shows of an event; null when that is nothing. */
+export function toTimelineNode(event: CanonicalRunEvent): TimelineNode | null {
+  const { eventType, legacyStep } = event;
+  const data = dataOf(event);
+  if (eventType.startsWith('legacy.')) {
+    const step = legacyStep || eventType.slice('legacy.'.length);
+    return HIDDEN_LEGACY_STEPS.has(step)
+      ? null
+      : buildLegacyTimelineNode(baseOf(event), data, step);
+  }
+  const isUnwaited = eventType === 'workspace.writer.acquired' && asRecord(data).waited !== true;
+  if (isUnwaited || isReceipt(eventType)) return null;
+  const base = baseOf(event);
+  const node = buildCanonicalTimelineNode(base, data) ?? buildUnknown(base);
+  const isEmpty = node.kind === 'message' && !node.content.trim();
+  return isEmpty && eventType === 'assistant.final' ? null : node;
+}
+
+function baseOf(event: CanonicalRunEvent): NodeBase {
+  const { eventId, projectId, runId, createdAt, runSequence, cloudCursor } = event;
+  return {
+    id: eventId,
+    eventId,
+    projectId,
+    runId,
+    createdAt,
+    runSequence,
+    cloudCursor,
+    eventType: event.eventType,
+    legacyStep: event.legacyStep,
+    semantic: parseSemanticEnvelope(event.payload) ?? undefined,
+  };
+}
+
+type Build = (base: NodeBase, data: unknown) => TimelineNode | null;
+
+const asInteraction =
+  (status: InteractionNodeStatus): Build =>
+  (base, data) =>
+    buildInteraction(base, data, status);
+const asActivity =
+  (type: ActivityType): Build =>
+  (base, data) =>
+    buildActivity(base, data, type, 'running');
+const asNotice =
+  (severity: NoticeSeverity): Build =>
+  (base, data) =>
+    buildNotice(base, data, severity);
+
+const BY_TYPE = new Map<string, Build>([
+  ['user.message', (base, data) => buildMessage(base, data, { role: 'user' })],
+  ['assistant.final', (base, data) => buildMessage(base, data, { role: 'assistant' })],
+  ['message.created', (base, data) => buildMessage(base, data)],
+  ['message.delta', (base, data) => buildMessage(base, data)],
+  ['message.completed', (base, data) => buildMessage(base, data)],
+  ['interaction.requested', asInteraction('requested')],
+  ['approval.requested', asInteraction('requested')],
+  ['interaction.resolved', asInteraction('responded')],
+  ['approval.decided', asInteraction('responded')],
+  ['interaction.expired', asInteraction('expired')],
+  ['approval.expired_rejected', asInteraction('expired')],
+  ['interaction.cancelled', asInteraction('cancelled')],
+  ['approval.cancelled', asInteraction('cancelled')],
+  ['plan.created', buildPlan],
+  ['plan.updated', buildPlan],
+  ['plan.revised', buildPlan],
+  ['plan.completed', buildPlan],
+  ['artifact.deleted', (base, data) => buildArtifact(base, data, 'deleted')],
+  ['artifact.updated', (base, data) => buildArtifact(base, data, 'updated')],
+  ['artifact.modified', (base, data) => buildArtifact(base, data, 'updated')],
+  ['artifact.created', (base, data) => buildArtifact(base, data, 'created')],
+  ['file.written', (base, data) => buildArtifact(base, data, 'created')],
+]);
+
+const BY_FAMILY = new Map<string, Build>([
+  ['workspace', buildWriterNotice],
+  ['step', buildStep],
+  ['agent', asActivity('agent')],
+  ['tool', asActivity('tool')],
+  ['terminal', asActivity('terminal')],
+  ['task', asActivity('task')],
+  ['subtask', asActivity('task')],
+  ['activity', asActivity('work_log')],
+  ['git', asActivity('work_log')],
+  ['notice', asNotice('info')],
+  ['warning', asNotice('warning')],
+  ['error', asNotice('error')],
+]);
+
+function buildCanonicalTimelineNode(base: NodeBase, data: unknown): TimelineNode | null {
+  const { eventType } = base;
+  const status = RUN_LIFECYCLE_STATUS_MAP.get(eventType);
+  if (status) return buildRunStatus(base, asRecord(data), status);
+  const dot = eventType.indexOf('.');
+  const build = BY_TYPE.get(eventType) ?? BY_FAMILY.get(eventType.slice(0, Math.max(dot, 0)));
+  return build?.(base, data) ?? null;
+}
+
+const STEP_ACTIVITIES = new Map<string, ActivityType>([
+  ['create_agent', 'agent'],
+  ['activate_agent', 'agent'],
+  ['deactivate_agent', 'agent'],
+  ['activate_toolkit', 'tool'],
+  ['deactivate_toolkit', 'tool'],
+  ['terminal', 'terminal'],
+  ['assign_task', 'task'],
+  ['task_state', 'task'],
+  ['new_task_state', 'task'],
+  ['add_task', 'task'],
+  ['remove_task', 'task'],
+  ['decompose_text', 'work_log'],
+]);
+
+function buildLegacyTimelineNode(base: NodeBase, data: unknown, step: string): TimelineNode {
+  const activity = STEP_ACTIVITIES.get(step);
+  if (activity) {
+    const isOver = /^(?:create_agent|deactivate_.*|terminal)$/.test(step);
+    return buildActivity(base, data, activity, isOver ? 'completed' : 'running');
+  }
+  const severity = NOTICE_STEP_SEVERITY.get(step);
+  if (severity) return buildNotice(base, data, severity);
+
+  const record = asRecord(data);
+  switch (step) {
+    case 'confirmed':
+      return buildMessage(base, data, { role: 'user' });
+    case 'wait_confirm':
+      return buildDirectAnswer(base, record, data);
+    case 'human_reply':
+      return buildHumanReply(base, record, data);
+    case 'ask':
+      return buildInteraction(base, data, 'requested');
+    case 'agent_summary_end':
+    case 'agent_end':
+      return buildMessage(base, data, { role: 'assistant' });
+    case 'end': {
+      const content = read(record, 'content', 'result', 'answer', 'message') || firstText(data);
+      if (!content) return buildRunStatus(base, record, 'completed');
+      return buildMessage(base, data, { role: 'assistant', content });
+    }
+    case 'to_sub_tasks':
+    case 'todo_state':
+      return buildPlan(base, data);
+    case 'write_file':
+      return buildArtifact(base, data, 'created');
+    default:
+      return buildUnknown(base);
+  }
+}
+
+function buildDirectAnswer(base: NodeBase, record: JsonRecord, data: unknown): TimelineNode {
+  const answer = read(record, 'content', 'answer', 'message', 'result');
+  if (answer) return buildMessage(base, data, { role: 'assistant', content: answer });
+  const question = read(record, 'question');
+  if (question) return buildMessage(base, data, { role: 'user', content: question });
+  return buildMessage(base, data, { role: 'assistant' });
+}
+
+function buildHumanReply(base: NodeBase, record: JsonRecord, data: unknown): TimelineNode {
+  const content = read(record, 'reply', 'content') || firstText(data);
+  const message = buildMessage(base, data, { role: 'user', content });
+  const interactionId = interactionIdOf(record);
+  return interactionId ? { ...message, interactionId, interactionResponse: true } : message;
+}
+
+function buildRunStatus(
+  base: NodeBase,
+  data: JsonRecord,
+  status: RunStatusNode['status'],
+): RunStatusNode {
+  const reason = read(data, 'reason', 'error', 'message') || undefined;
+  return { ...base, kind: 'run_status', status, reason };
+}
+
+function buildUnknown(base: NodeBase): UnknownNode {
+  return { ...base, kind: 'unknown', summary: `Unsupported event: ${base.eventType}` };
+}

@@ -1,0 +1,84 @@
+import { firstText } from '../../vocabulary.ts';
+import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
+import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
+import { read } from './text.ts';
+
+export function buildInteraction(
+  base: NodeBase,
+  value: unknown,
+  status: InteractionNodeStatus,
+): InteractionNode {
+  const data = asRecord(value);
+  const request = asRecord(data.request ?? data.prompt);
+  const reply = data.decision ?? data.response ?? data.reply;
+  const standardType = base.eventType.startsWith('approval.') ? 'approval' : 'question';
+  const prompt =
+    read(data, 'question', 'content', 'notice', 'answer') ||
+    read(request, 'question') ||
+    textOf(data.request) ||
+    textOf(data.prompt);
+  return {
+    kind: 'interaction',
+    interactionId: interactionIdOf(data) || undefined,
+    stepId: read(data, 'step_id', 'stepId') || undefined,
+    interactionType: read(data, 'interaction_type', 'interactionType') || standardType,
+    status,
+    prompt: prompt || undefined,
+    response: responseOf(reply) || undefined,
+    responseOptionIds: chosenOptions(reply),
+    agentName: agentOf(data) || agentOf(request) || undefined,
+    options: optionsOf(data.options),
+    ...base,
+  };
+}
+
+export function interactionIdOf(data: JsonRecord): string {
+  for (const record of [data, asRecord(data.request), asRecord(data.prompt)]) {
+    const id = read(record, 'interaction_id', 'interactionId', 'approval_id', 'approvalId');
+    if (id) return id;
+  }
+  return '';
+}
+
+function textOf(value: unknown): string {
+  if (!isRecord(value)) return firstText(value);
+  return read(value, 'content', 'text', 'message', 'question', 'title', 'description', 'reason');
+}
+
+function responseOf(reply: unknown): string {
+  if (!isRecord(reply)) return firstText(reply);
+  return read(reply, 'reply', 'response', 'answer', 'content', 'text', 'decision', 'result');
+}
+
+const CHOICES = [
+  'option_ids',
+  'optionIds',
+  'selected_option_ids',
+  'selectedOptionIds',
+  'selected_ids',
+  'selectedIds',
+];
+
+function chosenOptions(reply: unknown): string[] | undefined {
+  if (!isRecord(reply)) return undefined;
+  const lists = CHOICES.map((key) => reply[key]).filter(Array.isArray);
+  const ids = [reply.option_id, reply.optionId, ...lists.flat()].map((id) => firstText(id));
+  const chosen = new Set(ids.filter(Boolean));
+  return chosen.size > 0 ? [...chosen] : undefined;
+}
+
+function agentOf(record: JsonRecord): string {
+  return read(record, 'agent_name', 'agentName', 'agent');
+}
+
+function optionsOf(value: unknown): InteractionNode['options'] {
+  if (!Array.isArray(value)) return undefined;
+  const options = value.flatMap((item, index) => {
+    if (typeof item === 'string') return item.trim() ? [{ id: item, label: item }] : [];
+    const option = asRecord(item);
+    const label = read(option, 'label', 'title', 'value', 'id');
+    const id = read(option, 'id', 'option_id', 'value') || String(index);
+    return label ? [{ id, label, description: read(option, 'description') || undefined }] : [];
+  });
+  return options.length > 0 ? options : undefined;
+}

@@ -1,0 +1,128 @@
+import { firstText } from '../../vocabulary.ts';
+import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
+import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
+import { lastPathSegment, read } from './text.ts';
+
+const PURPOSES: readonly string[] = [
+  'query',
+  'narration',
+  'agent_result',
+  'final',
+  'interaction_response',
+  'unknown',
+] satisfies MessagePurpose[];
+
+const MAX_HANDOFFS = 64;
+const MAX_HANDOFF_LENGTH = 128;
+
+/** The mapping from events may know better than the data who speaks and what is said. */
+export function buildMessage(
+  base: NodeBase,
+  data: unknown,
+  known: { role?: MessageRole; content?: string } = {},
+): MessageNode {
+  const { message } = asRecord(data);
+  const record: JsonRecord = isRecord(message) ? { ...asRecord(data), ...message } : asRecord(data);
+  const speaker = firstText(record.role).toLowerCase();
+  const role = known.role ?? (speaker === 'user' || speaker === 'human' ? 'user' : 'assistant');
+  const isStreaming = base.eventType === 'message.created' || base.eventType === 'message.delta';
+  return {
+    kind: 'message',
+    role,
+    content: known.content ?? contentOf(base, record, data),
+    status: isStreaming ? 'streaming' : 'complete',
+    purpose: purposeOf(base, record, role),
+    attachments: attachmentsOf(base, record),
+    messageId: read(record, 'message_id', 'messageId') || undefined,
+    agentId: read(record, 'agent_id', 'agentId') || undefined,
+    agentName: read(record, 'agent_name', 'agentName', 'agent') || undefined,
+    reviewHandoffIds: handoffsOf(record.review_handoff_ids ?? record.reviewHandoffIds),
+    ...base,
+  };
+}
+
+const DELTA_KEYS = ['delta', 'content_delta', 'text_delta', 'chunk'];
+
+function contentOf({ eventType }: NodeBase, record: JsonRecord, data: unknown): string {
+  const { content, text, message, answer, result } = record;
+  if (eventType !== 'message.delta') {
+    const { summary, report, question } = record;
+    const said = firstGiven(content, text, message, answer, result, summary, report, question);
+    return said ?? firstText(data);
+  }
+  if (!DELTA_KEYS.some((key) => Object.hasOwn(record, key))) {
+    return firstGiven(content, text, message, answer, result) ?? '';
+  }
+  const { delta, content_delta, text_delta, chunk } = record;
+  const inner = asRecord(delta);
+  return firstGiven(delta, inner.content, inner.text, content_delta, text_delta, chunk) ?? '';
+}
+
+/** Unlike `firstText` it takes an empty text for what was said. */
+function firstGiven(...values: unknown[]): string | undefined {
+  const given = values.find((value) => typeof value === 'string' || Number.isFinite(value));
+  return given === undefined ? undefined : String(given);
+}
+
+function purposeOf(base: NodeBase, record: JsonRecord, role: MessageRole): MessagePurpose {
+  const { eventType, legacyStep } = base;
+  const named = read(
+    record,
+    'message_purpose',
+    'messagePurpose',
+    'display_purpose',
+    'displayPurpose',
+  );
+  const purpose = named.trim().toLowerCase();
+  if (PURPOSES.includes(purpose)) return purpose as MessagePurpose;
+  if (role === 'user') return legacyStep === 'human_reply' ? 'interaction_response' : 'query';
+  if (eventType === 'assistant.final' || legacyStep === 'end') return 'final';
+  const isResult = legacyStep === 'agent_end' || legacyStep === 'agent_summary_end';
+  return isResult ? 'agent_result' : 'narration';
+}
+
+function attachmentsOf({ eventType }: NodeBase, record: JsonRecord): NodeAttachment[] | undefined {
+  const isChatStep = eventType.startsWith('legacy.');
+  const listed = isChatStep
+    ? (record.attaches ?? record.attachments)
+    : (record.display_attachments ?? record.displayAttachments);
+  const attachments = listOf(listed).flatMap((value) =>
+    readAttachment(asRecord(value), isChatStep),
+  );
+  if (attachments.length > 0) return attachments;
+  if (isChatStep) return undefined;
+
+  const names = listOf(record.attachment_names ?? record.attachmentNames)
+    .map((name) => ({ fileName: lastPathSegment(name) }))
+    .filter(({ fileName }) => fileName);
+  return names.length > 0 ? names : undefined;
+}
+
+/** A chat step comes from this computer, so that its paths mean something here. */
+function readAttachment(item: JsonRecord, isChatStep: boolean): NodeAttachment[] {
+  const fileName = read(item, 'file_name', 'fileName', 'name');
+  const filePath = isChatStep
+    ? read(item, 'file_path', 'filePath', 'relative_path', 'relativePath')
+    : undefined;
+  if (!fileName || filePath === '') return [];
+  const { source } = item;
+  return [
+    {
+      fileName,
+      filePath,
+      fileId: read(item, 'file_id', 'fileId') || undefined,
+      source: source === 'local' || source === 'upload' ? source : undefined,
+    },
+  ];
+}
+
+function handoffsOf(value: unknown): string[] | undefined {
+  const ids = listOf(value)
+    .map((id) => (typeof id === 'string' ? id.trim() : ''))
+    .filter((id) => id && id.length <= MAX_HANDOFF_LENGTH);
+  return ids.length > 0 ? [...new Set(ids)].slice(0, MAX_HANDOFFS) : undefined;
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}

@@ -1,0 +1,71 @@
+import { translate } from '#page/foundation/translation.ts';
+import { firstText } from '../../vocabulary.ts';
+import type { NoticeSeverity } from '../event-types.ts';
+import { asRecord } from '../json-value.ts';
+import type { NodeBase, NoticeNode } from './node.ts';
+import { humanizeEventName, read } from './text.ts';
+
+const SEVERITIES: readonly string[] = [
+  'info',
+  'success',
+  'warning',
+  'error',
+] satisfies NoticeSeverity[];
+const PURPOSES: readonly string[] = ['progress', 'result', 'decision', 'status'];
+
+export function buildNotice(
+  base: NodeBase,
+  data: unknown,
+  standardSeverity: NoticeSeverity,
+): NoticeNode {
+  const record = asRecord(data);
+  const severity = read(record, 'severity').toLowerCase();
+  const purpose = read(record, 'purpose').toLowerCase();
+  const content =
+    read(
+      record,
+      'notice',
+      'content',
+      'message_description',
+      'messageDescription',
+      'message',
+      'error',
+      'reason',
+      'answer',
+    ) || firstText(data);
+  return {
+    kind: 'notice',
+    severity: SEVERITIES.includes(severity) ? (severity as NoticeSeverity) : standardSeverity,
+    content: content || humanizeEventName(base.legacyStep || base.eventType),
+    title: read(record, 'title', 'message_title', 'messageTitle') || undefined,
+    purpose: PURPOSES.includes(purpose) ? (purpose as NoticeNode['purpose']) : undefined,
+    noticeId: read(record, 'notice_id', 'noticeId') || undefined,
+    code: read(record, 'code') || undefined,
+    toolCallId: read(record, 'tool_call_id', 'toolCallId', 'call_id', 'callId') || undefined,
+    stepId: read(record, 'step_id', 'stepId') || base.semantic?.correlation.step_id,
+    ...base,
+  };
+}
+
+/** One task at a time writes into a Space; others wait their turn. */
+export function buildWriterNotice(base: NodeBase, data: unknown): NoticeNode | null {
+  const notice = { ...base, kind: 'notice', severity: 'info' } as const;
+  if (base.eventType === 'workspace.writer.acquired') {
+    return {
+      ...notice,
+      title: translate('chat.workspace-available-title'),
+      content: translate('chat.workspace-available-description'),
+    };
+  }
+  if (base.eventType !== 'workspace.writer.queued') return null;
+  const place = Number(read(asRecord(data), 'queue_position'));
+  const position =
+    Number.isInteger(place) && place > 0
+      ? translate('chat.workspace-queue-position', { position: place })
+      : '';
+  return {
+    ...notice,
+    title: translate('chat.workspace-waiting-title'),
+    content: translate('chat.workspace-waiting-description', { position }),
+  };
+}

@@ -1,0 +1,51 @@
+import { type LogLimits, NewestLog, type Slot } from '../newest-log.ts';
+import type { CanonicalRunEvent } from '../run-event.ts';
+import { toTimelineNode } from './classify.ts';
+import type { TimelineNode } from './node.ts';
+
+/** What a session shows of a project's runs. A change gives another one; no change gives the same. */
+export interface TimelineProjection {
+  readonly projectId: string;
+  /** In the order in which their events came. */
+  readonly nodes: readonly TimelineNode[];
+}
+
+export interface TimelineLimits {
+  nodes: LogLimits;
+  /** How many of the nodes may be of an unknown kind. */
+  unknown: number;
+}
+
+/** A timeline while events are folded into it; nobody sees it before `publish`. */
+export class TimelineDraft {
+  private readonly log = new NewestLog<TimelineNode>();
+  private readonly unknown: Slot<TimelineNode>[] = [];
+  private projection: TimelineProjection;
+
+  constructor(
+    projectId: string,
+    private readonly limits: TimelineLimits,
+  ) {
+    this.projection = { projectId, nodes: this.log.entries };
+  }
+
+  /** Each event once: a node is never changed. */
+  apply(event: CanonicalRunEvent, bytes: number): void {
+    const node = toTimelineNode(event);
+    if (!node) return;
+    const slot = { entry: node, bytes };
+    this.log.add(slot);
+    if (node.kind === 'unknown') this.unknown.push(slot);
+  }
+
+  publish(): TimelineProjection {
+    const surplus = Math.max(0, this.unknown.length - this.limits.unknown);
+    for (const slot of this.unknown.splice(0, surplus)) this.log.remove(slot);
+    for (const slot of this.log.trim(this.limits.nodes)) {
+      if (slot === this.unknown[0]) this.unknown.shift();
+    }
+    const nodes = this.log.entries;
+    if (nodes !== this.projection.nodes) this.projection = { ...this.projection, nodes };
+    return this.projection;
+  }
+}

@@ -1,0 +1,54 @@
+import { translate } from '#page/foundation/translation.ts';
+import { asRecord } from '../json-value.ts';
+import type { NodeBase, StepNode, StepStatus } from './node.ts';
+import { phaseOf } from './phase.ts';
+import { read } from './text.ts';
+
+const STATUSES: readonly string[] = [
+  'pending',
+  'running',
+  'blocked',
+  'completed',
+  'failed',
+  'cancelled',
+  'interrupted',
+] satisfies StepStatus[];
+
+/** Null for a step without an identity or a known status. */
+export function buildStep(base: NodeBase, value: unknown): StepNode | null {
+  const data = asRecord(value);
+  const step = asRecord(data.step);
+  const owner = asRecord(step.owner);
+  const { semantic, eventType } = base;
+  const { correlation, subject, actor } = semantic ?? {};
+  const stepId =
+    read(step, 'step_id', 'stepId') ||
+    read(data, 'step_id', 'stepId') ||
+    (subject?.type === 'step' && subject.id);
+  const told = read(step, 'status') || semantic?.lifecycle.status || eventType.split('.').at(-1);
+  const status = told?.toLowerCase() ?? '';
+  if (!stepId || !isStepStatus(status)) return null;
+
+  const ordinal = Number(read(step, 'ordinal') || Number.NaN);
+  return {
+    kind: 'step',
+    stepId,
+    status,
+    phase: phaseOf(base, status),
+    title: read(step, 'title') || read(data, 'display_title') || translate('chat.task-step'),
+    summary: read(step, 'summary') || read(data, 'display_summary') || undefined,
+    planId: read(step, 'plan_id', 'planId') || undefined,
+    planItemId: read(step, 'plan_item_id', 'planItemId') || correlation?.plan_item_id,
+    parentStepId: read(step, 'parent_step_id', 'parentStepId') || correlation?.parent_step_id,
+    ordinal: Number.isFinite(ordinal) ? ordinal : undefined,
+    agentId: read(owner, 'agent_id', 'agentId') || actor?.id,
+    agentName: read(owner, 'agent_name', 'agentName') || actor?.name,
+    attemptId: read(data, 'attempt_id') || correlation?.attempt_id,
+    source: 'authored',
+    ...base,
+  };
+}
+
+function isStepStatus(status: string): status is StepStatus {
+  return STATUSES.includes(status);
+}

@@ -1,0 +1,66 @@
+import { firstText } from '../../vocabulary.ts';
+import type { JsonRecord } from '../json-value.ts';
+
+/** The first of a record's fields that says something; the empty text when none does. */
+export function read(record: JsonRecord, ...keys: string[]): string {
+  for (const key of keys) {
+    const value = record[key];
+    if (value === undefined || value === null) continue;
+    const text = firstText(value);
+    if (text) return text;
+  }
+  return '';
+}
+
+/**
+ * Producers wrap what they name in `<task>`, and lists of it in `<tasks>`. A text that is more than
+ * one such element stays as it is.
+ */
+export function stripTaskTags(text: string): string {
+  const trimmed = text.trim();
+  if (!trimmed.startsWith('<')) return text;
+  const list = innerOf(trimmed, 'tasks');
+  if (list === null) return innerOf(trimmed, 'task')?.trim() ?? text;
+  return list
+    .trim()
+    .replace(/<\/task\s*>\s*<task(?:\s[^>]*)?>/gi, '\n\n')
+    .replace(/^<task(?:\s[^>]*)?>/i, '')
+    .replace(/<\/task\s*>$/i, '')
+    .trim();
+}
+
+function innerOf(text: string, name: 'task' | 'tasks'): string | null {
+  const opening = new RegExp(`^<${name}(?:\\s[^>]*)?>`, 'i').exec(text);
+  const closing = new RegExp(`</${name}\\s*>`, 'i').exec(text);
+  const isWhole = opening && closing && closing.index + closing[0].length === text.length;
+  return isWhole ? text.slice(opening[0].length, closing.index) : null;
+}
+
+/** "context_too_long" reads "Context too long". */
+export function humanizeEventName(name: string): string {
+  return name.replace(/[._-]+/g, ' ').replace(/^\w/, (letter) => letter.toUpperCase());
+}
+
+/** The empty text for a path that leads out of its folder, or may do so. */
+export function sanitizeRelativePath(value: unknown): string {
+  const path = firstText(value)
+    .trim()
+    .replaceAll('\\', '/')
+    .replace(/^(?:\.\/)+/, '');
+  const leadsOut = /^(?:\/|~\/|[a-z]:\/|[a-z][a-z\d+.-]*:\/\/)/i.test(path);
+  return leadsOut || path.split('/').includes('..') ? '' : path;
+}
+
+export function lastPathSegment(...values: unknown[]): string {
+  for (const value of values) {
+    const last = firstText(value).trim().split(/[\\/]/).findLast(Boolean);
+    if (last && last !== '.' && last !== '..') return last;
+  }
+  return '';
+}
+
+/** A short name made of plain words; what else an agent calls itself isn't shown. */
+export function safeSubagentLabel(text: string): string {
+  const label = text.trim().replace(/\s+/g, ' ');
+  return label.length <= 48 && /^[a-z\d]+(?:[ _.-][a-z\d]+)*$/i.test(label) ? label : '';
+}

@@ -1,0 +1,18 @@
+export type HydrationErrorCode =
+  /** The backend speaks otherwise than expected. */
+  | 'invalid_response'
+  | 'limit_exceeded'
+  | 'cloud_restore_pending'
+  | 'replacement_busy'
+  | 'replacement_invalidated';
+
+export class HydrationError extends Error {
+  override readonly name = 'ProjectEventStoreHydrationError';
+
+  constructor(
+    readonly code: HydrationErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,2 @@
+export { LiveRuns } from './live-runs.ts';
+export { type HydrationState, IDLE_HYDRATION, ProjectHydration } from './project-hydration.ts';

@@ -1,0 +1,120 @@
+import { getProjectEventStore } from '../events/project-event-store.ts';
+import { hydrateProjectEvents } from './hydrate-project-events.ts';
+import { HydrationError, type HydrationErrorCode } from './hydration-error.ts';
+
+export interface HydrationState {
+  status: 'idle' | 'loading' | 'ready' | 'retrying' | 'error';
+  errorCode: HydrationErrorCode | 'unsupported' | 'request_failed' | null;
+  /** The oldest history was left out. */
+  eventsTruncated: boolean;
+  retry(): void;
+}
+
+export const IDLE_HYDRATION: HydrationState = {
+  status: 'idle',
+  errorCode: null,
+  eventsTruncated: false,
+  retry() {},
+};
+
+const RETRY_BASE_MS = 1000;
+const RETRY_MAX_MS = 30_000;
+
+/** Loads a project's history, and loads it again whenever its store has lost the thread. */
+export class ProjectHydration {
+  private readonly store;
+  private readonly ending = new AbortController();
+  private readonly unsubscribe: () => void;
+  private isLoading = false;
+  private failures = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  /** What can't be mended by trying again, until the store begins anew. */
+  private failedIncarnation: number | null = null;
+
+  constructor(
+    private readonly projectId: string,
+    private readonly onChange: (state: HydrationState) => void,
+  ) {
+    this.store = getProjectEventStore(projectId);
+    this.unsubscribe = this.store.subscribe(() => this.loadIfNeeded());
+    const { eventsTruncated } = this.store.getSnapshot().view;
+    if (!this.needsHydration()) this.show({ status: 'ready', eventsTruncated });
+    this.loadIfNeeded();
+  }
+
+  end(): void {
+    this.unsubscribe();
+    clearTimeout(this.timer);
+    this.ending.abort();
+  }
+
+  private retry(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.failures = 0;
+    this.failedIncarnation = null;
+    this.loadIfNeeded();
+  }
+
+  private needsHydration(): boolean {
+    const { hasHydratedSnapshot, overflowed, view } = this.store.getSnapshot();
+    return !hasHydratedSnapshot || overflowed || view.needsResync;
+  }
+
+  private loadIfNeeded(): void {
+    const isWaiting = this.isLoading || this.timer !== undefined;
+    const isHopeless = this.failedIncarnation === this.store.getIncarnation();
+    if (this.ending.signal.aborted || isWaiting || isHopeless || !this.needsHydration()) return;
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    const incarnation = this.store.getIncarnation();
+    this.isLoading = true;
+    this.show({ status: 'loading' });
+    try {
+      const { signal } = this.ending;
+      const { eventsTruncated } = await hydrateProjectEvents(this.projectId, signal, this.store);
+      this.failures = 0;
+      this.show({ status: 'ready', eventsTruncated });
+    } catch (error) {
+      // A store that was reset meanwhile has interrupted this; it is simply loaded again.
+      if (incarnation === this.store.getIncarnation()) this.fail(error, incarnation);
+    }
+    this.isLoading = false;
+    this.loadIfNeeded();
+  }
+
+  private fail(error: unknown, incarnation: number): void {
+    if (this.ending.signal.aborted) return;
+    const fatal = fatalCode(error);
+    if (fatal) {
+      this.failedIncarnation = incarnation;
+      this.show({ status: 'error', errorCode: fatal });
+      return;
+    }
+    const errorCode = error instanceof HydrationError ? error.code : 'request_failed';
+    this.show({ status: 'retrying', errorCode });
+    const delay = Math.min(RETRY_BASE_MS * 2 ** this.failures, RETRY_MAX_MS);
+    this.failures += 1;
+    this.timer = setTimeout(() => {
+      this.timer = undefined;
+      // Somebody else may have loaded it.
+      if (this.needsHydration()) this.loadIfNeeded();
+      else this.show({ status: 'ready' });
+    }, delay);
+  }
+
+  private show(change: Partial<HydrationState>): void {
+    if (this.ending.signal.aborted) return;
+    this.onChange({ ...IDLE_HYDRATION, retry: () => this.retry(), ...change });
+  }
+}
+
+function fatalCode(error: unknown): HydrationState['errorCode'] {
+  if (error instanceof HydrationError) {
+    const isFatal = error.code === 'invalid_response' || error.code === 'limit_exceeded';
+    return isFatal ? error.code : null;
+  }
+  return (error as { status?: unknown } | null)?.status === 404 ? 'unsupported' : null;
+}

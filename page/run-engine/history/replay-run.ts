@@ -1,0 +1,141 @@
+import type { RunEventPage, RunRecord } from '#api/backend.ts';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { eventBytes } from '../events/project-fold.ts';
+import { compareTexts } from '../events/rehydrate-run-view.ts';
+import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
+import { HydrationError } from './hydration-error.ts';
+import { findEventFault } from './journal-checks.ts';
+
+const PAGE_SIZE = 500;
+const MAX_PAGES = 200;
+const MAX_EVENTS = 2000;
+const MAX_BYTES = 8 * 1024 * 1024;
+const MAX_EVENT_BYTES = 256 * 1024;
+
+/** What all runs of a project may take together: beyond it the oldest history is left out. */
+export class ReplayBudget {
+  isTruncated = false;
+  private readonly events: CanonicalRunEvent[] = [];
+  private readonly eventIds = new Set<string>();
+  private pages = 0;
+  private bytes = 0;
+
+  get room(): number {
+    return this.bytes < MAX_BYTES ? MAX_EVENTS - this.events.length : 0;
+  }
+
+  countPage(): void {
+    if (this.pages === MAX_PAGES) {
+      throw new HydrationError(
+        'limit_exceeded',
+        `Project event hydration exceeded ${MAX_PAGES} pages`,
+      );
+    }
+    this.pages += 1;
+  }
+
+  countEvent({ eventId }: CanonicalRunEvent): void {
+    if (this.eventIds.has(eventId)) throw replayFault('contained a duplicate event id');
+    this.eventIds.add(eventId);
+  }
+
+  /** The newest of a run's events, as many as there is room for. */
+  newest(events: CanonicalRunEvent[]): CanonicalRunEvent[] {
+    let { bytes } = this;
+    let first = events.length;
+    for (const event of events.toReversed()) {
+      bytes += eventBytes(event);
+      if (bytes > MAX_BYTES || events.length - first === this.room) break;
+      first -= 1;
+    }
+    if (first > 0) this.isTruncated = true;
+    return events.slice(first);
+  }
+
+  keep(events: CanonicalRunEvent[]): void {
+    for (const event of events) this.bytes += eventBytes(event);
+    this.events.push(...events);
+  }
+
+  /** The runs among each other by time; each run in its own order, whatever its clock did. */
+  inOrder(): CanonicalRunEvent[] {
+    const clocks = new Map<string, string>();
+    const timed = this.events.map((event) => {
+      const { runId, createdAt } = event;
+      const last = clocks.get(runId) ?? '';
+      const time = compareTexts(createdAt, last) > 0 ? createdAt : last;
+      clocks.set(runId, time);
+      return { event, time };
+    });
+    return timed
+      .sort((a, b) => compareTexts(a.time, b.time) || compareTexts(a.event.runId, b.event.runId))
+      .map(({ event }) => event);
+  }
+}
+
+/**
+ * Reads the newest events of a run up to its listed version; what came since is left to its live
+ * stream. Returns the sequence up to which the run is known now.
+ */
+export async function replayRun(
+  { run_id: runId, version }: RunRecord,
+  projectId: string,
+  budget: ReplayBudget,
+  signal: AbortSignal,
+): Promise<number> {
+  const start = Math.max(0, version - budget.room);
+  if (start > 0) budget.isTruncated = true;
+  let events: CanonicalRunEvent[] = [];
+  let sequence = start;
+  while (sequence < version) {
+    budget.countPage();
+    const page = await readPage(runId, sequence, signal);
+    for (const raw of page.events) {
+      const event = readEvent(raw, runId, projectId, sequence + 1);
+      budget.countEvent(event);
+      events.push(event);
+      sequence += 1;
+    }
+    events = budget.newest(events);
+    if (page.next_sequence !== sequence) throw replayFault('returned an invalid next_sequence');
+    if (sequence >= version) break;
+    if (!page.has_more) throw replayFault('ended before the listed Run version');
+    if (page.events.length === 0) throw replayFault('cursor did not advance');
+  }
+  budget.keep(events);
+  return sequence;
+}
+
+async function readPage(runId: string, after: number, signal: AbortSignal): Promise<RunEventPage> {
+  const query = { after_sequence: after, limit: PAGE_SIZE };
+  const page = await localGet(at('/runs/{runId}/events', { runId }), query, undefined, { signal });
+  signal.throwIfAborted();
+  if (page.run_id !== undefined && page.run_id !== runId)
+    throw replayFault('returned a different Run');
+  if (!Array.isArray(page.events)) throw replayFault('did not return an events array');
+  if (page.events.length > PAGE_SIZE) throw replayFault('exceeded the requested page size');
+  if (typeof page.has_more !== 'boolean') throw replayFault('returned an invalid has_more value');
+  return page;
+}
+
+function readEvent(
+  raw: unknown,
+  runId: string,
+  projectId: string,
+  sequence: number,
+): CanonicalRunEvent {
+  const fault = findEventFault(raw, runId);
+  if (fault) throw replayFault(`contained an invalid ${fault}`);
+  const event = normalizeLocalRunEvent(raw, projectId);
+  if (event.projectId !== projectId) throw replayFault('contained a cross-Project event');
+  if (event.runSequence !== sequence) {
+    throw replayFault(`was not contiguous at sequence ${sequence}`);
+  }
+  // Left out, it would look like a gap in the journal.
+  return eventBytes(event) > MAX_EVENT_BYTES ? { ...event, payload: {} } : event;
+}
+
+function replayFault(reason: string): HydrationError {
+  return new HydrationError('invalid_response', `Run event replay ${reason}`);
+}

@@ -1,0 +1,78 @@
+import type { ChatStore } from '../chat/chat-state.ts';
+import { isCachedTaskIncomplete } from '../chat/run-status.ts';
+import type { Journal } from './journal-runs.ts';
+import { discardProjectCache, type ProjectCacheEntry, readProjectCache } from './project-cache.ts';
+
+interface Wanted {
+  key: string;
+  projectId: string;
+  /** Of the cloud's newest task. */
+  latestTaskTime: number;
+  journal: Journal;
+}
+
+/** The saved tasks, when nothing has happened to them since. */
+export async function findCachedHistory({
+  key,
+  projectId,
+  latestTaskTime,
+  journal,
+}: Wanted): Promise<ProjectCacheEntry | undefined> {
+  try {
+    const entry = await readProjectCache(key);
+    if (!entry) return undefined;
+    const { serverUpdatedAt, localCanonicalUpdatedAt } = entry;
+    if (
+      serverUpdatedAt === null ||
+      latestTaskTime > serverUpdatedAt ||
+      localCanonicalUpdatedAt !== journal.updatedAt
+    ) {
+      await discardProjectCache(key);
+      console.log(
+        `[ProjectStore] Discarded stale cache for ${projectId}; replaying latest history`,
+      );
+      return undefined;
+    }
+    if (isCacheIncomplete(entry, journal)) {
+      await discardProjectCache(key);
+      console.warn(
+        `[ProjectStore] Discarded incomplete cache for ${projectId}; replaying canonical history`,
+      );
+      return undefined;
+    }
+    return entry;
+  } catch (error) {
+    console.warn('[ProjectStore] Cache rehydrate failed, falling back to replay:', error);
+    return undefined;
+  }
+}
+
+function isCacheIncomplete({ taskIds, tasks }: ProjectCacheEntry, { runs }: Journal): boolean {
+  return (
+    taskIds.length === 0 ||
+    taskIds.some((id) => isCachedTaskIncomplete(tasks[id]?.taskState, runs.get(id)?.status))
+  );
+}
+
+/** null when a task isn't whole: half a session must not be taken for all of it. */
+export function makeCacheEntry(
+  chat: ChatStore,
+  entry: Omit<ProjectCacheEntry, 'tasks'>,
+): ProjectCacheEntry | null {
+  const tasks: ProjectCacheEntry['tasks'] = {};
+  for (const id of entry.taskIds) {
+    const task = chat.getState().tasks[id];
+    if (!task) return null;
+    if (task.messages.length === 0) {
+      console.warn(`[ProjectStore] Skipping incomplete cache snapshot for task ${id}`);
+      return null;
+    }
+    try {
+      tasks[id] = { taskState: structuredClone(task) };
+    } catch (error) {
+      console.warn(`[ProjectStore] Failed to serialize task ${id} for cache:`, error);
+      return null;
+    }
+  }
+  return { ...entry, tasks };
+}

@@ -1,0 +1,121 @@
+import { useStore } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { createStore } from 'zustand/vanilla';
+import type { CloudModel } from '#api/cloud.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { isRecord } from '../events/json-value.ts';
+import {
+  buildIfNoneMatchHeader,
+  builtInCatalogue,
+  type CloudModelCatalogue,
+  type CloudModelResolution,
+  getFallbackCloudModels,
+  humanizeModelId,
+  normalizeCloudModelState,
+  pickDefaultModelId,
+  readCloudModels,
+  readRetiredModels,
+  resolveCloudModel,
+  textOrNull,
+} from './cloud-model-list.ts';
+
+const CLOUD_MODELS_FRESH_MS = 60_000;
+
+export interface CloudModelStore extends CloudModelCatalogue {
+  status: 'idle' | 'loading' | 'ready' | 'error';
+  error: string | null;
+  /** Never fails: there is always a list to choose from. */
+  fetchCloudModels(force?: boolean): Promise<CloudModel[]>;
+  resolveCloudModel(requestedId?: string): CloudModelResolution | null;
+  getModelDisplayName(id?: string | null): string;
+  getEffectiveModelId(id?: string | null): string | null;
+}
+
+let cloudModelsFetchInFlight: Promise<CloudModel[]> | undefined;
+
+export const cloudModelStore = createStore<CloudModelStore>()(
+  persist(
+    (_, get) => ({
+      ...builtInCatalogue(),
+      status: 'idle',
+      error: null,
+
+      async fetchCloudModels(force = false) {
+        const { models, source, lastFetchedAt } = get();
+        if (!force && models.length > 0 && lastFetchedAt > 0) {
+          const isFresh = source === 'server' && Date.now() - lastFetchedAt < CLOUD_MODELS_FRESH_MS;
+          // An older list serves until the new one is here.
+          if (!isFresh) void get().fetchCloudModels(true);
+          return models;
+        }
+        cloudModelsFetchInFlight ??= updateCatalogue().finally(() => {
+          cloudModelsFetchInFlight = undefined;
+        });
+        return cloudModelsFetchInFlight;
+      },
+      resolveCloudModel: (requestedId) => resolveCloudModel(get(), requestedId),
+      getModelDisplayName: (id) =>
+        resolveCloudModel(get(), id)?.model.display_name ?? humanizeModelId(id),
+      getEffectiveModelId: (id) => resolveCloudModel(get(), id)?.model.id ?? null,
+    }),
+    {
+      name: 'cloud-model-storage',
+      version: 3,
+      storage: createJSONStorage(() => localStorage),
+      partialize: ({ models, retired, defaultModelId, version, lastFetchedAt, source }) => ({
+        models,
+        retired,
+        defaultModelId,
+        version,
+        lastFetchedAt,
+        source,
+      }),
+      migrate: normalizeCloudModelState,
+    },
+  ),
+);
+
+export const getCloudModelStore = cloudModelStore.getState;
+
+export function useCloudModelStore<Selected>(select: (state: CloudModelStore) => Selected) {
+  return useStore(cloudModelStore, select);
+}
+
+async function updateCatalogue(): Promise<CloudModel[]> {
+  const { setState: set, getState: get } = cloudModelStore;
+  set({ error: null, ...(get().models.length === 0 && { status: 'loading' }) });
+  try {
+    const answer: unknown = await cloudGet(
+      '/api/v1/cloud-models',
+      { kind: 'chat' },
+      buildIfNoneMatchHeader(get().version),
+    );
+    set({ ...readAnswer(answer, get()), lastFetchedAt: Date.now(), status: 'ready', error: null });
+  } catch (error) {
+    const { source, defaultModelId, models: known } = get();
+    const models = known.length > 0 ? known : getFallbackCloudModels();
+    set({
+      models,
+      defaultModelId: pickDefaultModelId(models, defaultModelId),
+      lastFetchedAt: Date.now(),
+      status: 'error',
+      source: source === 'server' ? 'cache' : 'legacy',
+      error: (error as Error).message || 'Failed to load cloud models',
+    });
+  }
+  return get().models;
+}
+
+function readAnswer(answer: unknown, known: CloudModelCatalogue): Partial<CloudModelCatalogue> {
+  const given = isRecord(answer) ? answer : {};
+  if (given.not_modified) return { source: known.source === 'legacy' ? 'cache' : known.source };
+  const models = readCloudModels(given.models);
+  if (models.length === 0) throw new Error('Cloud model API returned no chat models');
+  return {
+    models,
+    retired: readRetiredModels(given.retired),
+    defaultModelId: pickDefaultModelId(models, given.default_model_id),
+    version: textOrNull(given.version) ?? 'server',
+    source: 'server',
+  };
+}

@@ -1,0 +1,177 @@
+import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isRecord } from '../events/json-value.ts';
+
+/**
+ * The backend's copies of waiting messages. They outlive the page, and hold what a remote device
+ * sent while it was closed.
+ */
+
+const LISTING_LIFE_MS = 3000;
+
+interface Listing {
+  expiresAt: number;
+  items: Promise<FollowUpRequest[]>;
+}
+
+const listings = new Map<string, Listing>();
+/** How often a project's waiting messages were changed from this page. */
+const changeCounts = new Map<string, number>();
+
+export interface NewFollowUpRequest {
+  projectId: string;
+  requestId: string;
+  content: string;
+  attachmentPaths: string[];
+  reviewHandoffIds?: string[];
+  source?: FollowUpSource;
+  /** The remote command that it comes from. */
+  sourceCommandId?: string;
+}
+
+export function createFollowUpRequest(request: NewFollowUpRequest): Promise<FollowUpRequest> {
+  const { projectId, reviewHandoffIds = [] } = request;
+  return change('createFollowUpRequest', projectId, () =>
+    localPost(at('/projects/{projectId}/follow-ups', { projectId }), {
+      request_id: request.requestId,
+      content: request.content,
+      attachment_paths: request.attachmentPaths,
+      ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
+      delivery_mode: 'wait',
+      source: request.source ?? 'local',
+      source_command_id: request.sourceCommandId,
+    }),
+  );
+}
+
+export function prioritizeFollowUpRequest(
+  projectId: string,
+  requestId: string,
+): Promise<FollowUpRequest> {
+  return change('prioritizeFollowUpRequest', projectId, () =>
+    localPost(
+      at('/projects/{projectId}/follow-ups/{requestId}/send-now', { projectId, requestId }),
+    ),
+  );
+}
+
+export function cancelFollowUpRequest(
+  projectId: string,
+  requestId: string,
+): Promise<FollowUpRequest> {
+  return change('cancelFollowUpRequest', projectId, () =>
+    localDelete(at('/projects/{projectId}/follow-ups/{requestId}', { projectId, requestId })),
+  );
+}
+
+/** Shared by everybody who asks within three seconds, and never older than the last change. */
+export async function listProjectFollowUps(projectId: string): Promise<FollowUpRequest[]> {
+  return (await readFollowUps(projectId)).items;
+}
+
+/** With a way to tell, when the answer is used, that it was not overtaken by a change. */
+export async function readFollowUps(
+  projectId: string,
+): Promise<{ items: FollowUpRequest[]; isCurrent: () => boolean }> {
+  const count = changeCounts.get(projectId);
+  const isCurrent = () => changeCounts.get(projectId) === count;
+  const items = await requestListing(projectId);
+  return isCurrent() ? { items, isCurrent } : readFollowUps(projectId);
+}
+
+function requestListing(projectId: string): Promise<FollowUpRequest[]> {
+  const known = listings.get(projectId);
+  if (known && known.expiresAt > Date.now()) return known.items;
+  const items = localGet(at('/projects/{projectId}/follow-ups', { projectId })).then(itemsOf);
+  const listing = { expiresAt: Date.now() + LISTING_LIFE_MS, items };
+  listings.set(projectId, listing);
+  items.catch(() => {
+    if (listings.get(projectId) === listing) listings.delete(projectId);
+  });
+  return items;
+}
+
+/** To be called whenever a waiting message was changed, also when a run took it. */
+export function invalidateFollowUpCache(projectId: string): void {
+  listings.delete(projectId);
+  changeCounts.set(projectId, (changeCounts.get(projectId) ?? 0) + 1);
+}
+
+export function forgetFollowUps(): void {
+  // The counts stay: a listing under way belongs to the session that ended.
+  for (const projectId of listings.keys()) invalidateFollowUpCache(projectId);
+}
+
+export async function listPendingRemoteFollowUps(): Promise<FollowUpRequest[]> {
+  return itemsOf(await localGet('/follow-ups/pending', { source: 'remote_control' }));
+}
+
+export async function getRemoteFollowUpByCommandId(commandId: string): Promise<FollowUpRequest> {
+  const answer = await localGet(at('/follow-ups/source-command/{commandId}', { commandId }));
+  return validateFollowUpRecord(answer, 'getRemoteFollowUpByCommandId');
+}
+
+async function change(
+  operation: string,
+  projectId: string,
+  request: () => Promise<unknown>,
+): Promise<FollowUpRequest> {
+  invalidateFollowUpCache(projectId);
+  try {
+    return validateFollowUpRecord(await request(), operation);
+  } finally {
+    // A listing begun meanwhile may or may not know of the change.
+    invalidateFollowUpCache(projectId);
+  }
+}
+
+function validateFollowUpRecord(value: unknown, operation: string): FollowUpRequest {
+  if (!isRecord(value) || !value.request_id || typeof value.request_id !== 'string') fail();
+  if (typeof value.content !== 'string') fail();
+  const { attachment_paths: paths, review_handoff_ids: handoffs } = value;
+  return {
+    ...value,
+    attachment_paths: Array.isArray(paths) ? paths : [],
+    review_handoff_ids: Array.isArray(handoffs) ? handoffs : [],
+  } as FollowUpRequest;
+
+  function fail(): never {
+    throw new Error(`${operation} returned an invalid follow-up record`);
+  }
+}
+
+function itemsOf(answer: unknown): FollowUpRequest[] {
+  return isRecord(answer) && Array.isArray(answer.items) ? answer.items : [];
+}
+
+const CONTINUATION_ERROR_CODES = [
+  'continuation_resume_required',
+  'continuation_outcome_unknown',
+  'continuation_clarification_required',
+  'continuation_duplicate_without_progress',
+] as const;
+
+export interface ContinuationClarification {
+  code: (typeof CONTINUATION_ERROR_CODES)[number];
+  message: string;
+  interaction_type: 'continuation_clarification';
+  project_state_version?: number;
+}
+
+/** Not null: the message can't go on without new words from the user. */
+export function parseContinuationClarification(error: unknown): ContinuationClarification | null {
+  const response = isRecord(error) && error.response;
+  const data = isRecord(response) && response.data;
+  const detail = isRecord(data) && data.detail;
+  if (!isRecord(detail) || detail.interaction_type !== 'continuation_clarification') return null;
+  const code = CONTINUATION_ERROR_CODES.find((known) => known === detail.code);
+  if (!code) return null;
+  const { message, project_state_version: version } = detail;
+  return {
+    code,
+    message: typeof message === 'string' && message ? message : code,
+    interaction_type: 'continuation_clarification',
+    ...(typeof version === 'number' && { project_state_version: version }),
+  };
+}

@@ -1,0 +1,219 @@
+import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import type { ChatAttachment } from '../chat/task-types.ts';
+import { generateId } from '../vocabulary.ts';
+import { invalidateFollowUpCache, readFollowUps } from './follow-ups.ts';
+import { changeProject, findProject, type ProjectStoreApi } from './project-state.ts';
+import type { ProjectRuntime, QueuedMessage } from './project-types.ts';
+
+/** The messages of a session that wait for its running task. */
+export interface QueueActions {
+  /** Gives the entry's id; an execution that waits already keeps its entry. */
+  addQueuedMessage(
+    projectId: string,
+    content: string,
+    attaches: ChatAttachment[],
+    more?: NewQueuedMessage,
+  ): string | null;
+  /** Gives what was removed. One that a sender had taken counts as sent and never comes back. */
+  removeQueuedMessage(projectId: string, taskId: string): QueuedMessage;
+  /** Puts a message of the backend's copies in, unless it is here or was sent from here. */
+  restoreQueuedMessage(projectId: string, message: RestoredMessage): void;
+  /** Brings the queue in line with the backend's copies. Never fails. */
+  reconcileQueuedMessages(projectId: string): Promise<void>;
+  /**
+   * To be called by whoever wants to send the message, before sending it. Only who gets true may
+   * send it: another sender has it otherwise, or it is gone.
+   */
+  markQueuedMessageAsProcessing(projectId: string, taskId: string): boolean;
+  /** Gives a taken message back, when it could not be sent. */
+  setQueuedMessageProcessing(projectId: string, taskId: string, isProcessing: boolean): void;
+  prioritizeQueuedMessage(projectId: string, taskId: string): void;
+}
+
+export interface NewQueuedMessage {
+  taskId?: string;
+  executionId?: string;
+  triggerTaskId?: string;
+  triggerId?: string;
+  triggerName?: string;
+  source?: FollowUpSource;
+}
+
+type RestoredMessage = Omit<QueuedMessage, 'run_id'> & { run_id?: string };
+
+const NO_MESSAGE: QueuedMessage = {
+  task_id: '',
+  run_id: '',
+  content: '',
+  timestamp: 0,
+  attaches: [],
+};
+
+/** The backend may list a message for a while after a run has taken it. */
+const sentMessageIds = new Set<string>();
+
+export function queueActions(store: ProjectStoreApi): QueueActions {
+  const { getState: get } = store;
+
+  function changeQueue(
+    project: ProjectRuntime,
+    change: (message: QueuedMessage) => Partial<QueuedMessage> | null,
+  ): void {
+    const queuedMessages = project.queuedMessages.map((message) => {
+      const fields = change(message);
+      return fields ? { ...message, ...fields } : message;
+    });
+    if (isSameList(queuedMessages, project.queuedMessages)) return;
+    changeProject(store, project, { queuedMessages });
+  }
+
+  return {
+    addQueuedMessage(projectId, content, attaches, { taskId = generateId(), ...more } = {}) {
+      const project = findProject(store, projectId);
+      if (!project) return null;
+      const { queuedMessages } = project;
+      const { executionId } = more;
+      const waiting = executionId && queuedMessages.find((one) => one.executionId === executionId);
+      if (waiting) {
+        console.warn(
+          `[addQueuedMessage] Message with executionId ${executionId} already queued, skipping duplicate`,
+        );
+        return waiting.task_id;
+      }
+      const message: QueuedMessage = {
+        task_id: taskId,
+        run_id: taskId,
+        content,
+        timestamp: Date.now(),
+        attaches: [...attaches],
+        ...more,
+      };
+      changeProject(store, project, { queuedMessages: [...queuedMessages, message] });
+      return taskId;
+    },
+
+    removeQueuedMessage(projectId, taskId) {
+      const project = findProject(store, projectId);
+      const removed = project?.queuedMessages.find(({ task_id }) => task_id === taskId);
+      if (!project || !removed) return NO_MESSAGE;
+      if (removed.processing) sentMessageIds.add(taskId);
+      invalidateFollowUpCache(projectId);
+      const queuedMessages = project.queuedMessages.filter(({ task_id }) => task_id !== taskId);
+      changeProject(store, project, { queuedMessages });
+      return removed;
+    },
+
+    restoreQueuedMessage(projectId, message) {
+      const project = findProject(store, projectId);
+      if (!project) return;
+      const queuedMessages = restoreInto(project, [message]);
+      if (queuedMessages.length > project.queuedMessages.length) {
+        changeProject(store, project, { queuedMessages });
+      } else console.warn(`Message with task_id ${message.task_id} already exists`);
+    },
+
+    async reconcileQueuedMessages(projectId) {
+      try {
+        const { items, isCurrent } = await readFollowUps(projectId);
+        // Overtaken while the answer was on its way to here.
+        if (!isCurrent()) return get().reconcileQueuedMessages(projectId);
+        const project = get().projects[projectId];
+        if (!project) return;
+        const waiting = items.filter(({ status = 'pending' }) => status === 'pending');
+        const listed = new Set(waiting.map(({ request_id }) => request_id));
+        // Without a source it was never given to the backend; a taken one is its sender's matter.
+        const kept = project.queuedMessages.filter(
+          ({ task_id, source, processing }) => !source || processing || listed.has(task_id),
+        );
+        const queuedMessages = restoreInto(
+          { ...project, queuedMessages: kept },
+          waiting.map(queuedMessageOf),
+        );
+        // Observers call this on every change: one that changes nothing would never end.
+        if (!isSameList(queuedMessages, project.queuedMessages)) {
+          changeProject(store, project, { queuedMessages });
+        }
+      } catch (error) {
+        console.warn('[FollowUpQueue] Failed to restore pending messages', error);
+      }
+    },
+
+    markQueuedMessageAsProcessing(projectId, taskId) {
+      const project = findProject(store, projectId);
+      if (!project) return false;
+      const message = project.queuedMessages.find(({ task_id }) => task_id === taskId);
+      if (!message) {
+        console.warn(`Message with task_id ${taskId} not found in project ${projectId}`);
+      }
+      if (!message || message.processing) return false;
+      get().setQueuedMessageProcessing(projectId, taskId, true);
+      return true;
+    },
+    setQueuedMessageProcessing(projectId, taskId, processing) {
+      const project = get().projects[projectId];
+      if (!project) return;
+      changeQueue(project, (message) =>
+        message.task_id === taskId && Boolean(message.processing) !== processing
+          ? { processing }
+          : null,
+      );
+    },
+    prioritizeQueuedMessage(projectId, taskId) {
+      const project = get().projects[projectId];
+      if (!project) return;
+      changeQueue(project, ({ task_id, executionId, sendNow = false }) => {
+        const isFirst = task_id === taskId;
+        return executionId || sendNow === isFirst ? null : { sendNow: isFirst };
+      });
+    },
+  };
+}
+
+/** The project's queue with those of the messages that still wait. */
+function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): QueuedMessage[] {
+  const queue = [...project.queuedMessages];
+  for (const message of messages) {
+    const { task_id } = message;
+    const executionId = message.executionId ?? executionIdOf(task_id);
+    const isQueued = queue.some(
+      (one) => one.task_id === task_id || (executionId && one.executionId === executionId),
+    );
+    if (isQueued || sentMessageIds.has(task_id) || hasStarted(project, executionId)) {
+      continue;
+    }
+    queue.push({ run_id: task_id, ...message, ...(executionId && { executionId }) });
+  }
+  return queue;
+}
+
+/** Only its own runner may start what serves an automation's execution, and tells how it went. */
+function executionIdOf(taskId: string): string | undefined {
+  const [, executionId] = /^scheduled:(?!triggered-)(.+)$/s.exec(taskId) ?? [];
+  return executionId;
+}
+
+function hasStarted({ chatStores }: ProjectRuntime, executionId: string | undefined): boolean {
+  if (!executionId) return false;
+  const tasks = Object.values(chatStores).flatMap((chat) => Object.values(chat.getState().tasks));
+  return tasks.some((task) => task.executionId === executionId);
+}
+
+function queuedMessageOf(request: FollowUpRequest): RestoredMessage {
+  return {
+    task_id: request.request_id,
+    content: request.content,
+    timestamp: request.created_at * 1000,
+    attaches: (request.attachment_paths ?? []).map(localAttachment),
+    sendNow: request.delivery_mode === 'send_now',
+    source: request.source,
+    reviewHandoffIds: request.review_handoff_ids ?? [],
+  };
+}
+
+function localAttachment(filePath: string): ChatAttachment {
+  return { fileName: filePath.split(/[\\/]/).pop() || filePath, filePath, source: 'local' };
+}
+
+function isSameList<Item>(one: Item[], other: Item[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
+}

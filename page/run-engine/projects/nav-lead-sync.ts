@@ -1,0 +1,75 @@
+import type { ChatStore } from '../chat/chat-state.ts';
+import type { ChatTask } from '../chat/task-types.ts';
+import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
+import { activeChatOf } from './project-chats.ts';
+import type { ProjectStoreApi } from './project-state.ts';
+
+export interface NavLeadActions {
+  setProjectNavLead(projectId: string, lead: NavLead): void;
+  /** From the history. What an open chat tells of its session is newer and stays. */
+  setProjectNavLeads(leads: Record<string, NavLead>): void;
+}
+
+export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi): NavLeadActions {
+  function store(leads: [string, NavLead][]): void {
+    const { navLeadByProjectId: known } = get();
+    const changed = leads.filter(([id, lead]) => !isSameNavLead(known[id], lead));
+    if (changed.length === 0) return;
+    set({ navLeadByProjectId: { ...known, ...Object.fromEntries(changed) } });
+  }
+  return {
+    setProjectNavLead: (projectId, lead) => store([[projectId, lead]]),
+    setProjectNavLeads: (leads) =>
+      store(Object.entries(leads).filter(([id]) => !activeChatOf(get().projects[id]))),
+  };
+}
+
+interface Watch {
+  chat: ChatStore;
+  stop(): void;
+}
+
+/** Keeps the lead of every open session in step with its chat. */
+export function followChatsForNavLeads(store: ProjectStoreApi): void {
+  const navLeadSubscriptions = new Map<string, Watch>();
+  let seen = store.getState().projects;
+
+  store.subscribe(() => {
+    const { projects } = store.getState();
+    if (projects === seen) return;
+    const before = seen;
+    seen = projects;
+    for (const id of navLeadSubscriptions.keys()) if (!projects[id]) stopFollowing(id);
+    for (const [id, project] of Object.entries(projects)) {
+      if (project === before[id]) continue;
+      const chat = activeChatOf(project);
+      if (navLeadSubscriptions.get(id)?.chat === chat) continue;
+      stopFollowing(id);
+      if (chat) navLeadSubscriptions.set(id, { chat, stop: followChat(id, chat) });
+    }
+  });
+
+  function stopFollowing(projectId: string): void {
+    navLeadSubscriptions.get(projectId)?.stop();
+    navLeadSubscriptions.delete(projectId);
+  }
+
+  function followChat(projectId: string, chat: ChatStore): () => void {
+    let shown: ChatTask | undefined;
+    function syncProjectNavLead(): void {
+      const task = activeTaskOf(chat);
+      const { historyLoadingProjectIds, setProjectNavLead } = store.getState();
+      // While its history is being played back, a session seems to run and to end many times.
+      if (!task || task === shown || historyLoadingProjectIds[projectId]) return;
+      shown = task;
+      setProjectNavLead(projectId, navLeadForTask(task));
+    }
+    syncProjectNavLead();
+    return chat.subscribe(syncProjectNavLead);
+  }
+}
+
+export function activeTaskOf(chat: ChatStore | null): ChatTask | undefined {
+  const { tasks = {}, activeTaskId = null } = chat?.getState() ?? {};
+  return tasks[activeTaskId ?? ''];
+}

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import type { GroupedHistoryProject } from '#api/cloud.ts';
+import { newTask } from '../chat/task.ts';
+import type { ChatMessage, ChatTask, Subtask } from '../chat/task-types.ts';
+import {
+  makeNavLead,
+  type NavLead,
+  navLeadForHistoryProject,
+  navLeadForTask,
+  resolveSessionNavLead,
+} from './nav-lead.ts';
+
+const subtask = (status: Subtask['status']): Subtask => ({ id: 's', content: 'Look', status });
+const ask: ChatMessage = {
+  id: 'ask',
+  role: 'agent',
+  content: 'Which one?',
+  step: 'ask',
+  interaction: { interaction_id: 'i', interaction_type: 'question' },
+};
+const reply: ChatMessage = { id: 'reply', role: 'user', content: 'The first' };
+const plan: ChatMessage = { id: 'plan', role: 'agent', content: '', step: 'to_sub_tasks' };
+const said = (message: Partial<ChatMessage>): ChatMessage => ({
+  id: 'said',
+  role: 'agent',
+  content: 'Done',
+  ...message,
+});
+
+test.each<[string, Partial<ChatTask>, NavLead]>([
+  ['nothing yet', {}, { kind: 'idle' }],
+  [
+    'a failed subtask, before an open question',
+    { taskRunning: [subtask('failed')], activeAsk: 'browser_agent' },
+    { kind: 'error' },
+  ],
+  ['a failure in any language', { messages: [said({ isFailure: true })] }, { kind: 'error' }],
+  [
+    'a failure saved long ago',
+    { messages: [said({ content: ' ❌ **Error**: x' })] },
+    { kind: 'error' },
+  ],
+  ['no room for more words', { isContextExceeded: true, status: 'pause' }, { kind: 'warning' }],
+  ['an open question', { messages: [ask], status: 'running' }, { kind: 'hitl' }],
+  [
+    'an answered question',
+    { messages: [ask, reply], status: 'running', sessionMode: 'single-agent' },
+    { kind: 'running', spin: true },
+  ],
+  ['a plan to confirm', { messages: [plan] }, { kind: 'hitl' }],
+  [
+    'a question in a replay',
+    { messages: [ask], type: 'replay', status: 'finished' },
+    { kind: 'finished' },
+  ],
+  [
+    'a replay of a run that still waits',
+    { messages: [ask], type: 'replay', durableRunStatus: 'waiting_for_user' },
+    { kind: 'hitl' },
+  ],
+  [
+    'an answer on its way',
+    {
+      activeAsk: 'x',
+      isPending: true,
+      durableRunStatus: 'running',
+      status: 'running',
+      sessionMode: 'single-agent',
+    },
+    { kind: 'running', spin: true },
+  ],
+  ['a blocked subtask', { taskInfo: [subtask('blocked')], status: 'running' }, { kind: 'blocked' }],
+  ['a plan being made', { messages: [reply] }, { kind: 'splitting' }],
+  ['a pause', { status: 'pause', sessionMode: 'single-agent' }, { kind: 'running' }],
+  ['an end', { status: 'finished' }, { kind: 'finished' }],
+  ['an end of a task with an empty type', { status: 'finished', type: '' }, { kind: 'idle' }],
+])('%s shows as it should', (_, task, lead) => {
+  expect(navLeadForTask({ ...newTask(), ...task })).toEqual(lead);
+});
+
+test.each<[string, object, NavLead['kind']]>([
+  ['ongoing tasks', { total_ongoing_tasks: 3, total_completed_tasks: 1 }, 'idle'],
+  ['completed tasks only', { total_ongoing_tasks: 0, total_completed_tasks: 2 }, 'finished'],
+  ['a completed newest task', { tasks: [{ status: 2 }, { status: 1 }] }, 'finished'],
+  [
+    'a stopped newest task',
+    { tasks: [{ status: 2, summary: '<summary>Task stopped</summary>By you.' }] },
+    'idle',
+  ],
+])('a session that only the cloud knows, with %s', (_, project, kind) => {
+  expect(navLeadForHistoryProject(project as GroupedHistoryProject).kind).toBe(kind);
+});
+
+test('an entry keeps its lead while its history is played back, and rests once it ended', () => {
+  const activeTask: ChatTask = { ...newTask(), status: 'running', sessionMode: 'single-agent' };
+  const cachedLead = makeNavLead('finished');
+  expect(resolveSessionNavLead({ activeTask, cachedLead }).kind).toBe('running');
+  expect(resolveSessionNavLead({ activeTask, cachedLead, isHistoryLoading: true })).toBe(
+    cachedLead,
+  );
+  expect(resolveSessionNavLead({ activeTask, cachedLead, isAchieved: true }).kind).toBe('idle');
+});

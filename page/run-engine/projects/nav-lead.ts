@@ -1,0 +1,105 @@
+import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { collectAnsweredInteractionIds } from '../chat/interactions.ts';
+import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/run-status.ts';
+import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task-phase.ts';
+import type { ChatTask, Subtask } from '../chat/task-types.ts';
+
+/** How a session stands, as the icon before its name in every list tells. */
+export interface NavLead {
+  kind: NavLeadKind;
+  /** Only of what runs right now. */
+  spin?: true;
+}
+
+export type NavLeadKind =
+  | 'error'
+  | 'warning'
+  /** A question waits for the user. */
+  | 'hitl'
+  | 'blocked'
+  | 'splitting'
+  | 'running'
+  | 'finished'
+  | 'idle';
+
+const IDLE: NavLead = { kind: 'idle' };
+
+export function makeNavLead(kind: NavLeadKind, spinning = false): NavLead {
+  if (kind === 'idle') return IDLE;
+  return kind === 'running' && spinning ? { kind, spin: true } : { kind };
+}
+
+export function isSameNavLead(one: NavLead | undefined, other: NavLead): boolean {
+  return one?.kind === other.kind && one.spin === other.spin;
+}
+
+export function navLeadForTask(task: ChatTask): NavLead {
+  return makeNavLead(kindOfTask(task), task.status === 'running');
+}
+
+/** The first that holds: what needs the user most comes first. */
+function kindOfTask(task: ChatTask): NavLeadKind {
+  const { status, type, taskRunning, taskInfo } = task;
+  const hasSubtask = (wanted: Subtask['status']) =>
+    [...taskRunning, ...taskInfo].some((subtask) => subtask.status === wanted);
+  if (hasTaskFailed(task) || hasSubtask('failed')) return 'error';
+  if (task.isContextExceeded) return 'warning';
+  if (needsUserAttention(task)) return 'hitl';
+  if (hasSubtask('blocked')) return 'blocked';
+  const phase = getTaskActivityPhase(task);
+  if (phase === 'splitting') return 'splitting';
+  if (phase === 'running' || status === 'running' || status === 'pause') return 'running';
+  return status === 'finished' && type !== '' ? 'finished' : 'idle';
+}
+
+export function needsUserAttention(task: ChatTask): boolean {
+  const { durableRunStatus: runStatus, messages, resolvedInteractionIds } = task;
+  if (isPassive(task)) return false;
+  if (task.isPending && runStatus === 'running') return false;
+  if (runStatus === 'waiting_for_user' || task.hasWaitConfirm) return true;
+  if (task.activeAsk || task.askList.length > 0 || getTaskPhase(task) === 'confirm') return true;
+  const answered = collectAnsweredInteractionIds(messages);
+  return messages.some(({ step, interaction }) => {
+    const id = step === 'ask' && interaction?.interaction_id;
+    return id && !answered.has(id) && !resolvedInteractionIds.includes(id);
+  });
+}
+
+/** What was played back or has ended asks nobody, unless its run is known to wait. */
+function isPassive({ type, status, durableRunStatus }: ChatTask): boolean {
+  if (type === 'share') return true;
+  return durableRunStatus !== 'waiting_for_user' && (type === 'replay' || status === 'finished');
+}
+
+function navLeadForHistoryTask({
+  status,
+  summary,
+}: Pick<StoredHistory, 'status' | 'summary'>): NavLead {
+  const isStopped = summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
+  return makeNavLead(!isStopped && status === HISTORY_STATUS_COMPLETED ? 'finished' : 'idle');
+}
+
+/** The cloud alone can't tell whether anything runs. */
+export function navLeadForHistoryProject(project: GroupedHistoryProject): NavLead {
+  const [newest] = project.tasks ?? [];
+  if (newest) return navLeadForHistoryTask(newest);
+  const { total_ongoing_tasks: ongoing, total_completed_tasks: completed } = project;
+  return makeNavLead(ongoing === 0 && completed > 0 ? 'finished' : 'idle');
+}
+
+/** The lead of one entry in a list. */
+export function resolveSessionNavLead({
+  activeTask,
+  cachedLead = IDLE,
+  isHistoryLoading,
+  isAchieved,
+}: {
+  activeTask?: ChatTask | null;
+  cachedLead?: NavLead;
+  isHistoryLoading?: boolean;
+  /** The user ended the session. */
+  isAchieved?: boolean;
+}): NavLead {
+  if (isAchieved) return IDLE;
+  return activeTask && !isHistoryLoading ? navLeadForTask(activeTask) : cachedLead;
+}

@@ -1,0 +1,19 @@
+import type { GroupedHistoryProject } from '#api/cloud.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { historyLoadOf } from './history-records.ts';
+import { getProjectStore } from './project-store.ts';
+
+/** Shows a session that the user picked from the history. What fails is thrown, before any move. */
+export async function openProjectFromHistory(
+  project: GroupedHistoryProject,
+  navigate: (path: string) => unknown,
+): Promise<void> {
+  const { space_id: spaceId } = project;
+  if (spaceId) {
+    if (!getSpaceStore().spaces[spaceId]) await getSpaceStore().hydrateFromServer();
+    // One that is gone leaves the user where they are, with the session.
+    if (getSpaceStore().spaces[spaceId]) getSpaceStore().setActiveSpace(spaceId);
+  }
+  await getProjectStore().loadProjectFromHistory(historyLoadOf(project));
+  await navigate('/');
+}

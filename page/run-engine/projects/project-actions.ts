@@ -1,0 +1,261 @@
+import type { CloudProject } from '#api/cloud.ts';
+import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { createChatStore } from '../chat/chat-store.ts';
+import { disposeProjectEventStore } from '../events/index.ts';
+import { generateId } from '../vocabulary.ts';
+import {
+  AUTO_CREATED_DESCRIPTION,
+  isAutoCreatedEmptyProject,
+  mergeMetaIntoRuntime,
+  mergeServerProject,
+} from './project-records.ts';
+import {
+  changeProject,
+  findProject,
+  type ProjectStoreApi,
+  syncProjectMeta,
+  without,
+} from './project-state.ts';
+import { closeProjectStreams } from './project-streams.ts';
+import { type ProjectRuntime, ProjectType } from './project-types.ts';
+import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './thinking-effort.ts';
+
+export interface ProjectActions {
+  /** Gives its id. A session of the same id gives way to it. */
+  createProject(project: NewProject): string;
+  /** A session that only its Space's list knows comes here too. */
+  setActiveProject(projectId: string | null): void;
+  setProjectSpace(projectId: string, spaceId: string): void;
+  /** `metadata` is merged key by key. */
+  updateProject(projectId: string, change: ProjectChange): void;
+  upsertProjectsFromServer(records: CloudProject[]): void;
+  /** What the page made on its own and nobody used. */
+  cleanupAutoCreatedEmptyProjects(): void;
+  /** Its runs go on without this page: ask the backend to stop them before. */
+  removeProject(projectId: string): void;
+
+  /** The newest first; without a Space, those of all. */
+  getAllProjects(spaceId?: string): ProjectRuntime[];
+  /** With what its Space's list knows of it; the same record until either changes. */
+  getProjectById(projectId: string | null | undefined): ProjectRuntime | null;
+
+  /** Names the session's record in the cloud's chat history. */
+  setHistoryId(projectId: string, historyId: string): void;
+  getHistoryId(projectId: string | null): string | null;
+  setHistoryLoadingProject(projectId: string, isLoading: boolean): void;
+  setHistoryLoadIncomplete(projectId: string, isIncomplete: boolean): void;
+}
+
+export interface NewProject
+  extends Pick<ProjectRuntime, 'name' | 'description'>,
+    Partial<
+      Pick<
+        ProjectRuntime,
+        | 'id'
+        | 'spaceId'
+        | 'mode'
+        | 'workdirMode'
+        | 'metadata'
+        | 'createdAt'
+        | 'updatedAt'
+        | 'queuedMessages'
+      >
+    > {
+  /** A replay begins without a task. */
+  type?: ProjectType;
+  historyId?: string;
+  /** Whether the workspace shows it at once; true when left out. */
+  setActive?: boolean;
+}
+
+type ProjectChange = Partial<
+  Pick<ProjectRuntime, 'name' | 'description' | 'spaceId' | 'mode' | 'workdirMode' | 'metadata'>
+>;
+
+export function projectActions(store: ProjectStoreApi): ProjectActions {
+  const { getState: get, setState: set } = store;
+
+  function changeAndSync(projectId: string, change: ProjectChange, purpose = ''): void {
+    const project = findProject(store, projectId, purpose);
+    if (!project) return;
+    const metadata = { ...project.metadata, ...change.metadata };
+    syncProjectMeta(changeProject(store, project, { ...change, metadata }));
+  }
+
+  function setMark(
+    marks: 'historyLoadingProjectIds' | 'historyLoadIncompleteProjectIds',
+    projectId: string,
+    isSet: boolean,
+  ): void {
+    const marked = get()[marks];
+    if (Boolean(marked[projectId]) === isSet) return;
+    set({ [marks]: isSet ? { ...marked, [projectId]: true } : without(marked, projectId) });
+  }
+
+  return {
+    createProject(given) {
+      const { id = generateId(), type, historyId, setActive = true, ...project } = given;
+      const now = Date.now();
+      const chatId = generateId();
+      const chatStore = createChatStore();
+      if (type !== ProjectType.REPLAY) chatStore.getState().create();
+      console.log('[store] Creating a new project');
+      const created: ProjectRuntime = {
+        ...project,
+        mode: project.mode ?? null,
+        workdirMode: project.workdirMode ?? null,
+        createdAt: project.createdAt ?? now,
+        updatedAt: project.updatedAt ?? now,
+        id,
+        spaceId: project.spaceId ?? spaceStore.getState().activeSpaceId ?? undefined,
+        chatStores: { [chatId]: chatStore },
+        chatStoreTimestamps: { [chatId]: now },
+        activeChatId: chatId,
+        queuedMessages: project.queuedMessages ?? [],
+        metadata: {
+          status: 'active',
+          tags: type === ProjectType.REPLAY ? ['replay'] : [],
+          // An absent value must not hide one that is laid under it later.
+          ...(historyId && { historyId }),
+          ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),
+          ...project.metadata,
+          ...takeUpEffort(id),
+        },
+      };
+      set(({ projects, activeProjectId, historyLoadIncompleteProjectIds: incomplete }) => ({
+        projects: { ...projects, [id]: created },
+        historyLoadIncompleteProjectIds: without(incomplete, id),
+        activeProjectId: setActive ? id : activeProjectId,
+      }));
+      syncProjectMeta(created);
+      return id;
+    },
+
+    setActiveProject(projectId) {
+      if (!projectId) {
+        set({ activeProjectId: null });
+        return;
+      }
+      const spaces = spaceStore.getState();
+      const meta = spaces.getProjectMeta(projectId);
+      const known = get().projects[projectId];
+      const project = meta ? mergeMetaIntoRuntime(known, meta) : known;
+      if (!project) {
+        console.warn(`Project ${projectId} not found`);
+        return;
+      }
+      if (project.spaceId && spaces.spaces[project.spaceId]) {
+        spaces.setActiveSpace(project.spaceId);
+        spaces.setLastVisitedProject(project.spaceId, projectId);
+      }
+      set(({ projects }) => ({
+        activeProjectId: projectId,
+        projects: { ...projects, [projectId]: { ...project, updatedAt: Date.now() } },
+      }));
+    },
+
+    setProjectSpace: (projectId, spaceId) => changeAndSync(projectId, { spaceId }),
+    updateProject(projectId, change) {
+      if (get().projects[projectId]) changeAndSync(projectId, change);
+    },
+
+    upsertProjectsFromServer(given) {
+      if (given.length === 0) return;
+      const { records, changedIds } = keepNewerEfforts(given);
+      spaceStore.getState().upsertProjectMetas(records.map(toProjectMeta));
+      set(({ projects }) => ({
+        projects: {
+          ...projects,
+          ...Object.fromEntries(
+            records.map((record) => [record.id, mergeServerProject(projects[record.id], record)]),
+          ),
+        },
+      }));
+      for (const id of changedIds) {
+        const project = get().projects[id];
+        if (project) syncProjectMeta(project);
+      }
+    },
+
+    cleanupAutoCreatedEmptyProjects() {
+      const empty = Object.values(get().projects).filter(isAutoCreatedEmptyProject);
+      if (empty.length === 0) return;
+      for (const { id } of empty) forgetElsewhere(id);
+      const ids = new Set(empty.map(({ id }) => id));
+      set(({ projects, activeProjectId }) => ({
+        projects: Object.fromEntries(Object.entries(projects).filter(([id]) => !ids.has(id))),
+        activeProjectId: ids.has(activeProjectId ?? '') ? null : activeProjectId,
+      }));
+      for (const id of ids) disposeProjectEventStore(id);
+      console.warn(`[ProjectStore] Removed ${ids.size} auto-created empty Project(s).`);
+    },
+
+    removeProject(projectId) {
+      const project = findProject(store, projectId);
+      if (!project) return;
+      closeProjectStreams(project);
+      set((state) => ({
+        projects: without(state.projects, projectId),
+        navLeadByProjectId: without(state.navLeadByProjectId, projectId),
+        historyLoadIncompleteProjectIds: without(state.historyLoadIncompleteProjectIds, projectId),
+        activeProjectId: state.activeProjectId === projectId ? null : state.activeProjectId,
+      }));
+      disposeProjectEventStore(projectId);
+      forgetElsewhere(projectId);
+      forgetEffortOfRemoved(projectId);
+    },
+
+    getAllProjects(spaceId) {
+      const { projects, getProjectById } = get();
+      const listed = spaceStore.getState().getProjectsForSpace(spaceId);
+      const listedIds = new Set(listed.map(({ id }) => id));
+      const belongs = (project: ProjectRuntime) =>
+        !spaceId || (project.spaceId ? project.spaceId === spaceId : spaceId.startsWith('legacy_'));
+      const onlyHere = Object.values(projects).filter(
+        (one) => !one.metadata.serverSynced && !listedIds.has(one.id) && belongs(one),
+      );
+      return [...listed.flatMap(({ id }) => getProjectById(id) ?? []), ...onlyHere].sort(
+        (one, other) => other.createdAt - one.createdAt,
+      );
+    },
+    getProjectById(projectId) {
+      const runtime = get().projects[projectId ?? ''];
+      const meta = spaceStore.getState().getProjectMeta(projectId);
+      if (!meta) return runtime ?? null;
+      const known = mergedProjects.get(runtime ?? meta);
+      if (known?.meta === meta) return known.project;
+      const project = mergeMetaIntoRuntime(runtime, meta);
+      mergedProjects.set(runtime ?? meta, { meta, project });
+      return project;
+    },
+
+    setHistoryId: (projectId, historyId) =>
+      changeAndSync(
+        projectId,
+        { metadata: { historyId, serverSynced: true } },
+        ' for setting history ID',
+      ),
+    getHistoryId(projectId) {
+      if (projectId) {
+        const project = findProject(store, projectId, ' for getting history ID');
+        return project?.metadata.historyId ?? null;
+      }
+      console.warn('Project id is null for getting history ID');
+      return null;
+    },
+    setHistoryLoadingProject: (projectId, isLoading) =>
+      setMark('historyLoadingProjectIds', projectId, isLoading),
+    setHistoryLoadIncomplete: (projectId, isIncomplete) =>
+      setMark('historyLoadIncompleteProjectIds', projectId, isIncomplete),
+  };
+}
+
+/** By the record that is held here, so that readers can compare by identity. */
+const mergedProjects = new WeakMap<object, { meta: object; project: ProjectRuntime }>();
+
+function forgetElsewhere(projectId: string): void {
+  getPageTabStore().removeSessionPreviewProject(projectId);
+  spaceStore.getState().removeProjectMeta(projectId);
+}

@@ -1,0 +1,144 @@
+import type { CloudProject } from '#api/cloud.ts';
+import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
+import { type ProjectMeta, parseServerTime } from '#page/foundation/spaces/space-records.ts';
+import type { ProjectMetadata, ProjectRuntime } from './project-types.ts';
+
+/** A session is known in three forms: here, in its Space's list, and on the cloud. */
+
+const NO_CHATS = {
+  chatStores: {},
+  chatStoreTimestamps: {},
+  activeChatId: null,
+  queuedMessages: [],
+};
+
+function runtimeFromMeta(meta: ProjectMeta): ProjectRuntime {
+  const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = meta;
+  return {
+    ...NO_CHATS,
+    id,
+    spaceId,
+    name,
+    description,
+    createdAt,
+    updatedAt,
+    mode,
+    workdirMode,
+    metadata: syncedMetadata(meta),
+  };
+}
+
+/** What the list says wins, but for a name that the user never gave. */
+export function mergeMetaIntoRuntime(
+  runtime: ProjectRuntime | undefined,
+  meta: ProjectMeta,
+): ProjectRuntime {
+  if (!runtime) return runtimeFromMeta(meta);
+  return {
+    ...runtime,
+    spaceId: meta.spaceId,
+    name: betterName(runtime, meta.name),
+    description: meta.description ?? runtime.description,
+    mode: meta.mode ?? runtime.mode,
+    workdirMode: meta.workdirMode ?? runtime.workdirMode,
+    metadata: { ...runtime.metadata, ...syncedMetadata(meta) },
+    updatedAt: meta.updatedAt,
+  };
+}
+
+function syncedMetadata({ metadata, status }: ProjectMeta): ProjectMetadata {
+  return { ...metadata, status: String(metadata?.status ?? status), serverSynced: true };
+}
+
+export function mergeServerProject(
+  runtime: ProjectRuntime | undefined,
+  record: CloudProject,
+): ProjectRuntime {
+  const metadata = { ...record.metadata, status: record.status, serverSynced: true };
+  const known = {
+    spaceId: record.space_id,
+    mode: record.mode ?? runtime?.mode ?? null,
+    workdirMode: record.workdir_mode ?? runtime?.workdirMode ?? null,
+    description: record.description ?? runtime?.description,
+    updatedAt: parseServerTime(record.updated_at, runtime?.updatedAt),
+  };
+  if (runtime) {
+    return {
+      ...runtime,
+      ...known,
+      name: betterName(runtime, record.name),
+      metadata: { ...runtime.metadata, ...metadata },
+    };
+  }
+  return {
+    ...NO_CHATS,
+    ...known,
+    id: record.id,
+    name: record.name || 'Project',
+    createdAt: parseServerTime(record.created_at),
+    metadata,
+  };
+}
+
+function betterName({ id, name }: ProjectRuntime, other: string): string {
+  const isOnlyHereNamed =
+    isPlaceholderProjectName(other, id) && !isPlaceholderProjectName(name, id);
+  return isOnlyHereNamed ? name : other || name;
+}
+
+/** null for a session without a Space, which no list shows. */
+export function toProjectMetaFromRuntime(project: ProjectRuntime): ProjectMeta | null {
+  const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = project;
+  if (!spaceId) return null;
+  const status = project.metadata.status === 'archived' ? 'archived' : 'active';
+  const { metadata } = project;
+  return {
+    id,
+    spaceId,
+    name,
+    description,
+    mode,
+    workdirMode,
+    status,
+    createdAt,
+    updatedAt,
+    metadata,
+  };
+}
+
+/** Nothing was ever done with it. */
+function isEmptyProject({ chatStores, queuedMessages }: ProjectRuntime): boolean {
+  const chats = Object.values(chatStores);
+  const tasks = chats.flatMap((chat) => Object.values(chat.getState().tasks));
+  const [task] = tasks;
+  if (chats.length !== 1 || tasks.length !== 1 || !task || queuedMessages.length > 0) return false;
+  return (
+    task.status === 'pending' &&
+    [
+      task.messages.length,
+      task.summaryTask,
+      task.progressValue,
+      task.taskTime,
+      task.tokens,
+      task.elapsed,
+      task.isPending,
+      task.hasWaitConfirm,
+    ].every((trace) => !trace)
+  );
+}
+
+export const AUTO_CREATED_DESCRIPTION = 'Auto-created project';
+
+/** The page made it on its own, and only the page knows it. */
+export function isAutoCreatedEmptyProject(project: ProjectRuntime): boolean {
+  const { name, description = '', metadata } = project;
+  if (metadata.serverSynced) return false;
+  const isPlaceholder =
+    metadata.autoCreatedPlaceholder ||
+    (isSame(name, 'new project') && isSame(description, AUTO_CREATED_DESCRIPTION));
+  return Boolean(isPlaceholder) && isEmptyProject(project);
+}
+
+function isSame(text: string, other: string): boolean {
+  return text.trim().toLowerCase() === other.toLowerCase();
+}

@@ -1,0 +1,139 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CloudProject } from '#api/cloud.ts';
+import { clearCachedUserData } from '#page/foundation/session/user-caches.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { userMessage } from '../chat/task.ts';
+import { getProjectStore, projectStore, startProjects } from './project-store.ts';
+import { fakeServices } from './testing/fake-services.ts';
+
+const SPACE = 's';
+
+function record(id: string, more: Partial<CloudProject> = {}): CloudProject {
+  return {
+    id,
+    user_id: 7,
+    space_id: SPACE,
+    name: 'Notes',
+    description: null,
+    mode: null,
+    workdir_mode: null,
+    status: 'active',
+    created_at: '2026-01-01T00:00:00Z',
+    updated_at: '2026-01-01T00:00:00Z',
+    metadata: {},
+    ...more,
+  };
+}
+
+const projects = () => getProjectStore().projects;
+
+vi.mock('./project-cache.ts', async (original) => ({
+  ...(await original<object>()),
+  clearProjectCache: async () => {},
+}));
+startProjects();
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockReturnValue();
+  }
+  fakeServices();
+  clearCachedUserData(7);
+  getSpaceStore().resetForUser(null);
+});
+
+test('a session that only its Space lists is opened without a chat', () => {
+  getProjectStore().upsertProjectsFromServer([record('p')]);
+  projectStore.setState({ projects: {} });
+  getProjectStore().setActiveProject('p');
+  expect(getProjectStore().activeProjectId).toBe('p');
+  expect(projects().p).toMatchObject({ name: 'Notes', chatStores: {}, activeChatId: null });
+
+  getProjectStore().setActiveProject('nowhere');
+  expect(getProjectStore().activeProjectId).toBe('p');
+});
+
+test.each([
+  ['Report', 'New Project', 'Report'],
+  ['New Project', 'Report', 'Report'],
+  ['Report', 'Report 2', 'Report 2'],
+  ['Project p', '', 'Project p'],
+])('a session named "%s" here and "%s" on the cloud is "%s"', (here, there, name) => {
+  getProjectStore().createProject({ id: 'p', name: here, spaceId: SPACE });
+  getProjectStore().upsertProjectsFromServer([record('p', { name: there })]);
+  expect(projects().p?.name).toBe(name);
+});
+
+test('one chat takes every task of a session', () => {
+  const { createProject, createChatStore, appendInitChatStore, getAllChatStores } =
+    getProjectStore();
+  createProject({ id: 'p', name: 'Notes' });
+  const first = getAllChatStores('p')[0];
+  expect(createChatStore('p')).toBe(first?.chatId);
+  appendInitChatStore('p', 'second');
+  appendInitChatStore('p', 'second');
+  expect(Object.keys(first?.chatStore.getState().tasks ?? {})).toHaveLength(2);
+  expect(appendInitChatStore('nowhere')).toBeNull();
+});
+
+test('what the page made on its own goes unless somebody used it', () => {
+  const { createProject, addQueuedMessage, cleanupAutoCreatedEmptyProjects } = getProjectStore();
+  const make = (id: string, metadata = {}) =>
+    createProject({ id, name: 'new project', description: 'Auto-created project', metadata });
+  make('empty');
+  make('synced', { serverSynced: true });
+  make('spoken');
+  const chat = getProjectStore().getActiveChatStore('spoken')?.getState();
+  chat?.addMessages(chat.activeTaskId ?? '', userMessage('Hello'));
+  make('queued');
+  addQueuedMessage('queued', 'Hello', []);
+  createProject({ id: 'named', name: 'Report' });
+  cleanupAutoCreatedEmptyProjects();
+  expect(Object.keys(projects())).toEqual(['synced', 'spoken', 'queued', 'named']);
+});
+
+test('the list of all sessions has the listed ones and those that are only here', () => {
+  const { createProject, upsertProjectsFromServer, getAllProjects } = getProjectStore();
+  upsertProjectsFromServer([record('listed'), record('gone', { status: 'archived' })]);
+  createProject({ id: 'nowhere', name: 'Draft' });
+  createProject({ id: 'here', name: 'Draft', spaceId: 'other', createdAt: 1 });
+  const ids = (spaceId?: string) => getAllProjects(spaceId).map(({ id }) => id);
+  expect(ids()).toEqual(['nowhere', 'listed', 'here']);
+  expect(ids(SPACE)).toEqual(['listed']);
+  expect(ids('legacy_7')).toEqual(['nowhere']);
+});
+
+test('a session stays the same record until something about it changes', () => {
+  const { upsertProjectsFromServer, getProjectById, updateProject } = getProjectStore();
+  upsertProjectsFromServer([record('p', { metadata: { createdFrom: 'home' } })]);
+  const before = getProjectById('p');
+  expect(getProjectById('p')).toBe(before);
+  updateProject('p', { name: 'Report', metadata: { status: 'completed' } });
+  expect(getProjectById('p')).toMatchObject({
+    name: 'Report',
+    metadata: { status: 'completed', createdFrom: 'home' },
+  });
+  expect(getSpaceStore().getProjectMeta('p')?.name).toBe('Report');
+});
+
+test('leads follow open chats, and the history changes only the others', () => {
+  const { createProject, upsertProjectsFromServer, setProjectNavLeads } = getProjectStore();
+  createProject({ id: 'open', name: 'Report' });
+  upsertProjectsFromServer([record('closed')]);
+  const chat = getProjectStore().getActiveChatStore('open')?.getState();
+  const taskId = chat?.activeTaskId ?? '';
+  chat?.updateTask(taskId, { status: 'running', sessionMode: 'single-agent' });
+  setProjectNavLeads({ open: { kind: 'finished' }, closed: { kind: 'finished' } });
+  const leads = () => getProjectStore().navLeadByProjectId;
+  expect(leads()).toEqual({ open: { kind: 'running', spin: true }, closed: { kind: 'finished' } });
+
+  const observer = vi.fn();
+  const stop = projectStore.subscribe(observer);
+  chat?.addMessages(taskId, userMessage('More words'));
+  expect(observer).not.toHaveBeenCalled();
+  stop();
+
+  getProjectStore().removeProject('open');
+  chat?.updateTask(taskId, { status: 'finished' });
+  expect(leads()).toEqual({ closed: { kind: 'finished' } });
+});

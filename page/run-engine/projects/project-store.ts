@@ -1,0 +1,82 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+import { registerUserCache } from '#page/foundation/session/user-caches.ts';
+import { registerRuntimeProjects } from '#page/foundation/spaces/runtime-projects.ts';
+import type { ChatState } from '../chat/chat-state.ts';
+import { createChatStore } from '../chat/chat-store.ts';
+import { disposeProjectEventStore } from '../events/index.ts';
+import { forgetFollowUps } from './follow-ups.ts';
+import { historyActions } from './history-loading.ts';
+import { queueActions } from './message-queue.ts';
+import { navLeadForHistoryProject } from './nav-lead.ts';
+import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
+import { projectActions } from './project-actions.ts';
+import { clearProjectCache } from './project-cache.ts';
+import { projectChatActions } from './project-chats.ts';
+import { modelActions } from './project-model.ts';
+import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
+import { closeProjectStreams } from './project-streams.ts';
+import { forgetAllEfforts, thinkingEffortActions } from './thinking-effort.ts';
+
+/**
+ * The sessions of this page, with what runs and waits in them. They live as long as the page: their
+ * names and settings are in the Space store, their tasks in the cloud's history and the journal of
+ * this computer's backend.
+ */
+export const projectStore: ProjectStoreApi = createStore<ProjectStore>()((_set, _get, store) => ({
+  ...NO_SESSIONS,
+  ...projectActions(store),
+  ...projectChatActions(store),
+  ...queueActions(store),
+  ...modelActions(store),
+  ...thinkingEffortActions(store),
+  ...navLeadActions(store),
+  ...historyActions(store),
+}));
+
+export const getProjectStore = projectStore.getState;
+
+/** Select what is shown, and no more: the store changes often while agents work. */
+export function useProjectStore<Selected>(select: (state: ProjectStore) => Selected): Selected {
+  return useStore(projectStore, select);
+}
+
+const NO_CHAT = createChatStore();
+
+/** The chat that the workspace shows; null when there is none. */
+export function useActiveChat<Selected>(select: (chat: ChatState | null) => Selected): Selected {
+  const chat = useProjectStore((state) => state.getActiveChatStore());
+  return useStore(chat ?? NO_CHAT, (state) => select(chat && state));
+}
+
+/** Once, at the page's start: makes the sessions known to whoever signs in and to the Spaces. */
+export function startProjects(): void {
+  followChatsForNavLeads(projectStore);
+  registerUserCache((userId) => {
+    forgetSessions();
+    return clearProjectCache(userId);
+  });
+  registerRuntimeProjects({
+    listProjects: () => Object.values(getProjectStore().projects),
+    createProject: (project) => void getProjectStore().createProject(project),
+    setProjectSpace: (...move) => getProjectStore().setProjectSpace(...move),
+    upsertProjectsFromServer: (records) => getProjectStore().upsertProjectsFromServer(records),
+    showHistoryStatus: (history) =>
+      getProjectStore().setProjectNavLeads(
+        Object.fromEntries(
+          history.map((project) => [project.project_id, navLeadForHistoryProject(project)]),
+        ),
+      ),
+    cleanupAutoCreatedEmptyProjects: () => getProjectStore().cleanupAutoCreatedEmptyProjects(),
+  });
+}
+
+/** The next user sees nothing of them. */
+function forgetSessions(): void {
+  const projects = Object.values(getProjectStore().projects);
+  forgetAllEfforts();
+  forgetFollowUps();
+  for (const project of projects) closeProjectStreams(project);
+  projectStore.setState(NO_SESSIONS);
+  for (const { id } of projects) disposeProjectEventStore(id);
+}

@@ -1,0 +1,23 @@
+import { forgetTask } from '../chat/task-registries.ts';
+import { closeTaskStream, taskStreams } from '../chat/task-streams.ts';
+import { runEventIngressRegistry } from '../events/index.ts';
+import type { ProjectRuntime } from './project-types.ts';
+
+/**
+ * Nothing feeds the session's chats any more, or only what runs now: a playback that goes on would
+ * write into chats that nobody shows.
+ */
+export function closeProjectStreams(
+  { chatStores }: ProjectRuntime,
+  { keepsLive = false } = {},
+): void {
+  for (const chat of Object.values(chatStores)) {
+    for (const taskId of Object.keys(chat.getState().tasks)) {
+      const stream = taskStreams.get(taskId);
+      if (keepsLive && stream?.live) continue;
+      if (stream?.store === chat) closeTaskStream(taskId);
+      forgetTask(taskId);
+      if (!keepsLive) runEventIngressRegistry.disconnect(taskId);
+    }
+  }
+}

@@ -1,0 +1,123 @@
+import { settings } from '#page/foundation/settings.ts';
+import { isRecord } from '../events/json-value.ts';
+
+export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
+
+const MAX_WALL_TIME_SECONDS = 900;
+const POLL_INTERVAL_SECONDS = 5;
+
+/** The cloud's record. Older ones have their settings in `encrypted_config`. */
+export interface RemoteSubAgentRecord {
+  id?: number;
+  enabled?: boolean;
+  api_key?: string | null;
+  endpoint_url?: string | null;
+  agent_name?: string | null;
+  model_type?: string | null;
+  config?: object | null;
+  encrypted_config?: object | null;
+}
+
+/** Numbers are text here, as the user types them. */
+export interface RemoteSubAgentForm {
+  provider_id?: number;
+  enabled: boolean;
+  provider: typeof REMOTE_SUB_AGENT_PROVIDER;
+  apiKey: string;
+  baseUrl: string;
+  agentName: string;
+  maxWallTimeSeconds: string;
+  pollIntervalSeconds: string;
+}
+
+export interface RemoteSubAgentProviderBody {
+  provider_name: typeof REMOTE_SUB_AGENT_PROVIDER;
+  enabled: boolean;
+  api_key: string;
+  endpoint_url: string;
+  agent_name: string;
+  model_name: '';
+  config: { max_wall_time_seconds: number; poll_interval_seconds: number };
+}
+
+/** What a run carries, so that its agents may hand work to the provider's. */
+export interface RemoteSubAgentRunConfig {
+  enabled: true;
+  provider: typeof REMOTE_SUB_AGENT_PROVIDER;
+  gemini_agents: {
+    api_key: string;
+    base_url: string;
+    agent_name: string;
+    max_wall_time_seconds: number;
+    poll_interval_seconds: number;
+  };
+}
+
+export function defaultRemoteSubAgentSettings(): RemoteSubAgentForm {
+  return {
+    enabled: false,
+    provider: REMOTE_SUB_AGENT_PROVIDER,
+    apiKey: '',
+    baseUrl: settings.geminiApiBaseUrl,
+    agentName: '',
+    maxWallTimeSeconds: String(MAX_WALL_TIME_SECONDS),
+    pollIntervalSeconds: String(POLL_INTERVAL_SECONDS),
+  };
+}
+
+export function toRemoteSubAgentSettings(
+  record: RemoteSubAgentRecord | null | undefined,
+): RemoteSubAgentForm {
+  const defaults = defaultRemoteSubAgentSettings();
+  if (!record) return defaults;
+  const saved = record.config ?? record.encrypted_config;
+  const config = isRecord(saved) ? saved : {};
+  return {
+    provider_id: record.id,
+    enabled: Boolean(record.enabled ?? config.enabled),
+    provider: REMOTE_SUB_AGENT_PROVIDER,
+    apiKey: record.api_key ?? '',
+    baseUrl: record.endpoint_url || String(config.base_url || defaults.baseUrl),
+    agentName: record.agent_name || String(config.agent_name || record.model_type || ''),
+    maxWallTimeSeconds: String(config.max_wall_time_seconds ?? defaults.maxWallTimeSeconds),
+    pollIntervalSeconds: String(config.poll_interval_seconds ?? defaults.pollIntervalSeconds),
+  };
+}
+
+export function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
+  const { enabled, apiKey, baseUrl, agentName } = form;
+  return enabled && [apiKey, baseUrl, agentName].every((text) => text.trim() !== '');
+}
+
+export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): RemoteSubAgentProviderBody {
+  return {
+    provider_name: REMOTE_SUB_AGENT_PROVIDER,
+    enabled: form.enabled,
+    api_key: form.apiKey.trim(),
+    endpoint_url: form.baseUrl.trim() || settings.geminiApiBaseUrl,
+    agent_name: form.agentName.trim(),
+    model_name: '',
+    config: {
+      max_wall_time_seconds: secondsOr(MAX_WALL_TIME_SECONDS, form.maxWallTimeSeconds),
+      poll_interval_seconds: secondsOr(POLL_INTERVAL_SECONDS, form.pollIntervalSeconds),
+    },
+  };
+}
+
+/** null: the run goes without. */
+export function buildRemoteSubAgentConfig(
+  form: RemoteSubAgentForm,
+): RemoteSubAgentRunConfig | null {
+  if (!isRemoteSubAgentReady(form)) return null;
+  const { api_key, endpoint_url, agent_name, config } = toRemoteSubAgentProviderBody(form);
+  return {
+    enabled: true,
+    provider: REMOTE_SUB_AGENT_PROVIDER,
+    gemini_agents: { api_key, base_url: endpoint_url, agent_name, ...config },
+  };
+}
+
+function secondsOr(standard: number, typed: string): number {
+  const seconds = Number(typed);
+  return Number.isFinite(seconds) && seconds > 0 ? seconds : standard;
+}

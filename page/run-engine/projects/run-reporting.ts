@@ -1,0 +1,63 @@
+/** Asks whoever shows a project's runs to look at them again. */
+export const DURABLE_RUN_STATUS_EVENT = 'quelix:durable-run-status-changed';
+
+export function notifyDurableRunStatusChanged(projectId: string): void {
+  window.dispatchEvent(new CustomEvent(DURABLE_RUN_STATUS_EVENT, { detail: { projectId } }));
+}
+
+export type RunErrorType =
+  'backend_unavailable' | 'single_agent_busy' | 'model' | 'tool_or_mcp' | 'network' | 'unknown';
+
+const RUN_ERRORS: [RegExp, RunErrorType][] = [
+  [/backend.*(ready|not)|(ready|not).*backend/s, 'backend_unavailable'],
+  [/already processing/, 'single_agent_busy'],
+  [/model/, 'model'],
+  [/mcp|tool/, 'tool_or_mcp'],
+  [/network|timeout|fetch/, 'network'],
+];
+
+export function classifyRunError(message: string): RunErrorType {
+  return firstMatch(RUN_ERRORS, message) ?? 'unknown';
+}
+
+export type TaskCategory =
+  | 'coding'
+  | 'data_analysis'
+  | 'web_automation'
+  | 'document'
+  | 'communication'
+  | 'design'
+  | 'writing'
+  | 'research'
+  | 'other'
+  | 'unknown';
+
+const TASK_CATEGORIES: [RegExp, TaskCategory][] = [
+  [
+    /\b(code|coding|bug|debug|refactor|api|repo|git|deploy|compile|script|function|python|javascript|typescript)\b/,
+    'coding',
+  ],
+  [/\b(data|csv|excel|spreadsheet|dataset|sql|chart|graph|statistic|analy)/, 'data_analysis'],
+  [
+    /\b(browse|browser|website|web page|navigate|crawl|scrape|automate|fill.*form)/s,
+    'web_automation',
+  ],
+  [/\b(pdf|document|slide|presentation|ppt|word file|doc\b|convert.*file)/s, 'document'],
+  [/\b(email|slack|message|notify|calendar|meeting|invite)\b/, 'communication'],
+  [/\b(design|logo|figma|mockup|diagram|wireframe|image|illustration)\b/, 'design'],
+  [
+    /\b(write|blog|article|essay|draft|post|copywrit|content|translate|summarise|summarize)/,
+    'writing',
+  ],
+  [/\b(research|find|search|investigate|gather|compare|look up|report on)/, 'research'],
+];
+
+export function classifyTaskCategory(text: string): TaskCategory {
+  if (!text.trim()) return 'unknown';
+  return firstMatch(TASK_CATEGORIES, text) ?? 'other';
+}
+
+function firstMatch<Kind>(rules: [RegExp, Kind][], text: string): Kind | undefined {
+  const words = text.toLowerCase();
+  return rules.find(([pattern]) => pattern.test(words))?.[1];
+}

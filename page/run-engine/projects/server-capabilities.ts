@@ -1,0 +1,71 @@
+import { createStore } from 'zustand/vanilla';
+import type { ServerCapabilities } from '#api/cloud.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { isRecord } from '../events/json-value.ts';
+
+const CAPABILITIES_FRESH_MS = 60_000;
+
+/** What the cloud service of this user offers beyond the basics. */
+export interface ServerCapabilitiesStore {
+  capabilities: ServerCapabilities;
+  status: 'idle' | 'loading' | 'ready' | 'error';
+  lastFetchedAt: number;
+  error: string | null;
+  /** Never fails: what can't be asked for isn't offered. */
+  fetchCapabilities(force?: boolean): Promise<ServerCapabilities>;
+  isConnectorGatewayEnabled(): boolean;
+}
+
+let capabilitiesFetchInFlight: Promise<ServerCapabilities> | undefined;
+
+export const serverCapabilitiesStore = createStore<ServerCapabilitiesStore>()((set, get) => ({
+  capabilities: withoutGateway('not_loaded'),
+  status: 'idle',
+  lastFetchedAt: 0,
+  error: null,
+
+  async fetchCapabilities(force = false) {
+    const { status, capabilities, lastFetchedAt } = get();
+    const isFresh = status === 'ready' && Date.now() - lastFetchedAt < CAPABILITIES_FRESH_MS;
+    if (!force && isFresh) return capabilities;
+    capabilitiesFetchInFlight ??= ask().finally(() => {
+      capabilitiesFetchInFlight = undefined;
+    });
+    return capabilitiesFetchInFlight;
+
+    async function ask() {
+      set({ status: 'loading', error: null });
+      try {
+        const answer = await cloudGet('/api/v1/server/capabilities');
+        set({ capabilities: parseServerCapabilities(answer), status: 'ready' });
+      } catch (failure) {
+        const error = (failure as Error).message || 'Failed to load server capabilities';
+        set({ capabilities: withoutGateway('capability_request_failed'), status: 'error', error });
+      }
+      set({ lastFetchedAt: Date.now() });
+      return get().capabilities;
+    }
+  },
+  isConnectorGatewayEnabled: () => get().capabilities.features.connector_gateway.enabled,
+}));
+
+export const getServerCapabilitiesStore = serverCapabilitiesStore.getState;
+
+export function parseServerCapabilities(answer: unknown): ServerCapabilities {
+  const features = isRecord(answer) && isRecord(answer.features) ? answer.features : {};
+  const gateway = isRecord(features.connector_gateway) ? features.connector_gateway : {};
+  const { provider, reason } = gateway;
+  return {
+    features: {
+      connector_gateway: {
+        enabled: gateway.enabled === true,
+        provider: typeof provider === 'string' ? provider : null,
+        reason: typeof reason === 'string' ? reason : null,
+      },
+    },
+  };
+}
+
+function withoutGateway(reason: string): ServerCapabilities {
+  return { features: { connector_gateway: { enabled: false, provider: null, reason } } };
+}

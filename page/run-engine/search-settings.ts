@@ -1,0 +1,39 @@
+import type { ConfigEntry } from '#api/cloud.ts';
+
+type Entries = Pick<ConfigEntry, 'config_name' | 'config_value'>[];
+
+export function isQueritEnabled(entries: Entries): boolean {
+  return ['1', 'true', 'yes', 'on'].includes(settingOf(entries, 'QUERIT_ENABLED').toLowerCase());
+}
+
+export function isWebSearchConfigured(entries: Entries): boolean {
+  return isQueritEnabled(entries) || hasGoogleSearch(entries);
+}
+
+/** What a run's agents search the web with. */
+export function buildSearchConfig(
+  entries: Entries,
+  { includeGoogle }: { includeGoogle: boolean },
+): Record<string, string> {
+  const isQuerit = isQueritEnabled(entries);
+  const queritKey = settingOf(entries, 'QUERIT_API_KEY');
+  return {
+    QUERIT_ENABLED: String(isQuerit),
+    ...(isQuerit && queritKey && { QUERIT_API_KEY: queritKey }),
+    ...(includeGoogle &&
+      hasGoogleSearch(entries) && {
+        GOOGLE_API_KEY: settingOf(entries, 'GOOGLE_API_KEY'),
+        SEARCH_ENGINE_ID: settingOf(entries, 'SEARCH_ENGINE_ID'),
+      }),
+  };
+}
+
+function hasGoogleSearch(entries: Entries): boolean {
+  return (
+    settingOf(entries, 'GOOGLE_API_KEY') !== '' && settingOf(entries, 'SEARCH_ENGINE_ID') !== ''
+  );
+}
+
+function settingOf(entries: Entries, name: string): string {
+  return entries.find(({ config_name }) => config_name === name)?.config_value?.trim() ?? '';
+}

@@ -1,0 +1,83 @@
+import puppeteer from 'puppeteer-core';
+import { findBrowserPath } from '#host/platform/browser-places.mjs';
+import type { MarkdownScreen } from '#page/kit/markdown/markdown-in-browser.tsx';
+import { buildMarkdownPage } from '#page/kit/markdown/open-markdown-page.ts';
+import type { Bench } from '../../bench.mjs';
+
+declare const markdown: MarkdownScreen;
+
+const CHAPTER = `## Chapter
+
+The **draft** compares [three regions](https://example.com) and names two figures that don't fit; I
+checked them against \`sales.csv\`, and nothing else has changed since Monday, as [the minutes][m] say.
+
+1. North grew by 12 %
+   - mostly through renewals
+2. South lost *two* contracts
+
+| Region | Revenue | Remark |
+| --- | ---: | --- |
+| North | 1,204,500 | Renewals came early |
+| South | 860,000 | Two contracts ended |
+
+> Until then, a small contract for maintenance goes on.
+
+\`\`\`ts
+export function sum(values: number[]): number {
+  let total = 0;
+  for (const value of values) total += value;
+  return total;
+}
+\`\`\`
+
+`;
+const LENGTH = 200_000;
+const CHAPTERS = CHAPTER.repeat(Math.ceil(LENGTH / CHAPTER.length)).slice(0, LENGTH);
+const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(5000)}`.slice(0, LENGTH);
+
+/** How long a text that streams in ever keeps the page from its next frame. */
+export async function measure({ env, figure, median }: Bench): Promise<void> {
+  const openPage = await buildMarkdownPage();
+  const browser = await puppeteer.launch({
+    executablePath: findBrowserPath({ env, platform: process.platform }) ?? '',
+    env,
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  try {
+    for (const [name, text] of Object.entries({ 'an answer': CHAPTERS, 'a code block': CODE })) {
+      figure({
+        name: `longest frame while ${name} of 200 KB streams in`,
+        value: await median(3, async () => {
+          const page = await openPage(browser);
+          const longest = await page.evaluate(streamIn, text);
+          await page.close();
+          return longest;
+        }),
+        unit: 'ms',
+        atMost: 50,
+      });
+    }
+  } finally {
+    await browser.close();
+  }
+}
+
+/** Runs in the page. Two seconds more pass for what is done when the text is complete. */
+async function streamIn(text: string): Promise<number> {
+  const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  const pieces = 400;
+  let longest = 0;
+  markdown.show({ content: '# Report', enableTypewriter: false });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  let last = await nextFrame();
+  for (let piece = 1; piece <= pieces + 120; piece++) {
+    if (piece <= pieces) {
+      const content = text.slice(0, Math.ceil((text.length * piece) / pieces));
+      markdown.show({ content, enableTypewriter: false });
+    }
+    const now = await nextFrame();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return longest;
+}
