@@ -1,6 +1,6 @@
 import { type Browser, type CDPSession, launch, type Target } from 'puppeteer-core';
+import { quietBrowser } from './browser-preferences.ts';
 import { DesktopError } from './desktop-error.ts';
-import { hideDownloadBubble } from './downloads.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
 
 export interface LaunchOptions {
@@ -33,7 +33,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
   // Without it, only its look suffers.
-  await hideDownloadBubble(options.profileFolder).catch(() => {});
+  await quietBrowser(options.profileFolder).catch(() => {});
   try {
     const browser = await launch({
       executablePath: options.browser,

@@ -1,5 +1,5 @@
-import { copyFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { copyFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import type { DrawnLayer } from './drawn/contract.ts';
 import { listPlaces } from './drawn/places.ts';
@@ -70,19 +70,6 @@ export async function askWhereToSave(
     downloadPath: folder,
     eventsEnabled: true,
   });
-}
-
-/**
- * Keeps Chromium from telling of downloads in a bubble of its own, which would name the waiting file.
- * Only for a browser that isn't running.
- */
-export async function hideDownloadBubble(profileFolder: string): Promise<void> {
-  const file = join(profileFolder, 'Default', 'Preferences');
-  const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
-  if (preferences.download_bubble?.partial_view_enabled === false) return;
-  preferences.download_bubble = { ...preferences.download_bubble, partial_view_enabled: false };
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  await writeFile(file, JSON.stringify(preferences), { mode: 0o600 });
 }
 
 async function move(from: string, to: string): Promise<void> {

@@ -1,0 +1,35 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+/** What Chromium would otherwise lay over the window by itself. */
+const QUIET = {
+  // It would name the file that waits for its place.
+  download_bubble: { partial_view_enabled: false },
+  // "Save password?", and addresses and cards in the page's own fields.
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+};
+
+type Preferences = { [name: string]: Preferences | unknown };
+
+/** Writes our preferences into a profile. Only for a browser that isn't running. */
+export async function quietBrowser(profileFolder: string): Promise<void> {
+  const file = join(profileFolder, 'Default', 'Preferences');
+  const before = await readFile(file, 'utf8').catch(() => '{}');
+  const after = JSON.stringify(merge(JSON.parse(before), QUIET));
+  if (after === before) return;
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await writeFile(file, after, { mode: 0o600 });
+}
+
+function merge(preferences: Preferences, ours: Preferences): Preferences {
+  const merged = { ...preferences };
+  for (const [name, value] of Object.entries(ours)) {
+    const isGroup = typeof value === 'object' && value !== null;
+    merged[name] = isGroup
+      ? merge((merged[name] ?? {}) as Preferences, value as Preferences)
+      : value;
+  }
+  return merged;
+}
