@@ -1,5 +1,5 @@
 import { copyFile, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import type { DrawnLayer } from './drawn/contract.ts';
 import { listPlaces } from './drawn/places.ts';
