@@ -1,11 +1,16 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
+
+/** With the host's script and none of the application, which would answer before the test does. */
+async function openEmptyPage(page: Page): Promise<void> {
+  await page.goto(new URL('/stopped', page.url()).href);
+}
 
 test('what the page stores is there after a restart', async ({ quelix }) => {
   await quelix.start();
-  await expect(quelix.page.getByText(/^Version \d/)).toBeVisible();
-  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
   await quelix.page.evaluate(async () => {
     localStorage.setItem('theme', 'claw');
     await new Promise((resolve) => {
@@ -25,6 +30,7 @@ test('what the page stores is there after a restart', async ({ quelix }) => {
 
 test('a page that listens decides whether the window closes', async ({ quelix }) => {
   await quelix.start();
+  await openEmptyPage(quelix.page);
   await quelix.page.evaluate(() => {
     const { desktopApi } = window;
     desktopApi.onAppCommand(() => {});
@@ -44,6 +50,7 @@ test('a page that listens decides whether the window closes', async ({ quelix })
 
 test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
   await quelix.start();
+  await openEmptyPage(quelix.page);
   await quelix.page.evaluate(() => {
     window.desktopApi.onAppCommand(() => {});
     window.desktopApi.onCloseRequest(() => {});
@@ -178,7 +185,7 @@ test('addresses outside never load in the window', async ({ quelix }) => {
 test('the page can start the application anew', async ({ quelix }) => {
   await quelix.start();
   await quelix.restartBy(() => window.desktopApi.restartApp());
-  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
   await quelix.page.evaluate(() => window.desktopApi.closeWindow());
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
 });
@@ -200,7 +207,7 @@ test('the host takes everything with it when it is killed', async ({ quelix }) =
   quelix.kill();
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
   await quelix.start();
-  await expect(quelix.page.getByText('Connected to this computer')).toBeVisible();
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
 });
 
 test('the window comes back where it was', async ({ quelix, headless }) => {

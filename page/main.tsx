@@ -12,7 +12,7 @@ import './styles.css';
 // The sign-in page needs none of them, and must not wait.
 import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
 // A table that can't be loaded leaves the page in English.
-startLanguage().catch(console.error).then(render);
+void startLanguage().catch(console.error).then(render);
 
 function render(): void {
   const root = document.getElementById('root');

@@ -23,15 +23,15 @@ export const DotBackground = () => (
     backgroundSize="24px 24px"
   />
 );
-export const GridBackground = () => (
+const GridBackground = () => (
   <Pattern
     backgroundImage={`${RULES.backgroundImage}, linear-gradient(90deg, ${LINE} 1px, transparent 1px)`}
     backgroundSize={RULES.backgroundSize}
   />
 );
-export const RuledBackground = () => <Pattern {...RULES} />;
-export const DottedRuledBackground = () => <Pattern {...broken(2, 6)} />;
-export const DashedRuledBackground = () => <Pattern {...broken(8, 14)} />;
+const RuledBackground = () => <Pattern {...RULES} />;
+const DottedRuledBackground = () => <Pattern {...broken(2, 6)} />;
+const DashedRuledBackground = () => <Pattern {...broken(8, 14)} />;
 
 function Pattern(style: CSSProperties) {
   return <div aria-hidden className="pointer-events-none absolute inset-0" style={style} />;

@@ -1,13 +1,53 @@
+import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { createHashRouter, RouterProvider } from 'react-router';
-import { StartScreen } from './start-screen.tsx';
+import { useNavigate } from 'react-router';
+import type { UpdateNotification } from '#bridge/records.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { Toaster } from '#page/kit/components/toaster.tsx';
+import { AppCommandProvider } from './app-commands.tsx';
+import { CloseRequestHandler } from './close-request-handler.tsx';
+import { AppRoutes } from './routes.tsx';
 
-// The route stands in the fragment: the page is one file at one address.
-const router = createHashRouter([{ path: '*', element: <StartScreen /> }]);
-
+/** What lives as long as the page, whichever screen is shown. */
 export function App() {
+  useSharedSessions();
+  useVersionNotices();
+  return (
+    <QueryClientProvider client={queryClient}>
+      <AppCommandProvider>
+        <CloseRequestHandler>
+          <AppRoutes />
+        </CloseRequestHandler>
+      </AppCommandProvider>
+      <Toaster style={{ zIndex: 999999, position: 'fixed' }} />
+    </QueryClientProvider>
+  );
+}
+
+/** Opens the session that a "quelix://" link shares. */
+function useSharedSessions(): void {
+  const { desktopIpc } = useHost();
+  const navigate = useNavigate();
   useEffect(() => {
-    window.postMessage({ payload: 'removeLoading' }, window.origin);
-  }, []);
-  return <RouterProvider router={router} />;
+    const open = (_event: object, token: string) => {
+      void navigate({ pathname: '/', search: `?share_token=${encodeURIComponent(token)}` });
+    };
+    desktopIpc?.on('share-token', open);
+    return () => desktopIpc?.off('share-token', open);
+  }, [desktopIpc, navigate]);
+}
+
+/** Another version may need other programs: the user waits until they are installed. */
+function useVersionNotices(): void {
+  const { desktopApi } = useHost();
+  useEffect(
+    () =>
+      desktopApi?.onUpdateNotification((notification: UpdateNotification) => {
+        console.log('receive version update notification:', notification);
+        if (notification.type === 'version-update') getAuthStore().setInitState('carousel');
+      }),
+    [desktopApi],
+  );
 }

@@ -82,7 +82,7 @@ export function watchAndDisturb(app: Hono<{ Bindings: HttpBindings }>, control: 
     if (fault.times === 0) faults = faults.filter((one) => one !== fault);
     if (fault.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
     if (fault.drop) {
-      context.env.incoming.destroy();
+      context.env.incoming.socket.destroy();
       return RESPONSE_ALREADY_SENT;
     }
     if (fault.status === undefined && fault.body === undefined) return next();

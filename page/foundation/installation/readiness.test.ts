@@ -62,7 +62,8 @@ beforeEach(() => {
     if (!isHealthy || !address.startsWith('http')) throw new Error('Connection refused');
     return new Response('{}');
   });
-  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockReturnValue();
   isHealthy = true;
   computer = new FakeComputer();
   onReady = vi.fn();

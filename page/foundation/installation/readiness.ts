@@ -63,8 +63,7 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
     // Its word may have come before anybody listened, and have been that of a failure. An answer
     // follows in any case, so that nobody waits for ever.
     const silence =
-      desktopApi &&
-      setTimeout(() => void installation.getState().retryBackend(), NOTICE_LIMIT_MS);
+      desktopApi && setTimeout(() => void installation.getState().retryBackend(), NOTICE_LIMIT_MS);
     return () => {
       isOver = true;
       clearTimeout(timer);

@@ -3,7 +3,10 @@ import { Button } from '#page/kit/components/button.tsx';
 import { useHost } from '../host.tsx';
 import { beginProviderSignIn, canSignInWithProvider, type Provider } from './provider-sign-in.ts';
 
-const PROVIDERS: [Provider, 'layout.continue-with-google-sign-up' | 'layout.continue-with-github-sign-up'][] = [
+const PROVIDERS: [
+  Provider,
+  'layout.continue-with-google-sign-up' | 'layout.continue-with-github-sign-up',
+][] = [
   ['google', 'layout.continue-with-google-sign-up'],
   ['github', 'layout.continue-with-github-sign-up'],
 ];

@@ -39,7 +39,7 @@ test('a new version is downloaded by itself once in a session, and installed on 
   expect(listeners.size).toBe(0);
 
   updateStore.getState().setIdle();
-  watchUpdates(desktopIpc)
+  watchUpdates(desktopIpc);
   tell('update-available', { update: true });
   expect(phase()).toBe('available');
 });

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { StepName } from '#api/run-stream.ts';
+import { type Host, HostProvider } from '#page/foundation/host.tsx';
 import { createChatStore } from '#page/run-engine/chat/chat-store.ts';
 import { newTask } from '#page/run-engine/chat/task.ts';
 import type {
@@ -10,7 +11,10 @@ import type {
   TaskAgent,
 } from '#page/run-engine/chat/task-types.ts';
 import { HumanInteractionCard } from '#page/workspace/chat/messages/interactions/human-interaction-card.tsx';
+import { ThinkingNotesCard } from '#page/workspace/chat/messages/interactions/thinking-notes-card.tsx';
 import { ProjectSection } from '#page/workspace/chat/messages/list/project-section.tsx';
+import { PlanEditorOverlay } from '#page/workspace/chat/messages/planner/plan-editor-overlay.tsx';
+import { RunFilesCard } from '#page/workspace/chat/messages/run-files/run-files-card.tsx';
 
 let count = 0;
 function message(role: ChatMessage['role'], content: string, more: Partial<ChatMessage> = {}) {
@@ -202,53 +206,94 @@ const chat = createChatStore({
   ),
 });
 
+const NOTHING = () => undefined;
+
+/** A computer on which no file opens. */
+const HOST = {
+  desktopIpc: { invoke: async () => ({ success: false, error: 'Not in the gallery' }) },
+} as unknown as Host;
+
 export default function ChatMessages() {
   return (
-    <div className="columns-2 gap-10 max-lg:columns-1">
-      {Object.keys(TURNS).map((name) => (
-        <State key={name} name={name}>
-          <ProjectSection chatId="gallery" chatStore={chat} taskId={name} />
+    <HostProvider host={HOST}>
+      <div className="grid grid-cols-2 items-start gap-x-10 max-lg:grid-cols-1">
+        {Object.keys(TURNS).map((name) => (
+          <State key={name} name={name}>
+            <ProjectSection chatId="gallery" chatStore={chat} taskId={name} />
+          </State>
+        ))}
+        <State name="An approval in a recorded run">
+          <HumanInteractionCard
+            interaction={{
+              interaction_id: 'i2',
+              interaction_type: 'approval',
+              run_id: 'run',
+              question: 'The Document Agent wants to replace a file that you wrote.',
+              operation: 'Write file',
+              target_resources: ['/home/anna/reports/q3/report.md'],
+              display_arguments: { mode: 'replace', backup: true },
+              allowed_scopes: ['once', 'space'],
+              rule_matcher: {
+                action_pattern: 'Write',
+                resource_pattern: 'reports/**',
+                matcher_kind: 'glob',
+              },
+            }}
+          />
         </State>
-      ))}
-      <State name="An approval in a recorded run">
-        <HumanInteractionCard
-          interaction={{
-            interaction_id: 'i2',
-            interaction_type: 'approval',
-            run_id: 'run',
-            question: 'The Document Agent wants to replace a file that you wrote.',
-            operation: 'Write file',
-            target_resources: ['/home/anna/reports/q3/report.md'],
-            display_arguments: { mode: 'replace', backup: true },
-            allowed_scopes: ['once', 'space'],
-            rule_matcher: {
-              action_pattern: 'Write',
-              resource_pattern: 'reports/**',
-              matcher_kind: 'glob',
-            },
-          }}
-        />
-      </State>
-      <State name="A form">
-        <HumanInteractionCard
-          interaction={{
-            interaction_id: 'i3',
-            interaction_type: 'form',
-            question: 'Where shall the report go?',
-            fields: [
-              { id: 'to', label: 'Recipient', required: true },
-              { id: 'code', label: 'Access code', type: 'password' },
-            ],
-          }}
-        />
-      </State>
-    </div>
+        <State name="The plan, opened">
+          <div className="h-96">
+            <PlanEditorOverlay
+              chatStore={chat}
+              taskId="A plan to confirm"
+              userPrompt={QUERY}
+              taskInfo={[...PLAN, { id: '', content: '' }]}
+              streamingDecomposeText=""
+              isSplitting={false}
+              onMinimize={NOTHING}
+              onAddTask={NOTHING}
+              onUpdateTask={NOTHING}
+              onDeleteTask={NOTHING}
+              onMarkDirty={NOTHING}
+            />
+          </div>
+        </State>
+        <State name="Files with their changes">
+          <RunFilesCard
+            files={FILES}
+            totals={{ added: 148, removed: 3 }}
+            lineChangesForFile={({ name }) =>
+              name === 'a.png' ? undefined : { added: 74, removed: 3 }
+            }
+            onOpen={NOTHING}
+            onViewChanges={NOTHING}
+            truncated
+          />
+        </State>
+        <State name="Thinking notes">
+          <ThinkingNotesCard notes={PLAN.map(({ content }) => content)} />
+        </State>
+        <State name="A form">
+          <HumanInteractionCard
+            interaction={{
+              interaction_id: 'i3',
+              interaction_type: 'form',
+              question: 'Where shall the report go?',
+              fields: [
+                { id: 'to', label: 'Recipient', required: true },
+                { id: 'code', label: 'Access code', type: 'password' },
+              ],
+            }}
+          />
+        </State>
+      </div>
+    </HostProvider>
   );
 }
 
 function State({ name, children }: { name: string; children: ReactNode }) {
   return (
-    <div className="mb-10 break-inside-avoid">
+    <div className="mb-10">
       <h3 className="mb-1 px-4 text-ds-ink-subtle-default text-ds-text-meta">{name}</h3>
       <div className="mx-auto max-w-[600px]">{children}</div>
     </div>

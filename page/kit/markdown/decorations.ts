@@ -27,7 +27,7 @@ export async function decorate(
 
 async function addCopyButtons(container: HTMLElement, label: string, signal: AbortSignal) {
   const paragraphs = container.querySelectorAll<HTMLElement>(
-    ':scope > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
+    ':is(.markdown-body, .markdown-part) > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
   );
   for await (const paragraph of inSlices(paragraphs, signal)) {
     const length = paragraph.textContent?.trim().length ?? 0;

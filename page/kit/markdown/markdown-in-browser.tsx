@@ -2,10 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { HostProvider } from '../../foundation/host.tsx';
-import {
-  getPageTabStore,
-  selectSessionPreview,
-} from '../../foundation/stores/page-tab-store.ts';
+import { getPageTabStore, selectSessionPreview } from '../../foundation/stores/page-tab-store.ts';
 import '../../foundation/translation.ts';
 import '../../styles.css';
 import { MarkDown, type MarkDownProps } from './markdown.tsx';

@@ -23,9 +23,15 @@ export interface MarkdownView {
   remove(): void;
 }
 
+/**
+ * The blocks after so many stand in parts of this size: each time that something is added, the browser
+ * goes through all its neighbours.
+ */
+const BLOCKS_IN_PART = 50;
+
 interface DrawnBlock {
   block: MarkdownBlock;
-  nodes: Node[];
+  nodes: ChildNode[];
 }
 
 /** Draws a Markdown text into an element of its own. */
@@ -35,12 +41,24 @@ export function createMarkdownView(
 ): MarkdownView {
   const readBlocks = createBlockReader(createMarkdownParser(profile, labels));
   const images = readImage && createImageLoader(container, readImage);
-  let drawn: DrawnBlock[] = [];
+  const drawn: DrawnBlock[] = [];
+  const parts: HTMLElement[] = [];
 
   function blocksOf(text: string): readonly MarkdownBlock[] {
     if (!isWholeHtmlDocument(text)) return readBlocks(text);
     const code = text.replace(/^[^\S\n]+/gm, '').trim();
     return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
+  }
+
+  function placeOf(index: number): HTMLElement {
+    const number = Math.floor(index / BLOCKS_IN_PART);
+    if (number === 0) return container;
+    const part = parts[number - 1] ?? document.createElement('div');
+    if (!part.isConnected) {
+      part.className = 'markdown-part';
+      parts.push(container.appendChild(part));
+    }
+    return part;
   }
 
   function draw(index: number, block: MarkdownBlock): DrawnBlock {
@@ -50,15 +68,16 @@ export function createMarkdownView(
       else image.replaceWith(placeholderFor(image));
     }
     const wanted = [...elements.childNodes].filter(
-      (node) => node.textContent?.trim() !== '' || node.nodeType === Node.ELEMENT_NODE,
+      (node) => !(node instanceof Text) || node.data.trim(),
     );
     for (const node of wanted) {
       // Each paragraph, list and table in the direction of its own words.
       if (node instanceof HTMLElement) node.dir ||= 'auto';
     }
-    const following = drawn.slice(index + 1).find(({ nodes }) => nodes.length > 0);
-    const nodes = drawn[index]?.nodes ?? [];
-    return { block, nodes: patchNodes(container, nodes, wanted, following?.nodes[0] ?? null) };
+    const place = placeOf(index);
+    const next = drawn.slice(index + 1).find(({ nodes }) => nodes.length > 0)?.nodes[0];
+    const before = next?.parentNode === place ? next : (place === container && parts[0]) || null;
+    return { block, nodes: patchNodes(place, drawn[index]?.nodes ?? [], wanted, before) };
   }
 
   return {
@@ -67,15 +86,12 @@ export function createMarkdownView(
       blocks.forEach((block, index) => {
         if (drawn[index]?.block !== block) drawn[index] = draw(index, block);
       });
-      for (const { nodes } of drawn.splice(blocks.length)) {
-        for (const node of nodes) container.removeChild(node);
-      }
+      for (const { nodes } of drawn.splice(blocks.length)) for (const node of nodes) node.remove();
     },
     imagesRead: async () => images?.settled(),
     remove() {
       images?.stop();
       container.replaceChildren();
-      drawn = [];
     },
   };
 }

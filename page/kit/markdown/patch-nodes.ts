@@ -6,10 +6,10 @@
  */
 export function patchNodes(
   parent: Node,
-  nodes: readonly Node[],
-  wanted: readonly Node[],
+  nodes: readonly ChildNode[],
+  wanted: readonly ChildNode[],
   next: Node | null,
-): Node[] {
+): ChildNode[] {
   const patched = wanted.map((node, index) => {
     const existing = nodes[index];
     if (!existing) return parent.insertBefore(node, next);
@@ -17,12 +17,12 @@ export function patchNodes(
     parent.replaceChild(node, existing);
     return node;
   });
-  for (const surplus of nodes.slice(wanted.length)) parent.removeChild(surplus);
+  for (const surplus of nodes.slice(wanted.length)) surplus.remove();
   return patched;
 }
 
 /** Whether it could. */
-function patchNode(node: Node, wanted: Node): boolean {
+function patchNode(node: ChildNode, wanted: ChildNode): boolean {
   if (node instanceof Text && wanted instanceof Text) {
     patchText(node, wanted.data);
     return true;

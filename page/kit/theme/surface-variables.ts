@@ -1,4 +1,4 @@
-import { adjustForContrast, asOpaqueHex } from './colors.ts';
+import { readableColorOn, asOpaqueHex } from './colors.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 
 /** The names by which components know the surfaces, texts and lines of a theme. */
@@ -20,7 +20,7 @@ export function buildSurfaceVariables(tokens: TokenMap): CssVariables {
   };
   const setReadable = (name: string, surface: string | undefined, minimum = 4.5) => {
     const color = asOpaqueHex(surface);
-    if (color) variables[name] = adjustForContrast('#ffffff', color, minimum);
+    if (color) variables[name] = readableColorOn(color, '#ffffff', minimum);
   };
 
   for (const { group, element, tone } of SURFACE_GROUPS) {

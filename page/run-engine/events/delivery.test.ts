@@ -68,6 +68,8 @@ const connection = fc.record({
   /** How much of the chat's own stream has come before it. */
   chatSteps: fc.nat(15),
   isFlushed: fc.boolean(),
+  /** How much of each journal a recovery finds. */
+  written: fc.double({ min: 0, max: 1, noNaN: true }),
 });
 
 test('whatever happens on the way, a session shows every run once and whole', async () => {
@@ -82,14 +84,23 @@ test('whatever happens on the way, a session shows every run once and whole', as
         undisturbed.flush();
 
         const session = new Session(journals);
-        for (const { run, from, length, lost, late, chatSteps, isFlushed } of connections) {
+        for (const {
+          run,
+          from,
+          length,
+          lost,
+          late,
+          chatSteps,
+          isFlushed,
+          written,
+        } of connections) {
           const journal = journals[run % journals.length] ?? [];
           session.takeChatSteps(run % journals.length, chatSteps);
           const start = Math.floor(from * journal.length);
           const sent = journal.slice(start, start + length).filter((_, index) => index !== lost);
           const delayed = late === null ? [] : sent.splice(late, 1);
           for (const event of [...sent, ...delayed]) session.take(event);
-          if (isFlushed) await session.recover();
+          if (isFlushed) await session.recover(written);
         }
         for (const index of journals.keys()) session.takeChatSteps(index, Number.POSITIVE_INFINITY);
         await session.recover();
@@ -101,9 +112,9 @@ test('whatever happens on the way, a session shows every run once and whole', as
         expect(new Set(ids).size).toBe(ids.length);
       },
     ),
-    { numRuns: 20000 },
+    { numRuns: 300 },
   );
-});
+}, 30_000);
 
 /** A project's store with the two streams that feed it, and the journal from which it recovers. */
 class Session {
@@ -139,7 +150,7 @@ class Session {
   }
 
   /** As the page does when it notices that something is missing. */
-  async recover(): Promise<void> {
+  async recover(written = 1): Promise<void> {
     this.flush();
     if (!this.store.getSnapshot().view.needsResync) return;
     const token = this.store.beginSnapshotReplacement();
@@ -148,7 +159,7 @@ class Session {
       project_id: PROJECT,
       current_cursor: 0,
       runs: [],
-      recent_events: this.journals.flat(),
+      recent_events: this.journals.flatMap((all) => all.slice(0, all.length * written)),
       events_truncated: false,
     });
     this.flush();

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
 import { ProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, legacyStepToRunEvent, normalizeRunEvent } from './run-event.ts';
@@ -8,6 +8,7 @@ let tasks: (() => void)[];
 let store: ProjectEventStore;
 
 beforeEach(() => {
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   tasks = [];
   store = new ProjectEventStore(PROJECT, (run) => {
     tasks.push(run);
@@ -15,6 +16,10 @@ beforeEach(() => {
       tasks = tasks.filter((task) => task !== run);
     };
   });
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
 });
 
 /** Lets the page's tasks run; returns how many it took. */
@@ -36,7 +41,6 @@ const snapshotOf = (recent_events: CanonicalRunEvent[]): ProjectRunSnapshot => (
 });
 
 test('a burst is folded in several tasks, and each event once', () => {
-  vi.spyOn(performance, 'now').mockReturnValue(0);
   const listener = vi.fn();
   store.subscribe(listener);
   enqueueAll(events(250));
@@ -49,7 +53,6 @@ test('a burst is folded in several tasks, and each event once', () => {
   expect(enqueueAll(events(250))).toEqual(Array(250).fill(true));
   expect(settle()).toBe(0);
   expect(store.getSnapshot()).toMatchObject({ view, chat });
-  vi.restoreAllMocks();
 });
 
 test('a slow event ends a task early', () => {
@@ -57,7 +60,6 @@ test('a slow event ends a task early', () => {
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 4));
   enqueueAll(events(10));
   expect(settle()).toBe(5);
-  vi.restoreAllMocks();
 });
 
 test.each([

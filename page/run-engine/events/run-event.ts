@@ -37,11 +37,11 @@ export const CHAT_STEP_SOURCE = 'chat_step_v1';
 
 const EPOCH = '1970-01-01T00:00:00.000Z';
 
-export class TransportMessageError extends Error {
+class TransportMessageError extends Error {
   override readonly name = 'TransportMessageError';
 }
 
-export function parseTransportMessage(raw: unknown): JsonRecord {
+function parseTransportMessage(raw: unknown): JsonRecord {
   let message = raw;
   if (typeof raw === 'string') {
     try {

@@ -82,9 +82,6 @@ export interface ArtifactAssetRef {
   readonly contentType?: string;
 }
 
-export type RunEffect =
-  { type: 'scroll_to_latest'; eventId: string } | { type: 'request_resync'; reason: string };
-
 /** What a server knows of a project's runs. */
 export interface ProjectRunSnapshot {
   project_id: string;

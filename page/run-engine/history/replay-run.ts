@@ -1,6 +1,7 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-fold.ts';
 import { compareTexts } from '../events/rehydrate-run-view.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
@@ -11,7 +12,6 @@ const PAGE_SIZE = 500;
 const MAX_PAGES = 200;
 const MAX_EVENTS = 2000;
 const MAX_BYTES = 8 * 1024 * 1024;
-const MAX_EVENT_BYTES = 256 * 1024;
 
 /** What all runs of a project may take together: beyond it the oldest history is left out. */
 export class ReplayBudget {

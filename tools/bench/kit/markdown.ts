@@ -33,7 +33,10 @@ export function sum(values: number[]): number {
 `;
 const LENGTH = 200_000;
 const CHAPTERS = CHAPTER.repeat(Math.ceil(LENGTH / CHAPTER.length)).slice(0, LENGTH);
-const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(5000)}`.slice(0, LENGTH);
+const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(5000)}`.slice(
+  0,
+  LENGTH,
+);
 
 /** How long a text that streams in ever keeps the page from its next frame. */
 export async function measure({ env, figure, median }: Bench): Promise<void> {

@@ -124,10 +124,8 @@ function toolNames({ data, tool }: ActivityData): ToolNames {
 
 /** The toolkit with which agents put a question to the user. */
 function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
-  return (
-    lettersOf(toolkitName) === 'humantoolkit' &&
-    [methodName, toolName].some((name) => lettersOf(name) === 'askhumanviagui')
-  );
+  if (!/human/i.test(toolkitName) || lettersOf(toolkitName) !== 'humantoolkit') return false;
+  return [methodName, toolName].some((name) => lettersOf(name) === 'askhumanviagui');
 }
 
 function lettersOf(name: string): string {

@@ -1,12 +1,10 @@
-import { firstText } from '../../vocabulary.ts';
+import { firstText, textOf } from '../../vocabulary.ts';
 import type { JsonRecord } from '../json-value.ts';
 
 /** The first of a record's fields that says something; the empty text when none does. */
 export function read(record: JsonRecord, ...keys: string[]): string {
   for (const key of keys) {
-    const value = record[key];
-    if (value === undefined || value === null) continue;
-    const text = firstText(value);
+    const text = textOf(record[key]);
     if (text) return text;
   }
   return '';

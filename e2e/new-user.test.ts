@@ -1,0 +1,39 @@
+import { expect, test } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { SignIn } from './sign-in.ts';
+
+test('a new user signs up, chooses, and is known at the next start', async ({ quelix }) => {
+  await quelix.start();
+  const signIn = new SignIn(quelix.page);
+  const firstRun = new FirstRun(quelix.page);
+
+  await signIn.signUp('ann@example.test', 'short');
+  await signIn.expectComplaint('Password must be at least 8 characters');
+  await signIn.correctPassword('long enough');
+
+  await firstRun.expectStep('Choose your language');
+  await firstRun.goOn();
+  await firstRun.expectStep('Choose your look');
+  await firstRun.chooseNext();
+  await expect(quelix.page.locator('html')).toHaveAttribute('data-theme', 'dark');
+  await firstRun.goOn();
+  await firstRun.expectStep('Choose your workspace background');
+  await firstRun.goBack();
+  await firstRun.expectChosen('Dark');
+  await firstRun.goOn();
+  await firstRun.expectStep('Choose your workspace background');
+  await firstRun.goOn();
+  await firstRun.expectOver();
+
+  // Nothing runs, so nobody is asked.
+  await quelix.clickClose();
+  expect(await quelix.ended(), quelix.output).toBe(0);
+
+  await quelix.start();
+  await new FirstRun(quelix.page).expectOver();
+  await expect(quelix.page.locator('html')).toHaveAttribute('data-theme', 'dark');
+  await quelix.page.getByRole('button', { name: 'Account' }).click();
+  await quelix.page.getByRole('menuitem', { name: 'Log out' }).click();
+  await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
+  await new FirstRun(quelix.page).expectOver();
+});

@@ -1,0 +1,140 @@
+import type { Browser, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
+import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+import type { MarkDownProps } from './markdown.tsx';
+import type { MarkdownScreen } from './markdown-in-browser.tsx';
+import { buildMarkdownPage } from './open-markdown-page.ts';
+
+declare const markdown: MarkdownScreen;
+
+let browser: Browser;
+let openPage: (browser: Browser) => Promise<Page>;
+let page: Page;
+
+beforeAll(async () => {
+  [openPage, browser] = await Promise.all([buildMarkdownPage(), startBrowser()]);
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  page = await openPage(browser);
+  return () => page.close();
+});
+
+function show(content: string, properties: Partial<MarkDownProps> = {}, withHost = true) {
+  return page.evaluate(
+    (all, host) => markdown.show(all, host),
+    { enableTypewriter: false, ...properties, content },
+    withHost,
+  );
+}
+const told = () => page.evaluate(() => markdown.told);
+const count = (selector: string) => page.$$eval(selector, (all) => all.length);
+const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent);
+/** Everything is drawn, read and decorated. */
+async function settled() {
+  await vi.waitFor(async () => expect(await told()).toContain('complete'));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+}
+
+describe('hostile text', () => {
+  const RUN = 'window.harm=1';
+  test.each<[string, string]>([
+    ['a script', `<script>${RUN}</script>`],
+    ['a script within Markdown', `- a\n\n  <script src="https://evil.test/x.js"></script>`],
+    ['an event handler', `<img src=x onerror="${RUN}">`],
+    ['an event handler in upper case', `<IMG SRC=x ONERROR=${RUN}>`],
+    ['a handler that starts by itself', `<details open ontoggle="${RUN}">x</details>`],
+    ['a handler with the focus', `<p tabindex=0 autofocus onfocus="${RUN}">x</p>`],
+    ['a script address', `[x](javascript:${RUN})`],
+    ['a hidden script address', `<a href="java&#x09;script:${RUN}">x</a>`],
+    ['a script address behind a control character', `<a href="&#1;javascript:${RUN}">x</a>`],
+    ['a script address in a reference', `[x][r]\n\n[r]: JavaScript:${RUN}`],
+    ['a script address of an image', `![x](javascript:${RUN})`],
+    ['a data address', `[x](data:text/html,<script>opener.harm=1</script>)`],
+    ['a frame', `<iframe srcdoc="<script>parent.harm=1</script>"></iframe>`],
+    ['an object', `<object data="javascript:${RUN}"></object><embed src="javascript:${RUN}">`],
+    ['a style element', '<style>body{display:none}</style>'],
+    ['a style attribute', '<div style="position:fixed;inset:0;background:red">x</div>'],
+    ["the page's own classes", '<div class="fixed inset-0 z-50">x</div>'],
+    ['a base address', '<base href="https://evil.test/">'],
+    ['a refresh', '<meta http-equiv="refresh" content="0;url=https://evil.test/">'],
+    ['a style sheet', '<link rel="stylesheet" href="https://evil.test/x.css">'],
+    ['a form', '<form action="https://evil.test/"><input type=password name=p><button>Go</button>'],
+    [
+      'a form that hides its own properties',
+      '<form class=x><input name=classList><input name=attributes>',
+    ],
+    [
+      'a name that hides a property of the document',
+      '<img name=body><img id=markdown name=cookie>',
+    ],
+    ['a button for another form', '<button form=f formaction="https://evil.test/">x</button>'],
+    ['something above the page', '<div popover id=p>x</div><button popovertarget=p>x</button>'],
+    ['an open dialog', '<dialog open>x</dialog>'],
+    ['an image map', '<map name=m><area href="https://evil.test/" shape=default></map>'],
+    ['a script in an SVG', `<svg><script>${RUN}</script></svg>`],
+    ['an SVG that loads', `<svg onload="${RUN}"><rect/></svg>`],
+    [
+      'an SVG that animates an address',
+      `<svg><a><animate attributeName=href values="javascript:${RUN}"/><text y=20>x</text></a></svg>`,
+    ],
+    [
+      'an SVG that uses another',
+      `<svg><use href="data:image/svg+xml,<svg id=x onload=${RUN}>#x"/></svg>`,
+    ],
+    [
+      'foreign content in an SVG',
+      `<svg><foreignObject><img src=x onerror="${RUN}"></foreignObject></svg>`,
+    ],
+    [
+      'a mutation by MathML',
+      `<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=x onerror=${RUN}&gt;">`,
+    ],
+    [
+      'a mutation by nested forms',
+      `<form><math><mtext></form><form><mglyph><style></math><img src=x onerror=${RUN}>`,
+    ],
+    ['a mutation by noscript', `<noscript><p title="</noscript><img src=x onerror=${RUN}>">`],
+    ['a mutation by a comment', `<svg></p><style><a title="</style><img src=x onerror=${RUN}>">`],
+    ['a template', `<template><img src=x onerror=${RUN}></template>`],
+    ['markup in a code language', `\`\`\`"><img/src=x/onerror=${RUN}>\nx\n\`\`\``],
+    ['markup in a title', `[x](https://a.test '"><img src=x onerror=${RUN}>')`],
+    ['markup in an alternative text', `![" onerror="${RUN}](x.png)`],
+    ['markup in a path', `[x](</a" onclick="${RUN}.md>)`],
+  ])('%s does nothing', async (_, text) => {
+    // With a base path, as every other way of drawing does less; the second text comes after it.
+    await show(`before\n\n${text}\n\nafter`, { contentBasePath: '/notes' });
+    await settled();
+    // Nothing leads away from the page either.
+    for (const element of await page.$$('.markdown-body :is(a, button, summary, img)')) {
+      await element.evaluate((found) =>
+        found.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
+      );
+    }
+    expect(await page.evaluate(() => 'harm' in window)).toBe(false);
+    expect(page.url()).toBe('https://markdown.test/');
+    expect(await textOf('.markdown-body')).toContain('before');
+    expect(
+      await page.$eval('.markdown-body', (body) => {
+        const allowed =
+          ':is(p, a, img, details, div, button, svg, rect, path, span, pre, code, ul, li, h2)';
+        const elements = [...body.querySelectorAll('*')];
+        return elements.flatMap((element) => [
+          ...(element.matches(allowed) ? [] : [element.localName]),
+          ...element
+            .getAttributeNames()
+            .filter((name) => /^(?:on|style$|id$|name$|form|popover|srcdoc|target$)/.test(name)),
+          ...[...element.classList].filter((name) => !/^(?:markdown|language)-/.test(name)),
+          ...(/^\W*(?:javascript|data):/i.test(element.getAttribute('href') ?? '') ? ['href'] : []),
+        ]);
+      }),
+    ).toEqual([]);
+  });
+
+  test('even a text nested beyond reason is shown', async () => {
+    await show(`first\n\n${'>'.repeat(20_000)} deep`);
+    await settled();
+    expect(await textOf('.markdown-body')).toContain('deep');
+  });
+});

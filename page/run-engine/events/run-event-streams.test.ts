@@ -1,0 +1,137 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { journalOf, PROJECT } from '../testing/journal.ts';
+import { CAUGHT_UP, JournalServer, runEventMessage } from '../testing/journal-server.ts';
+import { disposeProjectEventStore, getProjectEventStore } from './project-event-store.ts';
+import { runDomainEventHub } from './run-event-hub.ts';
+import { RunEventIngressRegistry } from './run-event-streams.ts';
+import { fetchProjectRuns } from './run-list.ts';
+import { runProjectionStore } from './run-projection-store.ts';
+
+let server: JournalServer;
+let registry: RunEventIngressRegistry;
+let runId: string;
+let count = 0;
+
+beforeEach(() => {
+  server = new JournalServer();
+  registry = new RunEventIngressRegistry();
+  // The stores live as long as the page.
+  runId = `run${count++}`;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => {
+  registry.disconnect(runId);
+  disposeProjectEventStore(PROJECT);
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const journal = (length: number) =>
+  journalOf(runId, Array(length).fill({ event_type: 'tool.done' }));
+
+test('a bad or foreign event is left out, and the stream goes on', async () => {
+  const [first, second] = journal(2);
+  const foreign = { ...first, run_id: 'other', event_id: 'f' };
+  server.stream = () =>
+    [first, { odd: true }, foreign].map(runEventMessage).join('') +
+    'event: run_event\ndata: {\n\n' +
+    CAUGHT_UP +
+    runEventMessage(second);
+  const modes: string[] = [];
+  const stop = runDomainEventHub.subscribe({ runId }, ({ deliveryMode }) =>
+    modes.push(deliveryMode),
+  );
+  registry.ensureLocal(PROJECT, runId, { reconnect: true });
+  registry.ensureLocal(PROJECT, runId);
+
+  await vi.waitFor(() => expect(runProjectionStore.getRun(PROJECT, runId)?.lastSequence).toBe(2));
+  const store = getProjectEventStore(PROJECT);
+  await vi.waitFor(() => expect(store.getSnapshot().chat.nodes).toHaveLength(2));
+  expect(modes).toEqual(['reconnect_catch_up', 'live']);
+  expect(server.asked).toHaveLength(1);
+  expect(console.warn).toHaveBeenCalledTimes(3);
+  stop();
+});
+
+test('a stream begins behind what both stores have', async () => {
+  const events = journal(5);
+  for (const event of events) registry.ingest(PROJECT, runId, event, 'historical_rehydrate');
+  registry.ensureLocal(PROJECT, runId);
+  await vi.waitFor(() => expect(server.asked).toEqual([`/runs/${runId}/stream?after_sequence=0`]));
+});
+
+test('a run that stays away is given up', async () => {
+  vi.useFakeTimers();
+  server.answer = () => new Response(null, { status: 404 });
+  const { promise } = registry.ensureLocal(PROJECT, runId);
+  for (const [index, delay] of [0, 500, 1000, 2000, 4000, 8000].entries()) {
+    await vi.advanceTimersByTimeAsync(delay);
+    expect(server.asked).toHaveLength(index + 1);
+  }
+  await promise;
+  expect(registry.has(runId)).toBe(false);
+});
+
+test('the runs that run are followed, and no others', async () => {
+  const waiting = `${runId}-waiting`;
+  const gone = `${runId}-gone`;
+  registry.ensureLocal(PROJECT, waiting);
+  registry.ensureLocal(PROJECT, gone);
+  const runs = [server.listed(runId), server.listed(waiting, { status: 'waiting_for_user' })];
+  server.answer = ({ pathname }) => (pathname === '/runs' ? Response.json({ runs }) : undefined);
+  await Promise.all([registry.reconcileProject(PROJECT), registry.reconcileProject(PROJECT)]);
+  expect([runId, waiting, gone].map((id) => registry.has(id))).toEqual([true, false, false]);
+  expect(server.asked.filter((path) => path.startsWith('/runs?'))).toHaveLength(1);
+  expect(runProjectionStore.getRun(PROJECT, waiting)?.status).toBe('running');
+});
+
+test('a gap is announced once, until it is filled', () => {
+  const told: unknown[] = [];
+  const stop = runDomainEventHub.subscribe({ runId }, ({ eventType, payload }) =>
+    told.push(payload.reason ?? eventType),
+  );
+  const listener = vi.fn();
+  const unsubscribe = runProjectionStore.subscribeProject(PROJECT, listener);
+  const { ingress } = registry.ensureLocal(PROJECT, runId);
+  const events = journal(4);
+  for (const index of [0, 0, 2, 2, 1, 3]) {
+    registry.ingest(PROJECT, runId, events[index], 'live');
+  }
+  expect(ingress).toBe(registry.ensureLocal(PROJECT, runId).ingress);
+  expect(told).toEqual([
+    'tool.done',
+    `run_sequence_gap:${runId}:2:3`,
+    'tool.done',
+    `run_sequence_gap:${runId}:3:4`,
+  ]);
+  expect(listener).toHaveBeenCalledTimes(4);
+  stop();
+  unsubscribe();
+});
+
+test('who gives up waiting for the runs leaves the others their answer', async () => {
+  const signals: (AbortSignal | null | undefined)[] = [];
+  let reply = (_: Response) => {};
+  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {
+    signals.push(signal);
+    return new Promise<Response>((resolve, reject) => {
+      reply = resolve;
+      signal?.addEventListener('abort', () => reject(signal.reason));
+    });
+  });
+  const [first, second] = [new AbortController(), new AbortController()];
+  const one = fetchProjectRuns(PROJECT, 100, first.signal);
+  const other = fetchProjectRuns(PROJECT, 100, second.signal);
+  first.abort();
+  await expect(one).rejects.toThrow('aborted');
+  await vi.waitFor(() => expect(signals).toHaveLength(1));
+  reply(Response.json({ runs: [] }));
+  expect(await other).toEqual({ runs: [] });
+
+  const third = new AbortController();
+  const last = fetchProjectRuns(PROJECT, 100, third.signal);
+  await vi.waitFor(() => expect(signals).toHaveLength(2));
+  third.abort();
+  await expect(last).rejects.toThrow('aborted');
+  expect(signals[1]?.aborted).toBe(true);
+});

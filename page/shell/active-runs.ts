@@ -1,0 +1,51 @@
+import type { RunList, RunRecord } from '#api/backend.ts';
+
+/** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
+export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';
+
+const UNFINISHED_RUN_STATUSES: RunRecord['status'][] = ['pending', 'running', 'waiting_for_user'];
+
+/** The browser opens no more connections to the backend, and others need some too. */
+const LOOKUPS_AT_ONCE = 4;
+
+interface ActiveRunsSearch {
+  projectIds: string[];
+  /** A task runs in the page itself. */
+  legacyActive: boolean;
+  signal: AbortSignal;
+  fetchRuns(projectId: string, signal: AbortSignal): Promise<unknown>;
+}
+
+/** Fails when the backend can't tell. */
+export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<ExecutionClass> {
+  const { legacyActive, signal, fetchRuns } = search;
+  const waiting = [...new Set(search.projectIds)].filter(Boolean);
+  let isDurable = false;
+  async function lookUp(): Promise<void> {
+    for (let id = waiting.pop(); id && !signal.aborted; id = waiting.pop()) {
+      if (hasActiveDurableRuns(await fetchRuns(id, signal))) isDurable = true;
+    }
+  }
+  await Promise.all(Array.from({ length: LOOKUPS_AT_ONCE }, lookUp));
+  signal.throwIfAborted();
+  if (isDurable) return legacyActive ? 'mixed' : 'canonical-durable';
+  return legacyActive ? 'legacy-stream' : 'idle';
+}
+
+/** An answer that makes no sense must not pass for "nothing runs". */
+function hasActiveDurableRuns(answer: unknown): boolean {
+  const { runs } = (answer ?? {}) as Partial<RunList>;
+  if (!Array.isArray(runs)) {
+    throw new Error('Canonical Run registry returned an invalid response');
+  }
+  const [run] = runs;
+  if (!run) return false;
+  const { status } = run;
+  if (typeof status !== 'string') {
+    throw new Error('Canonical Run registry returned an invalid status');
+  }
+  if (!UNFINISHED_RUN_STATUSES.includes(status)) {
+    throw new Error(`Canonical Run registry ignored its active-status filter: ${status}`);
+  }
+  return true;
+}

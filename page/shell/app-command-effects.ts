@@ -1,0 +1,83 @@
+import type { NavigateFunction } from 'react-router';
+import type { AppCommandId } from '#bridge/app-commands.ts';
+import { fromState, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
+import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getPageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { openFilesTab } from '#page/workspace/sidebar/open-files-tab.ts';
+import { spaceDetailPath } from './space-detail-path.ts';
+
+export type FrameDialog = 'shortcuts' | 'support';
+
+/** Where the user is, and the ways on from there. */
+export interface Frame {
+  pathname: string;
+  search: string;
+  navigate: NavigateFunction;
+  openDialog(dialog: FrameDialog): void;
+}
+
+type Effects = Partial<Record<AppCommandId, (frame: Frame) => unknown>>;
+
+const DIALOGS: Effects = {
+  'keyboard-shortcuts': ({ openDialog }) => openDialog('shortcuts'),
+  'report-bug': ({ openDialog }) => openDialog('support'),
+};
+
+/** They may leave a screen whose edits aren't saved yet. */
+const NAVIGATIONS: Effects = {
+  'navigate-home': (frame) => openHome(frame, '/home?section=spaces'),
+  'navigate-configuration'(frame) {
+    const { activeSpaceId } = getSpaceStore();
+    if (activeSpaceId) openHome(frame, spaceDetailPath(activeSpaceId, 'workspace-profile'));
+  },
+  'navigate-workspace': (frame) => openWorkspaceTab(frame, 'workforce'),
+  'navigate-scheduled': (frame) => openWorkspaceTab(frame, 'triggers'),
+  'navigate-dispatch': (frame) => openWorkspaceTab(frame, 'dispatch'),
+  'navigate-files': ({ navigate }) => openFilesTab() && navigate('/'),
+  'new-project'(frame) {
+    getProjectStore().setActiveProject(null);
+    openWorkspaceTab(frame, 'new-project');
+    getPageTabStore().requestWorkspaceChatFocus();
+  },
+};
+
+const SESSION_VIEWS: Effects = {
+  'toggle-timeline-view'() {
+    const { chatTimelineDetailLevel: level, setChatTimelineDetailLevel } = getPageTabStore();
+    setChatTimelineDetailLevel(level === 'narrative' ? 'trajectory' : 'narrative');
+  },
+  'toggle-session-side-panel': () => getPageTabStore().requestToggleSessionSidePanel(),
+  'toggle-preview-panel': () => getPageTabStore().toggleSessionPreview(),
+  'open-preview-browser': () => getPageTabStore().openPreviewTab('browser'),
+  'open-preview-terminal': () => getPageTabStore().openPreviewTab('terminal'),
+};
+
+export function runAppCommand(command: AppCommandId, frame: Frame): void {
+  DIALOGS[command]?.(frame);
+  // The menu is there before anybody has signed in, and nothing else is.
+  if (!getAuthStore().token) return;
+
+  if (command === 'open-settings') openSettingsSection('settings');
+  const navigation = NAVIGATIONS[command];
+  if (navigation) {
+    void runAfterPendingSave(() => {
+      settingsRequestStore.getState().closeSettings();
+      navigation(frame);
+    });
+  }
+  if (frame.pathname !== '/') return;
+  if (command === 'toggle-workspace-sidebar') getPageTabStore().toggleWorkspaceSidebar();
+  if (getPageTabStore().activeWorkspaceTab === 'project') SESSION_VIEWS[command]?.(frame);
+}
+
+function openHome({ navigate, pathname, search }: Frame, target: string): void {
+  void navigate(target, { state: fromState(pathname + search) });
+}
+
+function openWorkspaceTab({ navigate }: Frame, tab: WorkspaceTab): void {
+  getPageTabStore().setActiveWorkspaceTab(tab);
+  void navigate('/');
+}

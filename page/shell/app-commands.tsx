@@ -1,0 +1,86 @@
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate } from 'react-router';
+import type { AppCommandId } from '#bridge/app-commands.ts';
+import { menuEntry } from '#bridge/menu-table.ts';
+import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { AppCommandContext } from '#page/foundation/navigation-state.ts';
+import { detectPlatform } from '#page/foundation/platform.ts';
+import type { Frame, FrameDialog } from './app-command-effects.ts';
+import { ShortcutsDialog } from './shortcuts-dialog.tsx';
+import { SupportDialog } from './support-dialog.tsx';
+
+/** Carries out what the menu, the keyboard and the screens ask for by name. */
+export function AppCommandProvider({ children }: { children: ReactNode }) {
+  const { desktopApi } = useHost();
+  const [dialog, setDialog] = useState<FrameDialog | null>(null);
+  const frame: Frame = { ...useLocation(), navigate: useNavigate(), openDialog: setDialog };
+  const currentFrame = useRef(frame);
+  useLayoutEffect(() => {
+    currentFrame.current = frame;
+  });
+  // One function for the page's life: the host takes a page without listener for one that is gone.
+  const dispatch = useCallback(async (command: AppCommandId) => {
+    // It needs stores that the first screen doesn't.
+    const { runAppCommand } = await import('./app-command-effects.ts');
+    return runAppCommand(command, currentFrame.current);
+  }, []);
+
+  useEffect(() => desktopApi?.onAppCommand(dispatch), [desktopApi, dispatch]);
+  usePageKeys(dispatch);
+  useMenuLanguage();
+
+  const dialogProps = (name: FrameDialog) => ({
+    open: dialog === name,
+    onOpenChange: (open: boolean) => setDialog(open ? name : null),
+  });
+  return (
+    <AppCommandContext value={dispatch}>
+      {children}
+      <ShortcutsDialog {...dialogProps('shortcuts')} />
+      <SupportDialog {...dialogProps('support')} />
+    </AppCommandContext>
+  );
+}
+
+const PAGE_KEYS = ['new-project', 'toggle-workspace-sidebar', 'close-window'] as const;
+/** They have their own use for these keys. */
+const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), .xterm';
+
+/** Off macOS the menu only shows these keys, as they depend on what has the focus. */
+function usePageKeys(dispatch: (command: AppCommandId) => void): void {
+  const { desktopApi } = useHost();
+  useEffect(() => {
+    function answerKey(event: KeyboardEvent): void {
+      const { ctrlKey, metaKey, shiftKey, altKey, target } = event;
+      if (!ctrlKey || metaKey || shiftKey || altKey || event.defaultPrevented) return;
+      if (target instanceof Element && target.closest(TYPING)) return;
+      const command = PAGE_KEYS.find((id) => {
+        const { keys, bindsKeys } = menuEntry(id, detectPlatform());
+        return !bindsKeys && keys === `Mod+${letterOf(event)}`;
+      });
+      if (!command) return;
+      event.preventDefault();
+      if (event.repeat) return;
+      if (command === 'close-window') desktopApi?.closeWindow();
+      else dispatch(command);
+    }
+    window.addEventListener('keydown', answerKey);
+    return () => window.removeEventListener('keydown', answerKey);
+  }, [desktopApi, dispatch]);
+}
+
+/** On a Cyrillic or Greek keyboard the key's place tells which letter is meant. */
+function letterOf({ key, code }: KeyboardEvent): string {
+  return /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '');
+}
+
+function useMenuLanguage(): void {
+  const { desktopApi } = useHost();
+  const { i18n } = useTranslation();
+  const locale = toNativeMenuLocale(i18n.resolvedLanguage ?? i18n.language);
+  useEffect(() => {
+    if (locale) desktopApi?.setNativeMenuLocale(locale);
+  }, [desktopApi, locale]);
+}

@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
+import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
+import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
+
+const answers: string[] = [];
+let question: CloseQuestion | null;
+let askToClose: (request: CloseRequest) => void;
+const showSaveFailure = vi.fn();
+const findActiveRuns = vi.fn<(signal: AbortSignal) => Promise<ExecutionClass>>();
+let guard: ReturnType<typeof createCloseGuard>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  answers.length = 0;
+  question = null;
+  guard = createCloseGuard({
+    desktopApi: {
+      onCloseRequest(listener) {
+        askToClose = listener;
+        return () => {};
+      },
+      respondToCloseRequest: ({ intent, action }: CloseResponse) =>
+        void answers.push(`${intent}: ${action}`),
+    },
+    findActiveRuns,
+    showQuestion: (next) => {
+      question = next;
+    },
+    showSaveFailure,
+  });
+});
+afterEach(() => {
+  guard.stop();
+  vi.useRealTimers();
+});
+
+async function close(intent: CloseRequest['intent'], found: Promise<ExecutionClass>) {
+  findActiveRuns.mockReturnValueOnce(found);
+  askToClose({ intent });
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+test('the window closes without a question while nothing runs', async () => {
+  await close('close-window', Promise.resolve('idle'));
+  expect(answers).toEqual(['close-window: acknowledge', 'close-window: confirm']);
+  expect(question).toBeNull();
+});
+
+test('work that runs is asked about, and the user decides', async () => {
+  await close('quit-app', Promise.resolve('canonical-durable'));
+  expect(question).toEqual({ intent: 'quit-app', executionClass: 'canonical-durable' });
+  guard.cancel();
+  await close('quit-app', Promise.resolve('mixed'));
+  guard.confirm();
+  // The dialog closes after each answer.
+  guard.cancel();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(answers).toEqual([
+    'quit-app: acknowledge',
+    'quit-app: cancel',
+    'quit-app: acknowledge',
+    'quit-app: confirm',
+  ]);
+  expect(question).toBeNull();
+});
+
+test('a backend that fails or takes too long is told as such', async () => {
+  await close('close-window', Promise.reject(new Error('500')));
+  expect(question?.executionClass).toBe('unknown');
+
+  let answerLate = (_: ExecutionClass) => {};
+  const late = new Promise<ExecutionClass>((resolve) => {
+    answerLate = resolve;
+  });
+  await close('close-window', late);
+  expect(question).toBeNull();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(question?.executionClass).toBe('unknown');
+  answerLate('idle');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(answers).toEqual(['close-window: acknowledge', 'close-window: acknowledge']);
+});
+
+test('only the newest request is answered', async () => {
+  let answerFirst = (_: ExecutionClass) => {};
+  const first = new Promise<ExecutionClass>((resolve) => {
+    answerFirst = resolve;
+  });
+  await close('close-window', first);
+  await close('quit-app', Promise.resolve('legacy-stream'));
+  answerFirst('idle');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(question).toEqual({ intent: 'quit-app', executionClass: 'legacy-stream' });
+  expect(answers).toEqual(['close-window: acknowledge', 'quit-app: acknowledge']);
+});
+
+test.each<[string, () => Promise<boolean>, last: string, failures: number]>([
+  ['saved first', async () => true, 'confirm', 0],
+  ['kept with the window open when they are refused', async () => false, 'cancel', 1],
+  ['kept with the window open when saving fails', () => Promise.reject(new Error()), 'cancel', 1],
+])('unsaved edits are %s', async (_, flushSave, last, failures) => {
+  const remove = registerPendingSaveGuard({ hasPendingChanges: () => true, flushSave });
+  await close('close-window', Promise.resolve('idle'));
+  remove();
+  expect(answers).toEqual(['close-window: acknowledge', `close-window: ${last}`]);
+  expect(showSaveFailure).toHaveBeenCalledTimes(failures);
+});
+
+test.each<[projects: Record<string, unknown>, legacyActive: boolean, found: string]>([
+  [{}, false, 'idle'],
+  [{}, true, 'legacy-stream'],
+  [{ a: [], b: [] }, false, 'idle'],
+  [{ a: [], b: [{ status: 'waiting_for_user' }] }, false, 'canonical-durable'],
+  [{ a: [{ status: 'running' }] }, true, 'mixed'],
+  [{ a: [{ status: 'completed' }] }, false, 'ignored its active-status filter: completed'],
+  [{ a: [{}] }, false, 'invalid status'],
+  [{ a: null }, false, 'invalid response'],
+])('runs %j with a task in the page %s count as "%s"', async (projects, legacyActive, found) => {
+  const search = {
+    projectIds: [...Object.keys(projects), ...Object.keys(projects), ''],
+    legacyActive,
+    signal: new AbortController().signal,
+    fetchRuns: vi.fn(async (id: string) => ({ runs: projects[id] })),
+  };
+  const outcome = await classifyActiveRuns(search).catch((error: Error) => error.message);
+  expect(outcome).toContain(found);
+  expect(search.fetchRuns).toHaveBeenCalledTimes(Object.keys(projects).length);
+});

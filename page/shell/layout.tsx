@@ -1,0 +1,68 @@
+import { useEffect } from 'react';
+import { Outlet, useLocation } from 'react-router';
+import { useHost } from '#page/foundation/host.tsx';
+import {
+  installationStore,
+  useInstallationStore,
+} from '#page/foundation/installation/installation-store.ts';
+import { watchReadiness } from '#page/foundation/installation/readiness.ts';
+import { createSkillsReader } from '#page/foundation/installation/skills-at-start.ts';
+import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
+import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { InstallFailureDialog } from './install-failure-dialog.tsx';
+import { InstallScreen } from './install-screen.tsx';
+import { SettingsOpenRedirect } from './redirects.tsx';
+import { TopBar } from './top-bar.tsx';
+import { useSpaces } from './use-spaces.ts';
+
+/** What stands around every screen of a signed-in user, who waits here until there is a backend. */
+export default function Layout() {
+  const host = useHost();
+  const { pathname } = useLocation();
+  const isBlocked = useIsBlocked();
+
+  useEffect(() => {
+    const readSkills = createSkillsReader();
+    return watchReadiness({ host, installation: installationStore, onReady: readSkills });
+  }, [host]);
+  useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
+  useActiveSpacePreviews();
+  useSpaces();
+
+  return (
+    <div className="flex h-dvh flex-col overflow-hidden">
+      {(pathname === '/' || isHomeOrSettingsPath(pathname)) && (
+        <div inert={isBlocked} className="shrink-0 transition-opacity inert:opacity-40">
+          <TopBar />
+        </div>
+      )}
+      <SettingsOpenRedirect />
+      <div className="flex min-h-0 flex-1 flex-col">
+        {isBlocked ? <InstallScreen /> : <Outlet />}
+        <InstallFailureDialog />
+      </div>
+    </div>
+  );
+}
+
+function useIsBlocked(): boolean {
+  const isInstalling = useInstallationStore((it) => it.isVisible && it.state !== 'completed');
+  const isBackendReady = useInstallationStore((it) => it.isBackendReady);
+  const isStarted = useAuthStore(({ initState }) => initState === 'done');
+  const isNewUser = useAuthStore((it) => it.isFirstLaunch && !it.onboardingCompleted);
+  return isInstalling || !isBackendReady || !isStarted || isNewUser;
+}
+
+/** Previews may show what lies in the folder of the Space that the user is in. */
+function useActiveSpacePreviews(): void {
+  const projectId = useProjectStore(({ activeProjectId }) => activeProjectId);
+  const folder = useSpaceStore(({ spaces, activeSpaceId, projectIdIndex }) => {
+    const spaceId = projectIdIndex[projectId ?? ''] ?? activeSpaceId;
+    return spaces[spaceId ?? '']?.rootPath;
+  });
+  useEffect(() => (folder ? holdPreviewRoot(folder) : undefined), [folder]);
+}

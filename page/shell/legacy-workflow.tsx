@@ -1,0 +1,29 @@
+import { useLocation, useSearchParams } from 'react-router';
+import { useNewSpaceCreation } from '#page/home/new-space/new-space-creation.ts';
+import { NewSpaceDialog } from '#page/home/new-space/new-space-dialog.tsx';
+import { LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
+
+/** What were pages of their own in earlier versions opens as a dialog on the home page. */
+export default function LegacyWorkflowLauncher() {
+  const [query, setQuery] = useSearchParams();
+  const { state } = useLocation();
+  const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation(
+    'legacy_route_compatibility',
+  );
+
+  function close(): void {
+    const others = new URLSearchParams(query);
+    others.delete(LEGACY_WORKFLOW_PARAM);
+    setQuery(others, { replace: true, state });
+  }
+
+  if (!readLegacyWorkflow(query)) return null;
+  return (
+    <NewSpaceDialog
+      open
+      onOpenChange={(isOpen) => isOpen || close()}
+      onStartFromScratch={createBlankSpace}
+      onUseLocalFolder={createSpaceFromFolder}
+    />
+  );
+}

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installationStore } from '#page/foundation/installation/installation-store.ts';
+import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { logOut } from './log-out.ts';
+
+const steps: string[] = [];
+const flushSave = vi.fn<() => Promise<boolean>>();
+let removeGuard: () => void;
+
+beforeEach(() => {
+  steps.length = 0;
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  authStore.setState({ token: 't', logout: () => void steps.push('end the session') });
+  installationStore.setState({ reset: () => void steps.push('wait for the backend again') });
+  const projectId = getProjectStore().createProject({ name: 'Notes' });
+  getProjectStore()
+    .getActiveChatStore(projectId)
+    ?.setState({ clearTasks: () => void steps.push('stop the tasks') });
+  removeGuard = registerPendingSaveGuard({ hasPendingChanges: () => true, flushSave });
+});
+afterEach(() => removeGuard());
+
+const navigate = (target: unknown) => void steps.push(`go to ${target}`);
+
+test('signing out saves, stops what runs and only then ends the session', async () => {
+  flushSave.mockImplementation(async () => steps.push('save') > 0);
+  expect(await logOut(navigate)).toBe(true);
+  expect(steps).toEqual([
+    'save',
+    'stop the tasks',
+    'wait for the backend again',
+    'end the session',
+    'go to /login',
+  ]);
+});
+
+test('nobody is signed out of edits that could not be saved', async () => {
+  flushSave.mockResolvedValue(false);
+  expect(await logOut(navigate)).toBe(false);
+  expect(steps).toEqual([]);
+});

@@ -1,0 +1,61 @@
+import { useEffect } from 'react';
+import { Navigate, useLocation, useNavigate } from 'react-router';
+import {
+  fromState,
+  isHomeOrSettingsPath,
+  runAfterPendingSave,
+} from '#page/foundation/navigation-state.ts';
+import { settings } from '#page/foundation/settings.ts';
+import { useSettingsRequest } from '#page/foundation/settings-request.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { legacyRouteTarget, type OldPage, settingsRouteQuery } from './old-addresses.ts';
+
+export function SettingsRouteRedirect() {
+  const { search, state } = useLocation();
+  const target = { pathname: '/home', search: settingsRouteQuery(search) };
+  return <Navigate to={target} state={state} replace />;
+}
+
+export function LegacyRouteRedirect({ page }: { page: OldPage }) {
+  const location = useLocation();
+  if (page === 'agent-plugin-import' && !settings.isRemoteControlAndPluginImportEnabled) {
+    return <Navigate to="/" replace />;
+  }
+  const target = legacyRouteTarget(page, location, getSpaceStore().activeSpaceId);
+  return <Navigate to={target} state={location.state} replace />;
+}
+
+/** Takes the user to the settings that somebody asked for. */
+export function SettingsOpenRedirect() {
+  const isOpen = useSettingsRequest((request) => request.isOpen);
+  const section = useSettingsRequest((request) => request.activeSection);
+  const closeSettings = useSettingsRequest((request) => request.closeSettings);
+  const { pathname, search, state } = useLocation();
+  const navigate = useNavigate();
+
+  useEffect(() => {
+    if (!isOpen) return;
+    let isSuperseded = false;
+    const goThere = () => {
+      if (isSuperseded) return;
+      closeSettings();
+      const target = `/home?section=settings&tab=${section}`;
+      if (!isHomeOrSettingsPath(pathname)) {
+        void navigate(target, { state: fromState(pathname + search) });
+        return;
+      }
+      const query = new URLSearchParams(search);
+      const isThere = query.get('section') === 'settings' && query.get('tab') === section;
+      if (!isThere) void navigate(target, { state, replace: true });
+    };
+    const drop = (error?: unknown) => {
+      if (error) console.error('Could not save before the settings open:', error);
+      if (!isSuperseded) closeSettings();
+    };
+    runAfterPendingSave(goThere).then((isSaved) => isSaved || drop(), drop);
+    return () => {
+      isSuperseded = true;
+    };
+  }, [isOpen, section, closeSettings, pathname, search, state, navigate]);
+  return null;
+}

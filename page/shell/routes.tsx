@@ -1,0 +1,56 @@
+import { lazy } from 'react';
+import { Navigate, Route, Routes } from 'react-router';
+import { AuthGuard } from './auth-guard.tsx';
+import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
+import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
+
+// The code of a page comes when it is first visited.
+const Login = lazy(() => import('#page/foundation/sign-in/login.tsx'));
+const SignUp = lazy(() => import('#page/foundation/sign-in/sign-up.tsx'));
+const Layout = lazy(() => import('./layout.tsx'));
+const WorkspaceScreen = lazy(() => import('./workspace-screen.tsx'));
+const HomeScreen = lazy(() => import('./home-screen.tsx'));
+const LegacyWorkflowLauncher = lazy(() => import('./legacy-workflow.tsx'));
+const NotFound = lazy(() => import('./not-found.tsx'));
+
+export function AppRoutes() {
+  return (
+    <Routes>
+      <Route path="/login" element={<Login />} />
+      <Route path="/signup" element={<SignUp />} />
+      <Route element={<AuthGuard />}>
+        <Route element={<Layout />}>
+          <Route element={<WorkspaceKeepAlive workspace={<WorkspaceScreen />} />}>
+            {/* The workspace itself is kept by the element around it. */}
+            <Route index element={null} />
+            <Route
+              path="/home"
+              element={
+                <>
+                  <HomeScreen />
+                  <LegacyWorkflowLauncher />
+                </>
+              }
+            />
+          </Route>
+          <Route path="/settings" element={<SettingsRouteRedirect />} />
+          <Route path="/setting/*" element={<Navigate to="/home?section=settings" replace />} />
+          <Route path="/history" element={<LegacyRouteRedirect page="history" />} />
+          <Route
+            path="/workspace-configuration"
+            element={<LegacyRouteRedirect page="workspace-configuration" />}
+          />
+          <Route
+            path="/workspace-bundles/install"
+            element={<LegacyRouteRedirect page="workspace-bundle-install" />}
+          />
+          <Route
+            path="/agent-plugins/import"
+            element={<LegacyRouteRedirect page="agent-plugin-import" />}
+          />
+        </Route>
+      </Route>
+      <Route path="*" element={<NotFound />} />
+    </Routes>
+  );
+}

@@ -1,0 +1,243 @@
+import { Brain, Check, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
+import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import {
+  DeleteSpaceDialog,
+  RenameSpaceDialog,
+  SpaceActionsMenu,
+} from '#page/home/space-actions.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { isCompositionKey } from '#page/kit/components/composition.ts';
+import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
+import {
+  SPACE_SELECTOR_LIST_CLASS,
+  SPACE_SELECTOR_ROW_CLASS,
+  spaceItemDisplayName,
+  TOPBAR_PILL_CLASS,
+} from '#page/kit/components/shell-layout.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+interface SpaceSelectorProps {
+  onNewSpace: () => void;
+  onOpenDetail: (spaceId: string, tab: 'workspace-profile' | 'memory') => void;
+}
+
+/** Names the active Space and leads to the others. */
+export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) {
+  const { t } = useTranslation();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [renamed, setRenamed] = useState<Space | null>(null);
+  const [deleted, setDeleted] = useState<Space | null>(null);
+  const active = useSpaceStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']);
+  const name = active ? spaceItemDisplayName(active, t) : t('layout.spaces-select-space');
+
+  /** Closes the list first: a dialog gives the focus back to what had it when it opened. */
+  function leaving<Args extends unknown[]>(action: (...args: Args) => void) {
+    return (...args: Args) => {
+      trigger.current?.focus();
+      setIsOpen(false);
+      action(...args);
+    };
+  }
+
+  return (
+    <>
+      <Popover open={isOpen} onOpenChange={setIsOpen}>
+        <PopoverTrigger asChild>
+          <button
+            ref={trigger}
+            type="button"
+            aria-label={`${t('layout.spaces-current-space')}: ${name}`}
+            className={joinClassNames(TOPBAR_PILL_CLASS, 'cursor-pointer')}
+          >
+            <span className="truncate">{name}</span>
+            <ChevronsUpDown aria-hidden className="size-icon-xs shrink-0 opacity-60" />
+          </button>
+        </PopoverTrigger>
+        <PopoverContent
+          aria-label={t('layout.spaces-select-space')}
+          onKeyDown={moveFocus}
+          className="w-[280px] bg-ds-neutral-subtle-default p-1"
+        >
+          <SpaceList
+            onSwitch={leaving(switchSpace)}
+            onRename={leaving(setRenamed)}
+            onDelete={leaving(setDeleted)}
+          />
+          <div aria-hidden className="-mx-1 my-1 h-px bg-ds-hairline-default-default" />
+          <Row Icon={Plus} onClick={leaving(onNewSpace)}>
+            {t('layout.spaces-create-new-space')}
+          </Row>
+          {active && (
+            <>
+              <Row
+                Icon={Settings2}
+                onClick={leaving(() => onOpenDetail(active.id, 'workspace-profile'))}
+              >
+                {t('layout.space-settings')}
+              </Row>
+              <Row Icon={Brain} onClick={leaving(() => onOpenDetail(active.id, 'memory'))}>
+                {t('setting.memory-settings')}
+              </Row>
+            </>
+          )}
+        </PopoverContent>
+      </Popover>
+      <RenameSpaceDialog space={renamed} onClose={() => setRenamed(null)} />
+      <DeleteSpaceDialog
+        space={deleted}
+        onClose={() => setDeleted(null)}
+        onDeleted={leaveSessionOf}
+      />
+    </>
+  );
+}
+
+interface SpaceListProps {
+  onSwitch: (space: Space) => void;
+  onRename: (space: Space) => void;
+  onDelete: (space: Space) => void;
+}
+
+const ROOM_FOR_ACTIONS_CLASS =
+  'group-focus-within/space:pe-8 group-hover/space:pe-8 group-has-data-[state=open]/space:pe-8';
+
+function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
+  const { t } = useTranslation();
+  const [search, setSearch] = useState('');
+  const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
+  const spaces = useListedSpaces()
+    .map((space) => ({ space, name: spaceItemDisplayName(space, t) }))
+    .filter(({ name }) => name.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase()));
+
+  return (
+    <>
+      <div className="-mx-1 -mt-1 flex items-center gap-2 border-ds-hairline-default-default border-b px-3">
+        <Search aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
+        <input
+          type="text"
+          enterKeyHint="search"
+          aria-label={t('layout.search-spaces')}
+          placeholder={t('layout.search-spaces')}
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || isCompositionKey(event)) return;
+            if (search.trim() && spaces[0]) onSwitch(spaces[0].space);
+          }}
+          className="h-control-xl min-w-0 flex-1 bg-transparent text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
+        />
+      </div>
+      {spaces.length === 0 && (
+        <p role="status" className="px-2 py-3 text-ds-ink-muted-default text-ds-text-meta">
+          {t('layout.search-no-results')}
+        </p>
+      )}
+      <ul
+        ref={showCurrent}
+        aria-label={t('layout.spaces')}
+        className={joinClassNames(
+          SPACE_SELECTOR_LIST_CLASS,
+          'scrollbar-always-visible relative mt-1 empty:hidden',
+        )}
+      >
+        {spaces.map(({ space, name }) => (
+          <li key={space.id} className="group/space relative flex items-center">
+            <Row
+              isCurrent={space.id === activeSpaceId}
+              onClick={() => onSwitch(space)}
+              className={isLegacySpace(space) ? '' : ROOM_FOR_ACTIONS_CLASS}
+            >
+              {name}
+            </Row>
+            {!isLegacySpace(space) && (
+              <div className="absolute right-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
+                <SpaceActionsMenu {...actions} space={space} name={name} />
+              </div>
+            )}
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+/** Not by `scrollIntoView`: the list isn't in its place yet, and the page would move instead. */
+function showCurrent(list: HTMLElement | null): void {
+  const current = list?.querySelector<HTMLElement>('li:has([aria-current])');
+  if (list && current) list.scrollTop = current.offsetTop - current.offsetHeight;
+}
+
+function useListedSpaces(): Space[] {
+  const spaces = useSpaceStore((state) => state.spaces);
+  const projects = useSpaceStore((state) => state.projectsBySpaceId);
+  const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
+  return Object.values(spaces)
+    .filter(
+      (space) =>
+        space.id === activeSpaceId ||
+        (space.status !== 'archived' && !isEmptyBlankSpace(space, projects)),
+    )
+    .sort((one, other) => other.updatedAt - one.updatedAt);
+}
+
+interface RowProps extends ComponentProps<'button'> {
+  Icon?: typeof Plus;
+  isCurrent?: boolean;
+}
+
+function Row({ Icon, isCurrent = false, className, children, ...attributes }: RowProps) {
+  const Leading = Icon ?? Check;
+  return (
+    <button
+      {...attributes}
+      type="button"
+      data-selector-row=""
+      aria-current={isCurrent || undefined}
+      className={joinClassNames(
+        SPACE_SELECTOR_ROW_CLASS,
+        'flex w-full min-w-0 cursor-pointer items-center gap-2 rounded-menu-row px-2 text-start text-ds-text-base outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:bg-ds-neutral-default-hover focus-visible:inset-ring-2 focus-visible:inset-ring-ds-ring-focus',
+        className,
+      )}
+    >
+      <Leading
+        aria-hidden
+        className={joinClassNames(
+          'size-icon-md shrink-0 text-ds-ink-muted-default',
+          !Icon && !isCurrent && 'invisible',
+        )}
+      />
+      <span className="truncate">{children}</span>
+    </button>
+  );
+}
+
+/** Through search field and rows, as in a menu. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  // Keys of a menu that was opened from here come by too.
+  if (!step || event.defaultPrevented) return;
+  const stops = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>('input, [data-selector-row]'),
+  ];
+  const current = stops.findIndex((stop) => stop.matches(':focus'));
+  if (current < 0) return;
+  event.preventDefault();
+  stops[current + step]?.focus();
+}
+
+function switchSpace({ id }: Space): void {
+  if (id === getSpaceStore().activeSpaceId) return;
+  getSpaceStore().setActiveSpace(id);
+  getProjectStore().setActiveProject(null);
+}
+
+function leaveSessionOf({ id }: Space): void {
+  const { projects, activeProjectId, setActiveProject } = getProjectStore();
+  if (projects[activeProjectId ?? '']?.spaceId === id) setActiveProject(null);
+}

@@ -1,0 +1,14 @@
+import { registerUserSpaces } from '#page/foundation/session/user-spaces.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { authStartupCheck } from '#page/foundation/stores/auth-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
+
+/** Makes the stores known to each other, then loads what belongs to the signed-in user. */
+export function startStores(): void {
+  registerUserSpaces(getSpaceStore());
+  startProjects();
+  connectRuns({ projects: projectStore, notices: toast });
+  authStartupCheck();
+}

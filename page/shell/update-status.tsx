@@ -1,0 +1,70 @@
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import {
+  installUpdateAndRestart,
+  startUpdateDownload,
+  useUpdateStore,
+} from '#page/foundation/updates/update-store.ts';
+import { Button, type ButtonProps } from '#page/kit/components/button.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+
+/** Takes the user from a new version's discovery to its start. Nothing while there is none. */
+export function UpdateStatusControl() {
+  const { t } = useTranslation();
+  const { desktopIpc } = useHost();
+  const phase = useUpdateStore((update) => update.phase);
+  const percent = useUpdateStore((update) => Math.round(update.progress));
+  const newVersion = useUpdateStore((update) => update.newVersion);
+  const errorMessage = useUpdateStore((update) => update.errorMessage);
+  const download = () => void startUpdateDownload(desktopIpc);
+
+  switch (phase) {
+    case 'available':
+      return (
+        <TooltipSimple content={newVersion} enabled={!!newVersion}>
+          <UpdateButton onClick={download}>{t('update.update')}</UpdateButton>
+        </TooltipSimple>
+      );
+    case 'downloading':
+      return (
+        <span
+          role="progressbar"
+          aria-label={t('update.downloading')}
+          aria-valuenow={percent}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          className="min-w-9 text-end text-ds-ink-muted-default text-ds-text-meta tabular-nums"
+        >
+          {percent}%
+        </span>
+      );
+    case 'downloaded':
+    case 'installing':
+      return (
+        <UpdateButton
+          disabled={phase === 'installing'}
+          onClick={() => void installUpdateAndRestart(desktopIpc)}
+        >
+          {t('update.launch-new-version')}
+        </UpdateButton>
+      );
+    case 'error':
+      return (
+        <TooltipSimple content={errorMessage} enabled={!!errorMessage}>
+          <UpdateButton
+            variant="outline"
+            aria-label={t('update.update-failed-retry')}
+            onClick={download}
+          >
+            {t('layout.retry')}
+          </UpdateButton>
+        </TooltipSimple>
+      );
+    default:
+      return null;
+  }
+}
+
+function UpdateButton(props: ButtonProps) {
+  return <Button size="sm" buttonRadius="full" {...props} />;
+}

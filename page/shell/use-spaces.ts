@@ -1,0 +1,31 @@
+import { useEffect } from 'react';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+
+/**
+ * Every user has a Space, which the first sign-in on a computer fetches from the cloud. Whoever has
+ * none could do nothing, and must know why.
+ */
+export function useSpaces(): void {
+  const isMissing = useSpaceStore(({ activeSpaceId }) => activeSpaceId === null);
+  useEffect(() => {
+    if (!isMissing) return;
+    let notice: string | number | undefined;
+    let isOver = false;
+    async function load(): Promise<void> {
+      // Joins what the sign-in has begun. It doesn't fail, but may leave everything as it was.
+      await getSpaceStore().hydrateFromServer();
+      if (isOver || getSpaceStore().activeSpaceId) return;
+      notice = toast.error(translate('layout.spaces-load-failed'), {
+        duration: Number.POSITIVE_INFINITY,
+        action: { label: translate('layout.retry'), onClick: () => void load() },
+      });
+    }
+    void load();
+    return () => {
+      isOver = true;
+      if (notice !== undefined) toast.dismiss(notice);
+    };
+  }, [isMissing]);
+}

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  json,
+  PROJECT,
+  type RunServices,
+  startRunServices,
+} from '#page/run-engine/chat/testing/run-services.ts';
+import { takeControl } from './take-control.ts';
+
+const REQUEST = `PUT /task/${PROJECT}/take-control`;
+let services: RunServices;
+
+beforeEach(() => {
+  for (const method of ['log', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  vi.useFakeTimers({ toFake: ['Date'], now: 10_000 });
+  services = startRunServices();
+  services.chat.getState().create('t');
+  services.chat.getState().updateTask('t', { status: 'running', taskTime: 4000, elapsed: 500 });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  return services.stop();
+});
+
+const control = (action: 'pause' | 'resume', taskId = 't') =>
+  takeControl({ chatStore: services.chat, action, projectId: PROJECT, taskId });
+
+test('the clock stands still while the user has the task', async () => {
+  expect(await control('pause')).toBe(true);
+  expect(services.task('t')).toMatchObject({ status: 'pause', taskTime: 0, elapsed: 6500 });
+  // Paused already, it has not worked since.
+  await control('pause');
+  expect(services.task('t').elapsed).toBe(6500);
+  await control('resume');
+  expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 10_000, elapsed: 6500 });
+  expect(services.requestsTo(REQUEST).map(({ body }) => body?.action)).toEqual([
+    'pause',
+    'pause',
+    'resume',
+  ]);
+  expect(await control('pause', 'gone')).toBe(false);
+});
+
+test('a failed pause is undone, unless the task has ended meanwhile', async () => {
+  services.answer(REQUEST, () => json({ detail: 'No' }, 500));
+  expect(await control('pause')).toBe(false);
+  expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 500 });
+
+  const pausing = control('pause');
+  services.chat.getState().setStatus('t', 'finished');
+  expect(await pausing).toBe(false);
+  expect(services.task('t').status).toBe('finished');
+});

@@ -1,0 +1,60 @@
+import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { AGENT_LOOKS, type BuiltInAgentType } from './agent-looks.ts';
+
+/** Those that every workforce has, also before the plan gives them work. */
+export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [
+  builtInAgent('developer_agent', ['Human Toolkit', 'Terminal Toolkit', 'Note Taking Toolkit']),
+  builtInAgent('browser_agent', [
+    'Search Toolkit',
+    'Browser Toolkit',
+    'Human Toolkit',
+    'Note Taking Toolkit',
+    'Terminal Toolkit',
+  ]),
+  builtInAgent('multi_modal_agent', [
+    'Video Downloader Toolkit',
+    'Audio Analysis Toolkit',
+    'Screenshot Toolkit',
+    'Open AI Image Toolkit',
+    'Human Toolkit',
+    'Terminal Toolkit',
+    'Note Taking Toolkit',
+    'Search Toolkit',
+  ]),
+  builtInAgent('document_agent', [
+    'File Write Toolkit',
+    'Pptx Toolkit',
+    'Human Toolkit',
+    'Mark It Down Toolkit',
+    'Excel Toolkit',
+    'Note Taking Toolkit',
+    'Terminal Toolkit',
+    'Google Drive Mcp Toolkit',
+  ]),
+];
+
+function builtInAgent(type: BuiltInAgentType, tools: string[]): TaskAgent {
+  const { name } = AGENT_LOOKS[type];
+  return { agent_id: type, type, name, tools, tasks: [], log: [], activeWebviewIds: [] };
+}
+
+const AGENT_CAPABILITY_HEADINGS = new Map([
+  ['developer_agent', ['# Terminal & Shell ', '# Screen Capture ']],
+  ['browser_agent', ['# Web Browser ', '# Search Engines ']],
+  [
+    'multi_modal_agent',
+    ['# Image Analysis ', '# Video Processing ', '# Audio Processing ', '# Image Generation '],
+  ],
+  ['document_agent', ['# File Management ', '# Data Processing ', '# Document Creation ']],
+]);
+
+/** What stands under an agent's name: what it can do, or a worker's tools. */
+export function getAgentCapabilityTags({
+  type,
+  tools = [],
+}: Pick<TaskAgent, 'type' | 'tools'>): string[] {
+  const headings = AGENT_CAPABILITY_HEADINGS.get(type);
+  if (headings) return headings;
+  const tags = tools.filter(Boolean).map((tool) => `# ${tool.replaceAll('_', ' ')}`);
+  return tags.length > 0 ? tags : ['No Toolkits'];
+}

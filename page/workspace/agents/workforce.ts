@@ -1,0 +1,41 @@
+import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { findAgentLook } from './agent-looks.ts';
+import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
+
+export function agentName({ type, name }: TaskAgent): string {
+  return findAgentLook(type)?.name ?? name;
+}
+
+/** The task's agents, then who else could help; who has work comes first. */
+export function listWorkforce(taskAgents: TaskAgent[], workers: TaskAgent[]): TaskAgent[] {
+  const types = new Set(taskAgents.map(({ type }) => type));
+  const others = [...DEFAULT_WORKFORCE_AGENTS, ...workers].filter(({ type }) => !types.has(type));
+  const hasWork = ({ tasks }: TaskAgent) => Number(tasks.length > 0);
+  return [...taskAgents, ...others].sort((one, other) => hasWork(other) - hasWork(one));
+}
+
+/**
+ * The user's own record of an agent: that is what is edited, copied and deleted, not what a run knows
+ * of it.
+ */
+export function findOwnWorker(workers: TaskAgent[], { type }: TaskAgent): TaskAgent | undefined {
+  return findAgentLook(type) ? undefined : workers.find((worker) => worker.type === type);
+}
+
+/** The workers with a copy of one of them, under a name that none has. */
+export function duplicateWorker(workers: TaskAgent[], worker: TaskAgent): TaskAgent[] {
+  const taken = new Set(workers.flatMap(({ agent_id, name }) => [agent_id, name]));
+  const base = `${worker.workerInfo?.name ?? worker.name} copy`;
+  let name = base;
+  for (let number = 2; taken.has(name); number++) name = `${base} ${number}`;
+  const { workerInfo, ...copy } = structuredClone(worker);
+  return [
+    ...workers,
+    {
+      ...copy,
+      ...{ agent_id: name, name, type: name },
+      ...{ tasks: [], log: [], activeWebviewIds: [] },
+      ...(workerInfo && { workerInfo: { ...workerInfo, name } }),
+    },
+  ];
+}

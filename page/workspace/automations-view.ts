@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react';
+import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+const LOGS_OPEN_KEY = 'triggers.executionLogs.open';
+
+export type AutomationsView = ReturnType<typeof useAutomationsView>;
+
+/** How the user left the automations, while they look at another screen. */
+export function useAutomationsView() {
+  const [sortBy, onSortByChange] = useState('createdAt');
+  const [selectedTriggerId, onSelectedTriggerIdChange] = useState<number | null>(null);
+  const [isDialogOpen, onDialogOpenChange] = useState(false);
+  const [isExecutionLogsOpen, onExecutionLogsOpenChange] = useState(
+    () => localStorage.getItem(LOGS_OPEN_KEY) === 'true',
+  );
+  useEffect(() => {
+    localStorage.setItem(LOGS_OPEN_KEY, String(isExecutionLogsOpen));
+  }, [isExecutionLogsOpen]);
+
+  const activeProjectId = useProjectStore((state) => state.activeProjectId);
+  const addRequestId = usePageTabStore((state) => state.triggerAddDialogRequestId);
+  const selectRequestId = usePageTabStore((state) => state.triggerSelectRequestId);
+  const requestedId = usePageTabStore((state) => state.pendingTriggerSelectId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another session has others.
+  useEffect(() => onSelectedTriggerIdChange(null), [activeProjectId]);
+  useEffect(() => {
+    if (addRequestId) onDialogOpenChange(true);
+  }, [addRequestId]);
+  useEffect(() => {
+    if (selectRequestId && requestedId !== null) onSelectedTriggerIdChange(requestedId);
+  }, [selectRequestId, requestedId]);
+
+  return {
+    sortBy,
+    onSortByChange,
+    selectedTriggerId,
+    onSelectedTriggerIdChange,
+    isExecutionLogsOpen,
+    onExecutionLogsOpenChange,
+    isDialogOpen,
+    onDialogOpenChange,
+  };
+}

@@ -1,0 +1,130 @@
+import {
+  type CSSProperties,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useTranslation } from 'react-i18next';
+import { PREVIEW_VIEW_EVENTS, type PreviewViewState } from '#bridge/preview-view.ts';
+import type { Rectangle } from '#bridge/records.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import type { BrowserTab } from '#page/foundation/stores/preview-tabs.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { previewViews } from './preview-views.ts';
+
+const WEBVIEW_FADE_MS = 160;
+
+/** Out of sight its page goes on, at a size for which pages are made. */
+const PARKED_WEBVIEW_STYLE: CSSProperties = {
+  position: 'fixed',
+  left: -10_000,
+  top: 0,
+  width: 1024,
+  height: 640,
+  visibility: 'hidden',
+  pointerEvents: 'none',
+};
+
+function shownWebviewStyle({ x, y, width, height }: Rectangle, isOpaque: boolean): CSSProperties {
+  return {
+    position: 'fixed',
+    left: x,
+    top: y,
+    width,
+    height,
+    zIndex: 30,
+    borderRadius: 12,
+    overflow: 'hidden',
+    opacity: isOpaque ? 1 : 0,
+    transition: `opacity ${WEBVIEW_FADE_MS}ms ease`,
+  };
+}
+
+interface Props {
+  projectId: string;
+  tab: BrowserTab;
+  visible: boolean;
+  /** Null until the panel has its size. */
+  viewport: Rectangle | null;
+}
+
+/** The web page of one tab, laid over the place that the panel leaves for it. */
+export function BrowserPreviewWebview({ projectId, tab, visible, viewport }: Props) {
+  const element = useRef<HTMLDivElement>(null);
+  const phase = usePhase(visible && viewport !== null);
+  const [place, setPlace] = useState(viewport);
+  // While it fades away it stays where it was.
+  if (viewport && viewport !== place) setPlace(viewport);
+  usePreviewView(element, projectId, tab);
+  const isParked = phase === 'parked' || !place;
+  return (
+    <div
+      ref={element}
+      style={isParked ? PARKED_WEBVIEW_STYLE : shownWebviewStyle(place, phase === 'shown')}
+    />
+  );
+}
+
+/** It is moved while nobody sees it. */
+function usePhase(isShown: boolean): 'parked' | 'faded' | 'shown' {
+  const [phase, setPhase] = useState<'parked' | 'faded' | 'shown'>('parked');
+  useEffect(() => {
+    if (!isShown) {
+      setPhase((before) => (before === 'parked' ? before : 'faded'));
+      const timer = setTimeout(setPhase, WEBVIEW_FADE_MS, 'parked');
+      return () => clearTimeout(timer);
+    }
+    setPhase('faded');
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setPhase('shown'));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isShown]);
+  return phase;
+}
+
+function usePreviewView(
+  element: RefObject<HTMLElement | null>,
+  projectId: string,
+  tab: BrowserTab,
+): void {
+  const { desktopApi } = useHost();
+  const { i18n } = useTranslation();
+  const { webviewId } = tab;
+  const latest = useRef(tab);
+  useLayoutEffect(() => {
+    latest.current = tab;
+  }, [tab]);
+
+  useEffect(() => {
+    if (!element.current || !desktopApi) return;
+    // From now on the panel tells the view itself where to go.
+    const view = desktopApi.openPreviewView(element.current, latest.current.url);
+    const tell = () => {
+      const { updateBrowserPreviewTabIn } = getPageTabStore();
+      updateBrowserPreviewTabIn(projectId, latest.current.id, toTabChange(view.state));
+    };
+    const stopListening = PREVIEW_VIEW_EVENTS.map((event) => view.on(event, tell));
+    i18n.on('languageChanged', tell);
+    previewViews.set(webviewId, view);
+    return () => {
+      for (const stop of stopListening) stop();
+      i18n.off('languageChanged', tell);
+      previewViews.delete(webviewId);
+      view.close();
+    };
+  }, [element, desktopApi, i18n, projectId, webviewId]);
+}
+
+function toTabChange(state: PreviewViewState): Partial<BrowserTab> {
+  const url = state.url.startsWith('about:') ? '' : state.url;
+  const title = browserTabTitle({ ...state, url }, translate('layout.new-tab'));
+  return { title, navigation: { ...state, url }, ...(url && { url }) };
+}
+
+function browserTabTitle({ title, url }: PreviewViewState, fallback: string): string {
+  return title.trim() || (URL.canParse(url) && new URL(url).hostname) || fallback;
+}

@@ -1,0 +1,23 @@
+import { animate } from 'motion';
+import { useEffect, useRef, useState } from 'react';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { formatCompactNumber } from './figures.ts';
+
+/** Counts up to each new value. */
+export function AnimatedTokenCount({ value }: { value: number }) {
+  const isStill = useReducedMotionPreference();
+  const [shown, setShown] = useState(value);
+  const latest = useRef(value);
+  useEffect(() => {
+    const counting = animate(latest.current, value, {
+      duration: isStill ? 0 : 0.5,
+      ease: [0.16, 1, 0.3, 1],
+      onUpdate(count) {
+        latest.current = Math.round(count);
+        setShown(latest.current);
+      },
+    });
+    return () => counting.stop();
+  }, [value, isStill]);
+  return <span className="tabular-nums">{formatCompactNumber(shown)}</span>;
+}

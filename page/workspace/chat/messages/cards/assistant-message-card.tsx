@@ -1,0 +1,131 @@
+import { File, ThumbsDown, ThumbsUp } from 'lucide-react';
+import { memo, type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { MarkDown } from '#page/kit/markdown/index.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { useFileOpening } from '../run-files/open-file.ts';
+import { CopyButton } from './copy-button.tsx';
+
+/** A message is typed out once, however often its card comes back. */
+const typedMessageIds = new Set<string>();
+
+interface Props {
+  id: string;
+  /** Markdown. */
+  content: string;
+  typewriter?: boolean;
+  onTyping?: () => void;
+  onMarkdownRenderComplete?: () => void;
+  className?: string;
+  attaches?: ChatAttachment[];
+  /** Comes when the message is complete. */
+  deferredFooter?: ReactNode;
+}
+
+export const AssistantMessageCard = memo(function AssistantMessageCard(properties: Props) {
+  return <Card key={properties.id} {...properties} />;
+});
+
+function Card({
+  id,
+  content,
+  typewriter = true,
+  onTyping,
+  onMarkdownRenderComplete,
+  className,
+  attaches = [],
+  deferredFooter,
+}: Props) {
+  const [isComplete, setIsComplete] = useState(() => !typewriter || typedMessageIds.has(id));
+  return (
+    <div
+      data-message-id={id}
+      className={joinClassNames('group/answer flex flex-col gap-3', className)}
+    >
+      <MarkDown
+        content={content}
+        enableTypewriter={typewriter && !typedMessageIds.has(id)}
+        onTyping={() => {
+          typedMessageIds.add(id);
+          onTyping?.();
+        }}
+        onMarkdownRenderComplete={() => {
+          setIsComplete(true);
+          onMarkdownRenderComplete?.();
+        }}
+      />
+      {isComplete && (
+        <>
+          {attaches.map((attachment) => (
+            <AttachmentRow key={attachment.filePath} {...attachment} />
+          ))}
+          {deferredFooter}
+          <MessageToolbar content={content} />
+        </>
+      )}
+    </div>
+  );
+}
+
+function AttachmentRow({ fileName, filePath }: ChatAttachment) {
+  const { openFile } = useFileOpening();
+  const [name, kind] = fileName.split('.');
+  return (
+    <button
+      type="button"
+      onClick={(event) => {
+        event.stopPropagation();
+        openFile({ name: fileName, path: filePath, type: kind ?? '' });
+      }}
+      className={joinClassNames(
+        'flex w-full cursor-pointer items-center gap-2.5 rounded-card border border-ds-hairline-subtle-default px-3 py-2 text-start hover:bg-ds-neutral-default-default',
+        FOCUS_RING_CLASS,
+      )}
+    >
+      <IconGlyph icon={File} className="text-ds-ink-subtle-default" />
+      <span className="min-w-0">
+        <span className="block truncate font-semibold text-ds-text-base">{name}</span>
+        <span className="block text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
+      </span>
+    </button>
+  );
+}
+
+const THUMBS = [
+  { choice: 'up', label: 'chat.thumbs-up', Icon: ThumbsUp },
+  { choice: 'down', label: 'chat.thumbs-down', Icon: ThumbsDown },
+] as const;
+
+function MessageToolbar({ content }: { content: string }) {
+  const { t } = useTranslation();
+  const [feedback, setFeedback] = useState<'up' | 'down'>();
+  return (
+    <div className="-ms-1.5 flex items-center gap-0.5 text-ds-ink-subtle-default">
+      <CopyButton text={content} />
+      {THUMBS.map(({ choice, label, Icon }) => (
+        <Button
+          key={choice}
+          type="button"
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          aria-label={t(label)}
+          aria-pressed={feedback === choice}
+          disabled={feedback !== undefined && feedback !== choice}
+          className={joinClassNames(feedback === choice && 'text-ds-accent-default-default')}
+          onClick={() => {
+            if (feedback) return;
+            setFeedback(choice);
+            toast.success(t('chat.feedback-thanks'));
+          }}
+        >
+          <Icon fill={feedback === choice ? 'currentcolor' : 'none'} />
+        </Button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { Fragment, type ReactNode, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  CHIP_BASE_CLASS,
+  CONNECTOR_CHIP_CLASS,
+  hashChipText,
+  normalizeRichUrl,
+  SKILL_CHIP_CLASSES,
+  tokenizeRichText,
+} from '../../composer/rich-text.ts';
+
+type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
+
+/** Skills that a message names as "{{name}}"; "{{@…}}" stays as it was typed. */
+function splitSkillPlaceholders(text: string): Segment[] {
+  const segments = text.split(/(\{\{[^}]+\}\})/).flatMap((value, index): Segment[] => {
+    if (!value) return [];
+    const name = value.slice(2, -2).trim();
+    const isSkill = index % 2 === 1 && !name.startsWith('@');
+    return [isSkill ? { type: 'skill', name } : { type: 'text', value }];
+  });
+  return segments.length > 0 ? segments : [{ type: 'text', value: text }];
+}
+
+function renderRichTextSpans(
+  text: string,
+  keyPrefix: string,
+  openUrl?: (url: string) => void,
+): ReactNode[] {
+  return tokenizeRichText(text).map(({ type, text: piece }, index) => {
+    const key = `${keyPrefix}-${index}`;
+    const url = type === 'url' && normalizeRichUrl(piece);
+    if (url) {
+      return (
+        <a
+          key={key}
+          href={url}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="text-ds-text-information-default-default underline underline-offset-2"
+          onClick={(event) => {
+            event.stopPropagation();
+            if (!openUrl) return;
+            event.preventDefault();
+            openUrl(url);
+          }}
+        >
+          {piece}
+        </a>
+      );
+    }
+    if (type === 'connector') {
+      return (
+        <span key={key} className={joinClassNames(CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS)}>
+          {piece}
+        </span>
+      );
+    }
+    if (type === 'skill') {
+      return (
+        <span key={key} className={skillChipClass(piece)}>
+          {piece}
+        </span>
+      );
+    }
+    return <Fragment key={key}>{piece}</Fragment>;
+  });
+}
+
+function openInPreview(url: string): void {
+  const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
+  // Outside a session there is no preview to open it in.
+  if (sessionPreviewProjectId) openBrowserPreview(url);
+  else window.open(url, '_blank', 'noopener,noreferrer');
+}
+
+function skillChipClass(text: string): string {
+  const color = SKILL_CHIP_CLASSES[hashChipText(text) % SKILL_CHIP_CLASSES.length];
+  return joinClassNames(CHIP_BASE_CLASS, color);
+}
+
+interface Props {
+  content: string;
+  /** "compact" is one muted line. */
+  variant?: 'card' | 'compact';
+  className?: string;
+}
+
+export function UserContentText({ content, variant = 'card', className }: Props) {
+  const { t } = useTranslation();
+  const isDesktop = useHost().desktopApi !== undefined;
+  const pieces = useMemo(() => {
+    const openUrl = isDesktop ? openInPreview : undefined;
+    return splitSkillPlaceholders(content).map((segment, index) => {
+      if (segment.type === 'text') return renderRichTextSpans(segment.value, `n${index}`, openUrl);
+      const text = `#${segment.name}`;
+      return (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text are known by their place.
+        <span key={index} title={t('chat.open-skill-folder')} className={skillChipClass(text)}>
+          {text}
+        </span>
+      );
+    });
+  }, [content, isDesktop, t]);
+  return (
+    <div
+      dir="auto"
+      className={joinClassNames(
+        'text-ds-text-base',
+        variant === 'compact'
+          ? 'truncate text-ds-ink-muted-default'
+          : 'wrap-anywhere whitespace-pre-wrap text-ds-ink-default-default',
+        className,
+      )}
+    >
+      {pieces}
+    </div>
+  );
+}

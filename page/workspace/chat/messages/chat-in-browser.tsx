@@ -1,0 +1,62 @@
+import { useRef } from 'react';
+import { createRoot } from 'react-dom/client';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import '#page/foundation/translation.ts';
+import '#page/styles.css';
+import { userMessage } from '#page/run-engine/chat/task.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { ChatMessageList } from './list/chat-message-list.tsx';
+
+// The chat that chat.browser.test.ts looks at.
+
+const PARAGRAPH =
+  'The figures of the three regions agree with the invoices, except for one. '.repeat(4);
+const ANSWER = `${PARAGRAPH}\n\n| Region | Change |\n| --- | --- |\n| North | +12 % |\n\n- ${PARAGRAPH}\n- **Two**\n\n\`\`\`ts\nconst sum = 1 + 2;\n\`\`\`\n\n${PARAGRAPH}`;
+
+function addTask(id: string, messages: ChatMessage[], status: 'finished' | 'running' = 'finished') {
+  const store = getProjectStore().getActiveChatStore()?.getState();
+  store?.create(id);
+  store?.updateTask(id, { messages, status, sessionMode: 'single-agent' });
+}
+
+const chat = {
+  /** A session with so many answered queries. */
+  openSession(id: string, queries: number) {
+    getProjectStore().createProject({ id, name: id, setActive: false });
+    const store = getProjectStore().getChatStore(id)?.getState();
+    for (let index = 0; index < queries; index++) {
+      const taskId = `${id}-${index}`;
+      const end: ChatMessage = { id: `${taskId}-end`, role: 'agent', step: 'end', content: ANSWER };
+      store?.create(taskId);
+      store?.updateTask(taskId, {
+        messages: [userMessage(`Query ${index}`, { id: `${taskId}-query` }), end],
+        status: 'finished',
+        sessionMode: 'single-agent',
+      });
+    }
+    getProjectStore().setActiveProject(id);
+  },
+  ask: (id: string) => addTask(id, [userMessage(`Ask ${id}`, { id: `${id}-query` })], 'running'),
+  answer: (id: string, content: string) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .addMessages(id, { id: `${id}-${content.length}`, role: 'agent', content }),
+  showTask: (projectId: string, taskId: string) =>
+    getPageTabStore().setScrollToTurnRequest({ projectId, taskId }),
+  isTurnRequested: () => getPageTabStore().scrollToTurnRequest !== null,
+};
+export type TestedChat = typeof chat;
+Object.assign(window, { chat });
+
+function Screen() {
+  const scrollArea = useRef<HTMLDivElement>(null);
+  return (
+    <div ref={scrollArea} id="scroll-area" style={{ height: '100vh', overflowY: 'auto' }}>
+      <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={128} />
+    </div>
+  );
+}
+
+createRoot(document.body.appendChild(document.createElement('div'))).render(<Screen />);

@@ -1,0 +1,67 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startScreen } from '../composer/testing/browser-screen.ts';
+import type { TestedChat } from './chat-in-browser.tsx';
+
+declare const chat: TestedChat;
+
+let screen: Awaited<ReturnType<typeof startScreen>>;
+let page: Page;
+
+beforeAll(async () => {
+  screen = await startScreen('workspace/chat/messages/chat-in-browser.tsx');
+});
+afterAll(() => screen.close());
+beforeEach(async () => {
+  page = await screen.open();
+  return () => page.close();
+});
+
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+/** Where a query stands below the top of the scroll area; undefined when there is none. */
+const placeOf = (id: string) =>
+  page.evaluate(
+    (queryId) =>
+      document
+        .querySelector(`[data-query-id="${queryId}"] [data-user-query-anchor]`)
+        ?.getBoundingClientRect().top,
+    `${id}-query`,
+  );
+const scrollTop = () => page.$eval('#scroll-area', (area) => Math.round(area.scrollTop));
+const distanceToEnd = () =>
+  page.$eval('#scroll-area', (area) => area.scrollHeight - area.clientHeight - area.scrollTop);
+
+test('a session opens at its end, a new query comes to the top, its answer moves nothing', async () => {
+  await page.evaluate(() => chat.openSession('first', 30));
+  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
+  await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
+
+  await page.evaluate(() => chat.ask('new'));
+  await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
+  await eventually(async () => {
+    const before = await scrollTop();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(await scrollTop()).toBe(before);
+  });
+
+  const before = await scrollTop();
+  await page.evaluate(() => chat.answer('new', 'A long answer. '.repeat(400)));
+  await page.waitForFunction(() => document.body.textContent?.includes('A long answer'));
+  expect(await scrollTop()).toBe(before);
+
+  await page.evaluate(() => chat.openSession('second', 30));
+  await eventually(async () => expect(await placeOf('second-29')).toBeDefined());
+  await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
+});
+
+test('a task that another screen asks for comes up once its session is open', async () => {
+  await page.evaluate(() => chat.showTask('first', 'first-4'));
+  await page.evaluate(() => chat.openSession('other', 2));
+  await eventually(async () => expect(await placeOf('other-1')).toBeDefined());
+  expect(await page.evaluate(() => chat.isTurnRequested())).toBe(true);
+
+  await page.evaluate(() => chat.openSession('first', 30));
+  // Below the padding of its turn.
+  await eventually(async () => expect(await placeOf('first-4')).toBeCloseTo(12, -1));
+  expect(await page.evaluate(() => chat.isTurnRequested())).toBe(false);
+});

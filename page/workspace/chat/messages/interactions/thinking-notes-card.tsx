@@ -1,0 +1,64 @@
+import { ChevronDown } from 'lucide-react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+
+/** What the agents noted while they thought. While folded, the newest note shows. */
+export function ThinkingNotesCard({ notes }: { notes: string[] }) {
+  const { t } = useTranslation();
+  const listId = useId();
+  const [isExpanded, setIsExpanded] = useState(false);
+  const list = useRef<HTMLUListElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another note is the reason to scroll.
+  useEffect(() => {
+    if (isExpanded) return;
+    const timer = setTimeout(() => {
+      list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' });
+    }, 100);
+    return () => clearTimeout(timer);
+  }, [isExpanded, notes.length]);
+
+  return (
+    <section className="relative rounded-card border border-ds-hairline-subtle-default p-3 pe-10">
+      <ul
+        ref={list}
+        id={listId}
+        className={joinClassNames(
+          'flex flex-col gap-1.5 text-ds-ink-muted-default text-ds-text-base',
+          !isExpanded && 'max-h-[200px] overflow-y-auto motion-reduce:[scroll-behavior:auto]',
+          !isExpanded && notes.length > 6 && 'mask-t-from-40%',
+        )}
+      >
+        {notes.map((note, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: notes are only ever added.
+          <li key={index} className="flex gap-2">
+            <span
+              aria-hidden
+              className="mt-2 size-1 shrink-0 rounded-full bg-ds-ink-subtle-default"
+            />
+            <span className="wrap-anywhere min-w-0 whitespace-pre-wrap">{note}</span>
+          </li>
+        ))}
+      </ul>
+      <Button
+        type="button"
+        variant="ghost"
+        size="xs"
+        buttonContent="icon-only"
+        className="absolute end-2 top-2"
+        aria-label={t(isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand')}
+        aria-expanded={isExpanded}
+        aria-controls={listId}
+        onClick={() => setIsExpanded(!isExpanded)}
+      >
+        <ChevronDown
+          className={joinClassNames(
+            'transition-transform motion-reduce:transition-none',
+            isExpanded && 'rotate-180',
+          )}
+        />
+      </Button>
+    </section>
+  );
+}

@@ -1,0 +1,107 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+
+/** Above the newest query when it is scrolled to the top. */
+const TURN_OFFSET = 44;
+const SETTLE_MS = 100;
+
+interface Scrolled {
+  container: RefObject<HTMLElement | null>;
+  column: RefObject<HTMLElement | null>;
+  projectId: string | null;
+  queryCount: number;
+  lastQueryId: string | undefined;
+}
+
+/**
+ * Where the chat goes by itself: to the end when a session opens, to a query when it is new, to a task
+ * when another screen asks for it. It never runs after an answer that is being written.
+ */
+export function useListScrolling(list: Scrolled): void {
+  const { container, column, projectId, queryCount, lastQueryId } = list;
+  const isStill = useReducedMotionPreference();
+  const stopScrolling = useRef<() => void>(undefined);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => stopScrolling.current?.(), []);
+
+  function scrollTo(element: Element | null | undefined, duration: number, offset = 0) {
+    if (!element || !container.current) return;
+    stopScrolling.current?.();
+    clearTimeout(timer.current);
+    const target = { duration: isStill ? 0 : duration, offset };
+    stopScrolling.current = animateScrollTo(container.current, element, target);
+  }
+
+  // Session opened.
+  useLayoutEffect(() => {
+    stopScrolling.current?.();
+    if (!projectId) return;
+    column.current?.style.removeProperty('min-height');
+    const jump = () => {
+      if (container.current) container.current.scrollTop = container.current.scrollHeight;
+    };
+    // At once, so that nobody sees the beginning flash by, and again when all has its size.
+    jump();
+    timer.current = setTimeout(jump, SETTLE_MS);
+    return () => clearTimeout(timer.current);
+  }, [projectId, container, column]);
+
+  // New query.
+  const seen = useRef({ projectId, queryCount, lastQueryId });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a query is a reason to scroll.
+  useEffect(() => {
+    const before = seen.current;
+    seen.current = { projectId, queryCount, lastQueryId };
+    const isNew = queryCount > before.queryCount && lastQueryId !== before.lastQueryId;
+    if (before.projectId !== projectId || !isNew) return;
+    clearTimeout(timer.current);
+    if (before.queryCount === 0) {
+      timer.current = setTimeout(() => {
+        // More than one is a history that has been loaded.
+        const behavior = isStill || queryCount > 1 ? 'instant' : 'smooth';
+        container.current?.scrollTo({ top: container.current.scrollHeight, behavior });
+      }, SETTLE_MS);
+      return;
+    }
+    const frame = requestAnimationFrame(() => {
+      const turn = find(column.current, 'data-query-id', lastQueryId);
+      const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
+      if (!target || !container.current || !column.current) return;
+      // Room below for the answer to grow into.
+      const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
+      column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
+      scrollTo(target, 0.8, TURN_OFFSET);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [projectId, queryCount, lastQueryId]);
+
+  // Another screen asks for a task.
+  const turnRequest = usePageTabStore((state) => state.scrollToTurnRequest);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the request is the reason to scroll.
+  useEffect(() => {
+    if (!turnRequest || turnRequest.projectId !== projectId) return;
+    scrollTo(find(column.current, 'data-task-id', turnRequest.taskId), 0.5);
+    getPageTabStore().setScrollToTurnRequest(null);
+  }, [turnRequest, projectId]);
+
+  const cardRequestId = usePageTabStore((state) => state.taskBoxFocusRequestId);
+  const cardProjectId = usePageTabStore((state) => state.taskBoxFocusProjectId);
+  const cardTaskId = usePageTabStore((state) => state.taskBoxFocusTaskId);
+  const seenCardRequest = useRef(cardRequestId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the request is the reason to scroll.
+  useEffect(() => {
+    if (cardRequestId === seenCardRequest.current) return;
+    if (cardProjectId && cardProjectId !== projectId) return;
+    seenCardRequest.current = cardRequestId;
+    const section = cardTaskId ? find(column.current, 'data-task-id', cardTaskId) : column.current;
+    const cards = [...(section?.querySelectorAll('[data-task-card]') ?? [])];
+    const card = cardTaskId ? cards[0] : cards.at(-1);
+    if (card) scrollTo(card, 0.5);
+  }, [cardRequestId, cardProjectId, cardTaskId, projectId]);
+}
+
+function find(root: HTMLElement | null, mark: string, id: string | undefined): Element | null {
+  return id && root ? root.querySelector(`[${mark}="${CSS.escape(id)}"]`) : null;
+}

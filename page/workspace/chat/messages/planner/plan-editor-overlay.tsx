@@ -1,0 +1,92 @@
+import { Minimize2 } from 'lucide-react';
+import { useEffect, useId, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+import { UserContentText } from '../cards/user-content-text.tsx';
+import { SplittingTasksHeader } from './splitting-tasks-header.tsx';
+import { SubtaskEditorRows } from './subtask-editor-rows.tsx';
+import { PlanItemList, planItems } from './subtask-planning-card.tsx';
+
+interface Props {
+  chatStore: ChatStore;
+  taskId: string;
+  userPrompt?: string;
+  taskInfo: Subtask[];
+  streamingDecomposeText: string;
+  isSplitting: boolean;
+  onMinimize(): void;
+  onAddTask(): void;
+  onUpdateTask(index: number, content: string): void;
+  onDeleteTask(index: number): void;
+  onMarkDirty(): void;
+}
+
+/** The plan over the chat, where the user changes it before the agents begin. */
+export function PlanEditorOverlay({
+  chatStore,
+  taskId,
+  userPrompt,
+  taskInfo,
+  streamingDecomposeText,
+  isSplitting,
+  onMinimize,
+  onAddTask,
+  onUpdateTask,
+  onDeleteTask,
+  onMarkDirty,
+}: Props) {
+  const { t } = useTranslation();
+  const titleId = useId();
+  const hasOfferedRow = useRef(false);
+  const isFull = taskInfo.length > 0 && taskInfo.every(({ content }) => content.trim());
+  useEffect(() => {
+    if (!isFull || hasOfferedRow.current) return;
+    hasOfferedRow.current = true;
+    onAddTask();
+  }, [isFull, onAddTask]);
+
+  return (
+    <section
+      role="dialog"
+      aria-modal={false}
+      aria-labelledby={titleId}
+      onKeyDown={(event) => event.key === 'Escape' && onMinimize()}
+      className="flex h-full flex-col gap-3 rounded-dialog border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-4 shadow-floating"
+    >
+      <header className="flex items-center justify-between gap-2">
+        <h3 id={titleId} className="font-semibold text-ds-text-body-large">
+          {t('chat.subtasks-planning')}
+        </h3>
+        <Button
+          type="button"
+          variant="ghost"
+          size="sm"
+          buttonContent="icon-only"
+          aria-label={t('chat.minimize-plan')}
+          onClick={onMinimize}
+        >
+          <Minimize2 />
+        </Button>
+      </header>
+      {userPrompt && <UserContentText content={userPrompt} variant="compact" />}
+      {isSplitting && <SplittingTasksHeader chatStore={chatStore} taskId={taskId} />}
+      <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
+        {taskInfo.length > 0 ? (
+          <SubtaskEditorRows
+            taskInfo={taskInfo}
+            onAdd={onAddTask}
+            onUpdate={onUpdateTask}
+            onDelete={onDeleteTask}
+            onMarkDirty={onMarkDirty}
+          />
+        ) : (
+          <div className="px-2">
+            <PlanItemList items={planItems([], streamingDecomposeText)} />
+          </div>
+        )}
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,16 @@
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+
+/** Edits of one task's plan, whichever task the chat has in front. */
+export function planEdits(chatStore: ChatStore, taskId: string) {
+  const { updateTask } = chatStore.getState();
+  const change = (edit: (plan: Subtask[]) => Subtask[]) =>
+    updateTask(taskId, ({ taskInfo }) => ({ taskInfo: edit(taskInfo) }));
+  return {
+    markDirty: () => updateTask(taskId, { planDirty: true }),
+    add: () => change((plan) => [...plan, { id: '', content: '' }]),
+    update: (index: number, content: string) =>
+      change((plan) => plan.map((one, at) => (at === index ? { ...one, content } : one))),
+    remove: (index: number) => change((plan) => plan.filter((_, at) => at !== index)),
+  };
+}

@@ -1,0 +1,8 @@
+import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+
+/** Whether the agents still split the task: there is no plan yet that the user could confirm. */
+export function isWritingPlan(task: ChatTask | undefined): boolean {
+  if (!task || task.messages.some(({ step }) => step === 'to_sub_tasks')) return false;
+  const isBegun = task.status !== 'finished' && task.status !== 'running' && !task.hasWaitConfirm;
+  return task.isTakeControl || (isBegun && task.messages.length > 0);
+}

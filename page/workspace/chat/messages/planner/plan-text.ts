@@ -1,0 +1,33 @@
+export interface PlanText {
+  tasks: string[];
+  /** The last one is still being written. */
+  isStreaming: boolean;
+}
+
+const OPEN = '<task>';
+const CLOSE = '</task>';
+
+/** Reads a plan while it comes in, with each subtask between tags. */
+export function parseTaskTags(text: string): PlanText {
+  const tasks = [...text.matchAll(/<task>(.*?)<\/task>/gs)]
+    .map(([, content = '']) => content.trim())
+    .filter(Boolean);
+  const lastOpen = text.lastIndexOf(OPEN);
+  const rest = lastOpen > text.lastIndexOf(CLOSE) ? text.slice(lastOpen + OPEN.length).trim() : '';
+  if (rest) return { tasks: [...tasks, rest], isStreaming: true };
+  if (tasks.length > 0 || !isDisplayablePlanText(text)) return { tasks, isStreaming: false };
+  return { tasks: [text.trim()], isStreaming: true };
+}
+
+/** False for what the backend at times sends instead: its own records, printed. */
+function isDisplayablePlanText(text: string): boolean {
+  const trimmed = text.trim();
+  if (!trimmed || trimmed.startsWith('msgs=[') || /\b[A-Z]\w*Message\(/.test(trimmed)) return false;
+  return (trimmed.match(/\b[a-z]+(?:_[a-z\d]+)+=/g) ?? []).length < 2;
+}
+
+/** The next word with the blanks around it; of trailing blanks, one. */
+export function nextWordChunk(text: string, position: number): string {
+  const rest = text.slice(position);
+  return /^\s*\S+\s*/.exec(rest)?.[0] ?? rest.slice(0, 1);
+}

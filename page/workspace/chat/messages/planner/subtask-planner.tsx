@@ -1,0 +1,150 @@
+import { AnimatePresence, MotionConfig, motion } from 'motion/react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import { findPlanMessage } from '#page/run-engine/chat/plan-confirmation.ts';
+import { PlanEditorOverlay } from './plan-editor-overlay.tsx';
+import { planEdits } from './plan-edits.ts';
+import { isWritingPlan } from './plan-state.ts';
+import { SubtaskPlanningCard } from './subtask-planning-card.tsx';
+import { useWordTypewriter } from './word-typewriter.ts';
+
+/** The element of the chat panel in which the editor of a plan is drawn. */
+export const PLAN_TASK_OVERLAY_ROOT_ID = 'plan-task-overlay-root';
+/** Beside it, what floats at the bottom of the chat has this mark: the editor ends above it. */
+const BOTTOM_BOX = '[data-bottom-box-overlay]';
+
+const CARD_MOTION = {
+  initial: { opacity: 0, filter: 'blur(8px)', y: 6 },
+  animate: { opacity: 1, filter: 'blur(0px)', y: 0 },
+  exit: { opacity: 0, filter: 'blur(10px)', y: 4 },
+  transition: { duration: 0.22, ease: [0.4, 0, 0.2, 1] as const },
+};
+const AWAY = { opacity: 0, filter: 'blur(12px)', y: 8, scale: 0.8 };
+const OVERLAY_MOTION = {
+  initial: AWAY,
+  animate: { opacity: 1, filter: 'blur(0px)', y: 0, scale: 1 },
+  exit: AWAY,
+  transition: { duration: 0.32, ease: [0.16, 1, 0.3, 1] as const },
+};
+
+interface Props {
+  chatStore: ChatStore;
+  taskId: string;
+  userPrompt?: string;
+  allowOverlay?: boolean;
+}
+
+/** A plan from its first words until the user has confirmed it. */
+export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = true }: Props) {
+  const plan = useStore(
+    chatStore,
+    useShallow(({ tasks }) => {
+      const task = tasks[taskId];
+      if (!task) return null;
+      const { taskInfo, summaryTask, status, streamingDecomposeText } = task;
+      const message = findPlanMessage(task);
+      return {
+        taskInfo,
+        summaryTask,
+        streamingDecomposeText,
+        isSplitting: isWritingPlan(task),
+        isClosed: status === 'running' || status === 'finished' || message?.isConfirm === true,
+        pendingId: message && !message.isConfirm ? message.id : undefined,
+      };
+    }),
+  );
+  const edits = useMemo(() => planEdits(chatStore, taskId), [chatStore, taskId]);
+  const text = useWordTypewriter(plan?.streamingDecomposeText ?? '');
+  const root = useOverlayRoot(allowOverlay);
+  const [isExpanded, setIsExpanded] = useState(false);
+  const minimizedId = useRef<string>(undefined);
+  const wasUsed = useRef(false);
+
+  const { pendingId, isClosed = true } = plan ?? {};
+  useEffect(() => {
+    if (isClosed) setIsExpanded(false);
+    else if (allowOverlay) {
+      setIsExpanded(pendingId !== undefined && pendingId !== minimizedId.current);
+    }
+  }, [isClosed, allowOverlay, pendingId]);
+  if (!plan) return null;
+
+  const { taskInfo, summaryTask, isSplitting } = plan;
+  const shown = { chatStore, taskId, taskInfo, isSplitting, streamingDecomposeText: text };
+  const isOpen = isExpanded && root !== null;
+  const overlay = (
+    <AnimatePresence>
+      {isOpen && (
+        <Overlay key="editor" root={root}>
+          <PlanEditorOverlay
+            {...shown}
+            userPrompt={userPrompt}
+            onMinimize={() => {
+              minimizedId.current = pendingId;
+              wasUsed.current = root.contains(document.activeElement);
+              setIsExpanded(false);
+            }}
+            onAddTask={edits.add}
+            onUpdateTask={edits.update}
+            onDeleteTask={edits.remove}
+            onMarkDirty={edits.markDirty}
+          />
+        </Overlay>
+      )}
+    </AnimatePresence>
+  );
+  return (
+    <MotionConfig reducedMotion="user">
+      <AnimatePresence initial={false}>
+        {!isOpen && (
+          <motion.div key="card" {...CARD_MOTION}>
+            <SubtaskPlanningCard
+              {...shown}
+              summaryTask={summaryTask}
+              canExpand={root !== null}
+              hasFocus={wasUsed.current}
+              onExpand={() => setIsExpanded(true)}
+            />
+          </motion.div>
+        )}
+      </AnimatePresence>
+      {root && createPortal(overlay, root)}
+    </MotionConfig>
+  );
+}
+
+/** The chat panel may draw it in the same moment as the planner. */
+function useOverlayRoot(isAllowed: boolean): HTMLElement | null {
+  const [root, setRoot] = useState<HTMLElement | null>(null);
+  useEffect(() => {
+    if (!isAllowed) return setRoot(null);
+    const find = () => setRoot(document.getElementById(PLAN_TASK_OVERLAY_ROOT_ID));
+    find();
+    const frame = requestAnimationFrame(find);
+    return () => cancelAnimationFrame(frame);
+  }, [isAllowed]);
+  return root;
+}
+
+function Overlay({ root, children }: { root: HTMLElement; children: ReactNode }) {
+  const [boxHeight, setBoxHeight] = useState(160);
+  useEffect(() => {
+    const box = root.parentElement?.querySelector<HTMLElement>(BOTTOM_BOX);
+    if (!box) return;
+    const observer = new ResizeObserver(() => setBoxHeight(box.offsetHeight));
+    observer.observe(box);
+    return () => observer.disconnect();
+  }, [root]);
+  return (
+    <motion.div
+      {...OVERLAY_MOTION}
+      className="absolute inset-x-0 top-0 z-10 mx-auto w-full max-w-[600px] origin-bottom px-2 pt-2"
+      style={{ bottom: boxHeight + 8 }}
+    >
+      {children}
+    </motion.div>
+  );
+}

@@ -1,0 +1,48 @@
+import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+
+const SCHEME = /^[a-z][a-z\d+.-]*:/i;
+
+/** A path that stays in its folder, or null. */
+export function normalizeRelativePath(text: string | undefined): string | null {
+  const path = (text ?? '')
+    .trim()
+    .replaceAll('\\', '/')
+    .replace(/^\.\/+/, '');
+  if (!path || path.startsWith('/') || SCHEME.test(path)) return null;
+  const segments = path.split('/').filter((segment) => segment && segment !== '.');
+  return segments.length > 0 && segments.every(isName) ? segments.join('/') : null;
+}
+
+/** Whoever opens the path may decode it. */
+function isName(segment: string): boolean {
+  try {
+    const name = decodeURIComponent(segment);
+    return name !== '.' && name !== '..' && !/[/\\\0]/.test(name);
+  } catch {
+    return false;
+  }
+}
+
+export function resolveLocalFilePath(
+  root: string | null | undefined,
+  path: string | undefined,
+): string {
+  const folder = (root ?? '').trim();
+  const relative = normalizeRelativePath(path);
+  if (!folder || !relative || (SCHEME.test(folder) && !/^[a-z]:[\\/]/i.test(folder))) return '';
+  const isWindows = folder.includes('\\') && !folder.includes('/');
+  const below = isWindows ? relative.replaceAll('/', '\\') : relative;
+  return folder.replace(/[\\/]+$/, '') + (isWindows ? '\\' : '/') + below;
+}
+
+export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): string {
+  const relative = normalizeRelativePath(relativePath);
+  const shownName = name.trim();
+  if (relative) {
+    const plainName = shownName.replaceAll('\\', '/').replace(/^\.\/+/, '');
+    const isNamed = !plainName || plainName === relative.split('/').at(-1);
+    return isNamed ? relative : `${relative}/${plainName}`;
+  }
+  const [place = ''] = path.replaceAll('\\', '/').split(/[?#]/);
+  return shownName || place.split('/').findLast(Boolean) || 'File';
+}

@@ -1,0 +1,44 @@
+import { useMemo } from 'react';
+import { type Host, useHost } from '#page/foundation/host.tsx';
+import { translate } from '#page/foundation/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import { resolveOpenableArtifact } from './run-artifacts.ts';
+
+/** Opens files with the program that the computer has for them. */
+export function useFileOpening(rootFolder?: string | null) {
+  const host = useHost();
+  return useMemo(() => {
+    const pathOf = (file: TaskFileEntry) => resolveOpenableArtifact(file, rootFolder)?.path ?? '';
+    return {
+      canOpenFile(file: TaskFileEntry): boolean {
+        const path = pathOf(file);
+        return isAddress(path) || (path !== '' && host.desktopIpc !== undefined);
+      },
+      openFile(file: TaskFileEntry): void {
+        const path = pathOf(file);
+        if (isAddress(path)) window.open(path, '_blank', 'noopener,noreferrer');
+        else void askHost(host, 'open-local-file', path);
+      },
+    };
+  }, [host, rootFolder]);
+}
+
+export async function askHost(
+  { desktopIpc }: Host,
+  wish: 'open-local-file' | 'reveal-in-folder',
+  path: string,
+): Promise<void> {
+  try {
+    const answer = await desktopIpc?.invoke(wish, path);
+    if (answer?.success) return;
+    toast.error(answer?.error || translate('chat.failed-to-open-folder'));
+  } catch (error) {
+    console.error('Failed to reveal attachment:', error);
+    toast.error(translate('chat.failed-to-open-folder'));
+  }
+}
+
+function isAddress(path: string): boolean {
+  return /^https?:/i.test(path);
+}

@@ -1,0 +1,75 @@
+import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import { normalizeRelativePath, resolveLocalFilePath } from './file-paths.ts';
+
+/** A run's files by its journal; the nodes of its timeline do where the journal lists none. */
+export function runArtifactFiles(
+  nodes: readonly ArtifactNode[],
+  artifacts: readonly ProjectedArtifact[],
+): TaskFileEntry[] {
+  const files =
+    artifacts.length > 0
+      ? artifacts.map(projectedArtifactToFile)
+      : nodes.filter(({ operation }) => operation !== 'deleted').map(artifactNodeToFile);
+  const byKey = new Map(
+    files.map((file) => [file.artifactId || file.relativePath || file.path || file.name, file]),
+  );
+  return [...byKey.values()];
+}
+
+function projectedArtifactToFile(artifact: ProjectedArtifact): TaskFileEntry {
+  const { name, uploadPolicy: policy, localPathAvailable, assetRef } = artifact;
+  return {
+    name,
+    type: getFileExtension(name),
+    path: '',
+    relativePath: artifact.relativePath,
+    artifactId: artifact.artifactId,
+    artifactChange: artifact.changeType,
+    size: artifact.size ?? undefined,
+    modifiedAt: artifact.modifiedAt ?? undefined,
+    uploadPolicy: policy === 'agent_generated' || policy === 'metadata_only' ? policy : undefined,
+    localPathAvailable,
+    assetRef: assetRef as TaskFileEntry['assetRef'],
+    isRemote: !localPathAvailable && assetRef !== undefined,
+  };
+}
+
+const CHANGES: Partial<Record<ArtifactNode['operation'], TaskFileEntry['artifactChange']>> = {
+  created: 'generated',
+  updated: 'changed',
+};
+
+function artifactNodeToFile(node: ArtifactNode): TaskFileEntry {
+  const { path } = node;
+  const relativePath =
+    normalizeRelativePath(node.relativePath) ?? normalizeRelativePath(path) ?? undefined;
+  const lastOf = (text: string | undefined = '') => text.split(/[\\/]/).findLast(Boolean);
+  const name = node.name || lastOf(relativePath) || lastOf(path) || path;
+  return {
+    name,
+    type: getFileExtension(name),
+    path: '',
+    relativePath,
+    artifactId: node.artifactId,
+    artifactChange: CHANGES[node.operation],
+  };
+}
+
+function getFileExtension(name: string): string {
+  return name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '';
+}
+
+/** The file with the path under which it can be opened; undefined when it can't be. */
+export function resolveOpenableArtifact(
+  file: TaskFileEntry,
+  rootFolder: string | null | undefined,
+): TaskFileEntry | undefined {
+  const local = resolveLocalFilePath(rootFolder, file.relativePath);
+  if (local) return { ...file, path: local, localPathAvailable: true, isRemote: false };
+  const path = file.path.trim();
+  const isReachable = file.isRemote
+    ? file.assetRef !== undefined || /^https?:/i.test(path)
+    : path !== '';
+  return isReachable ? file : undefined;
+}

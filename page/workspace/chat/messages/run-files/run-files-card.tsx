@@ -1,0 +1,187 @@
+import { ChevronDown, FileText, TriangleAlert } from 'lucide-react';
+import { useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import { fileDisplayPath } from './file-paths.ts';
+import type { LineChangeCounts } from './run-line-changes.ts';
+
+const FIRST_FILES = 3;
+
+interface Props {
+  files?: TaskFileEntry[];
+  onOpen(file: TaskFileEntry): void;
+  onViewChanges?: () => void;
+  canOpenFile?: (file: TaskFileEntry) => boolean;
+  lineChangesForFile?: (file: TaskFileEntry) => LineChangeCounts | undefined;
+  totals?: LineChangeCounts;
+  scanStatus?: string;
+  truncated?: boolean;
+}
+
+/** The files that a run wrote, at the end of its answer. */
+export function RunFilesCard({
+  files = [],
+  onOpen,
+  onViewChanges,
+  canOpenFile = () => true,
+  lineChangesForFile,
+  totals,
+  scanStatus = 'complete',
+  truncated = false,
+}: Props) {
+  const { t } = useTranslation();
+  const listId = useId();
+  const [isExpanded, setIsExpanded] = useState(false);
+  const warning = warningOf(scanStatus, truncated);
+  if (files.length === 0 && !warning) return null;
+  const hiddenCount = files.length - FIRST_FILES;
+
+  return (
+    <section className="overflow-hidden rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default">
+      <header className="flex items-center gap-3 px-3 py-2.5">
+        <span className="flex size-9 shrink-0 items-center justify-center rounded-field bg-ds-neutral-default-default text-ds-ink-muted-default">
+          <IconGlyph icon={FileText} recipe="detailed" className="size-5" />
+        </span>
+        <div className="min-w-0 flex-1">
+          <h4 className="truncate font-medium text-ds-ink-default-default text-ds-text-base">
+            {t('chat.files-edited', { count: files.length })}
+          </h4>
+          {totals && <LineCounts {...totals} />}
+        </div>
+        {onViewChanges && files.length > 0 && (
+          <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
+            {t('layout.review')}
+          </Button>
+        )}
+      </header>
+      {warning && (
+        <p className="flex gap-2 bg-ds-bg-warning-subtle-default px-3 py-2 text-ds-text-meta text-ds-text-warning-strong-default">
+          <IconGlyph icon={TriangleAlert} className="mt-px" />
+          {warning}
+        </p>
+      )}
+      {files.length > 0 && (
+        <ul id={listId} className="border-ds-hairline-subtle-default border-t p-1">
+          {files.slice(0, isExpanded ? undefined : FIRST_FILES).map((file) => (
+            <li key={file.artifactId || file.relativePath || file.path || file.name}>
+              <FileRow
+                file={file}
+                counts={lineChangesForFile?.(file)}
+                onOpen={canOpenFile(file) ? onOpen : undefined}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+      {hiddenCount > 0 && (
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          aria-controls={listId}
+          onClick={() => setIsExpanded(!isExpanded)}
+          className={joinClassNames(
+            'flex w-full cursor-pointer items-center gap-1.5 border-ds-hairline-subtle-default border-t px-3 py-2 text-ds-ink-muted-default text-ds-text-meta hover:text-ds-ink-default-default',
+            FOCUS_RING_CLASS,
+            '-outline-offset-2',
+          )}
+        >
+          {isExpanded
+            ? t('chat.show-fewer-files')
+            : t('chat.show-more-files', { count: hiddenCount })}
+          <IconGlyph
+            icon={ChevronDown}
+            recipe="main-compact"
+            className={joinClassNames(
+              'transition-transform motion-reduce:transition-none',
+              isExpanded && 'rotate-180',
+            )}
+          />
+        </button>
+      )}
+    </section>
+  );
+}
+
+function warningOf(scanStatus: string, isTruncated: boolean): string | undefined {
+  if (isTruncated) {
+    return 'This Run changed more files than the bounded scan could list. The files shown below are a partial durable manifest.';
+  }
+  switch (scanStatus) {
+    case 'complete':
+      return undefined;
+    case 'workspace_unavailable':
+      return 'The original local workspace is unavailable. This durable file manifest may be incomplete.';
+    case 'workspace_mismatch':
+      return 'The recorded workspace no longer matches this Run. File discovery was not completed.';
+    default:
+      return `File discovery completed with status: ${scanStatus}.`;
+  }
+}
+
+const KINDS = { generated: 'Generated', changed: 'Changed' };
+
+interface FileRowProps {
+  file: TaskFileEntry;
+  counts?: LineChangeCounts;
+  onOpen?: (file: TaskFileEntry) => void;
+}
+
+function FileRow({ file, counts, onOpen }: FileRowProps) {
+  const path = fileDisplayPath(file);
+  const nameAt = path.lastIndexOf('/') + 1;
+  const kind = file.artifactChange ? KINDS[file.artifactChange] : file.type || 'File';
+  const content = (
+    <>
+      {/* A long folder gives way; the name stays. */}
+      <span className="flex min-w-0 flex-1 group-hover/file:underline">
+        <span className="truncate text-ds-ink-subtle-default">{path.slice(0, nameAt)}</span>
+        <span className="max-w-full shrink-0 truncate">{path.slice(nameAt)}</span>
+      </span>
+      {counts ? (
+        <LineCounts {...counts} />
+      ) : (
+        <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
+      )}
+    </>
+  );
+  const rowClass =
+    'flex w-full items-center gap-3 rounded-menu-row px-2 py-1.5 text-start text-ds-text-base';
+  if (!onOpen) {
+    return (
+      <div
+        aria-disabled
+        title={path}
+        className={joinClassNames(rowClass, 'text-ds-ink-subtle-default')}
+      >
+        {content}
+      </div>
+    );
+  }
+  return (
+    <button
+      type="button"
+      title={path}
+      onClick={() => onOpen(file)}
+      className={joinClassNames(
+        rowClass,
+        'group/file cursor-pointer text-ds-ink-default-default hover:bg-ds-neutral-default-default',
+        FOCUS_RING_CLASS,
+        '-outline-offset-2',
+      )}
+    >
+      {content}
+    </button>
+  );
+}
+
+function LineCounts({ added, removed }: LineChangeCounts) {
+  return (
+    <span className="flex shrink-0 gap-1.5 text-ds-text-meta tabular-nums">
+      <span className="text-ds-text-success-default-default">+{added}</span>
+      <span className="text-ds-text-error-default-default">−{removed}</span>
+    </span>
+  );
+}

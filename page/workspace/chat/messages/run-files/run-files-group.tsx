@@ -1,0 +1,80 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import { normalizeRelativePath } from './file-paths.ts';
+import { useFileOpening } from './open-file.ts';
+import { runArtifactFiles } from './run-artifacts.ts';
+import { RunFilesCard } from './run-files-card.tsx';
+import { useRunLineChanges } from './run-line-changes.ts';
+
+const FILE_STATS_ROOT_MARGIN = '240px 0px';
+const NONE: never[] = [];
+
+interface Props {
+  runId: string;
+  projectId?: string;
+  artifactNodes?: readonly ArtifactNode[];
+  projectedArtifacts?: readonly ProjectedArtifact[];
+}
+
+/** The files of a run by its journal, with the lines that it changed. */
+export function RunFilesGroup({
+  runId,
+  projectId: givenProjectId,
+  artifactNodes = NONE,
+  projectedArtifacts = NONE,
+}: Props) {
+  const shownProjectId = usePageTabStore((state) => state.sessionPreviewProjectId);
+  const projectId = givenProjectId ?? shownProjectId;
+  const rootFolder = useSpaceStore(({ spaces, getProjectMeta }) => {
+    const spaceId = getProjectMeta(projectId)?.spaceId;
+    return spaceId ? spaces[spaceId]?.rootPath : undefined;
+  });
+  const { canOpenFile, openFile } = useFileOpening(rootFolder);
+  const files = useMemo(
+    () => runArtifactFiles(artifactNodes, projectedArtifacts),
+    [artifactNodes, projectedArtifacts],
+  );
+  const { isNear, root } = useNearViewport(files.length > 0);
+  const changes = useRunLineChanges(runId, projectId, isNear);
+  const countsOf = ({ relativePath }: TaskFileEntry) =>
+    changes?.byPath.get(normalizeRelativePath(relativePath) ?? '');
+  const counts = files.map(countsOf).filter((one) => one !== undefined);
+  const totals = counts.length > 0 && {
+    added: counts.reduce((sum, { added }) => sum + added, 0),
+    removed: counts.reduce((sum, { removed }) => sum + removed, 0),
+  };
+
+  return (
+    <div ref={root} className="contents" data-run-files={runId}>
+      <RunFilesCard
+        files={files}
+        totals={totals || undefined}
+        lineChangesForFile={countsOf}
+        canOpenFile={canOpenFile}
+        onOpen={openFile}
+        onViewChanges={() => getPageTabStore().openReviewPreview({ runId })}
+      />
+    </div>
+  );
+}
+
+/** Turns true once the card comes near the screen. */
+function useNearViewport(isEnabled: boolean) {
+  const root = useRef<HTMLDivElement>(null);
+  const [isNear, setIsNear] = useState(typeof IntersectionObserver === 'undefined');
+  useEffect(() => {
+    // The wrapper has no box of its own.
+    const card = root.current?.firstElementChild;
+    if (!isEnabled || isNear || !card) return;
+    const observer = new IntersectionObserver(
+      (entries) => entries.some(({ isIntersecting }) => isIntersecting) && setIsNear(true),
+      { rootMargin: FILE_STATS_ROOT_MARGIN },
+    );
+    observer.observe(card);
+    return () => observer.disconnect();
+  }, [isEnabled, isNear]);
+  return { isNear, root };
+}

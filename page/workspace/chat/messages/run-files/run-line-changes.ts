@@ -1,0 +1,90 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { fetchRunChanges, type GitUser } from '#page/foundation/spaces/space-git.ts';
+import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { normalizeRelativePath } from './file-paths.ts';
+
+export interface LineChangeCounts {
+  added: number;
+  removed: number;
+}
+
+export interface RunLineChanges {
+  totals: LineChangeCounts;
+  byPath: Map<string, LineChangeCounts>;
+}
+
+/** By Space and run: all cards of a run share one request. */
+const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
+
+function loadRunLineChanges(
+  runId: string,
+  spaceId: string,
+  user: GitUser,
+): Promise<RunLineChanges | null> {
+  const key = `${spaceId}:${runId}`;
+  const known = fileChangeStatsCache.get(key);
+  if (known) return known;
+  const loading = fetchCounts(runId, spaceId, user).catch(() => {
+    if (fileChangeStatsCache.get(key) === loading) fileChangeStatsCache.delete(key);
+    return null;
+  });
+  fileChangeStatsCache.set(key, loading);
+  return loading;
+}
+
+async function fetchCounts(
+  runId: string,
+  spaceId: string,
+  user: GitUser,
+): Promise<RunLineChanges | null> {
+  const changes = await fetchRunChanges(runId, spaceId, user);
+  if (changes.available !== undefined) return null;
+  const byPath = new Map<string, LineChangeCounts>();
+  for (const { path, added_lines: added, removed_lines: removed } of changes.files) {
+    const relative = normalizeRelativePath(path);
+    if (relative && added !== null && removed !== null) byPath.set(relative, { added, removed });
+  }
+  return { totals: changes.totals, byPath };
+}
+
+/** The lines that a run added and removed, once it is over. */
+export function useRunLineChanges(
+  runId: string,
+  projectId: string | null | undefined,
+  isEnabled = true,
+): RunLineChanges | null {
+  const spaceId = useSpaceStore((state) => state.getProjectMeta(projectId)?.spaceId);
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  const isActive = useIsRunActive(projectId, runId);
+  const [changes, setChanges] = useState<RunLineChanges | null>(null);
+  useEffect(() => {
+    setChanges(null);
+    if (!spaceId || !runId) return;
+    // A run that was taken up again changes more lines.
+    if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
+    if (isActive || !isEnabled || !email || isLocalLegacySpaceId(spaceId)) return;
+    let isWanted = true;
+    void loadRunLineChanges(runId, spaceId, { email, userId }).then((loaded) => {
+      if (isWanted) setChanges(loaded);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [isEnabled, email, userId, runId, spaceId, isActive]);
+  return changes;
+}
+
+function useIsRunActive(projectId: string | null | undefined, runId: string): boolean {
+  return useSyncExternalStore(
+    (listener) =>
+      projectId ? runProjectionStore.subscribeProject(projectId, listener) : () => undefined,
+    () => {
+      const run = projectId ? runProjectionStore.getRun(projectId, runId) : null;
+      return ['pending', 'running', 'waiting_for_user'].includes(run?.status ?? '');
+    },
+  );
+}

@@ -1,0 +1,96 @@
+import {
+  CircleCheck,
+  CircleDashed,
+  CircleX,
+  LoaderCircle,
+  type LucideIcon,
+  TriangleAlert,
+} from 'lucide-react';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { Subtask, SubtaskStatus } from '#page/run-engine/chat/task-types.ts';
+
+interface Look {
+  icon?: LucideIcon;
+  iconTone: string;
+  row: string;
+  text?: string;
+}
+
+const PENDING: Look = {
+  icon: CircleDashed,
+  iconTone: 'text-ds-text-status-pending-default-default',
+  row: 'bg-ds-bg-status-pending-subtle-default/40 hover:border-ds-border-status-pending-muted-default',
+  text: 'text-ds-text-status-pending-default-default',
+};
+const RUNNING: Look = {
+  icon: LoaderCircle,
+  iconTone: 'text-ds-text-status-running-default-default',
+  row: 'bg-ds-bg-status-running-subtle-default/60 hover:border-ds-border-status-running-muted-default',
+};
+
+const LOOKS: Record<SubtaskStatus, Look> = {
+  completed: {
+    icon: CircleCheck,
+    iconTone: 'text-ds-text-success-default-default',
+    row: 'bg-ds-bg-status-completed-subtle-default/40 hover:border-ds-border-status-completed-muted-default',
+  },
+  failed: {
+    icon: CircleX,
+    iconTone: 'text-ds-text-error-default-default',
+    row: 'bg-ds-bg-status-error-subtle-default/60 hover:border-ds-border-status-error-muted-default',
+    text: 'text-ds-text-error-default-default',
+  },
+  running: RUNNING,
+  blocked: {
+    icon: TriangleAlert,
+    iconTone: 'text-ds-text-warning-default-default',
+    row: 'bg-ds-bg-warning-subtle-default/60 hover:border-ds-border-warning-muted-default',
+    text: 'text-ds-text-warning-default-default',
+  },
+  skipped: { ...PENDING, icon: LoaderCircle },
+  waiting: PENDING,
+  '': PENDING,
+};
+
+interface Props {
+  subtask: Subtask;
+  isTaskRunning: boolean;
+  /** Shows the subtask's agent at work. */
+  onOpen?: () => void;
+}
+
+export function SubtaskRow({ subtask: { status = '', content }, isTaskRunning, onOpen }: Props) {
+  const look = LOOKS[status] ?? { ...RUNNING, icon: undefined };
+  const rowClass = joinClassNames(
+    'flex w-full gap-2.5 rounded-field border border-transparent px-3 py-2 text-start text-ds-text-base',
+    look.row,
+  );
+  const body = (
+    <>
+      {look.icon && (
+        <IconGlyph
+          icon={look.icon}
+          className={joinClassNames(
+            'mt-0.5',
+            look.iconTone,
+            status === 'running' && isTaskRunning && 'motion-safe:animate-spin',
+          )}
+        />
+      )}
+      <span className={joinClassNames('wrap-anywhere min-w-0 whitespace-pre-wrap', look.text)}>
+        {content}
+      </span>
+    </>
+  );
+  if (!onOpen) return <div className={rowClass}>{body}</div>;
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className={joinClassNames(rowClass, 'cursor-pointer', FOCUS_RING_CLASS)}
+    >
+      {body}
+    </button>
+  );
+}

@@ -1,0 +1,142 @@
+import {
+  CircleAlert,
+  CircleCheck,
+  CircleDashed,
+  LoaderCircle,
+  type LucideIcon,
+} from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { TaskFilterState } from './subtask-states.ts';
+
+interface Chip {
+  state: TaskFilterState;
+  label:
+    | 'chat.all'
+    | 'chat.done'
+    | 'chat.reassigned'
+    | 'chat.ongoing'
+    | 'chat.failed'
+    | 'chat.pending';
+  icon?: LucideIcon;
+  tone: string;
+}
+
+const CHIPS: Chip[] = [
+  { state: 'all', label: 'chat.all', tone: 'text-ds-ink-default-default' },
+  {
+    state: 'done',
+    label: 'chat.done',
+    icon: CircleCheck,
+    tone: 'text-ds-text-success-default-default',
+  },
+  {
+    state: 'reassigned',
+    label: 'chat.reassigned',
+    icon: CircleAlert,
+    tone: 'text-ds-text-status-reassigning-default-default',
+  },
+  {
+    state: 'ongoing',
+    label: 'chat.ongoing',
+    icon: LoaderCircle,
+    tone: 'text-ds-text-status-running-default-default',
+  },
+  {
+    state: 'failed',
+    label: 'chat.failed',
+    icon: CircleAlert,
+    tone: 'text-ds-text-error-default-default',
+  },
+  {
+    state: 'pending',
+    label: 'chat.pending',
+    icon: CircleDashed,
+    tone: 'text-ds-text-status-pending-default-default',
+  },
+];
+
+interface Props {
+  all: number;
+  done: number;
+  reAssignTo?: number;
+  progress: number;
+  skipped: number;
+  failed: number;
+  /** Keeps the colours when nothing is chosen. */
+  forceVisible?: boolean;
+  selectedState?: TaskFilterState;
+  onStateChange?: (state: TaskFilterState) => void;
+  clickable?: boolean;
+  /** Whether anything is at work. */
+  isRunning?: boolean;
+}
+
+/** How many subtasks are how far, and the choice of which to see. */
+export function TaskStateFilter({
+  all,
+  done,
+  reAssignTo: reassigned = 0,
+  progress: ongoing,
+  skipped: pending,
+  failed,
+  forceVisible = false,
+  selectedState = 'all',
+  onStateChange,
+  clickable = true,
+  isRunning = false,
+}: Props) {
+  const { t } = useTranslation();
+  const counts = { all, done, reassigned, ongoing, pending, failed };
+  const isChoice = clickable && onStateChange !== undefined;
+  return (
+    <div className="flex flex-wrap gap-0.5">
+      {CHIPS.filter(({ state }) => counts[state] > 0).map(({ state, label, icon, tone }) => {
+        const isSelected = isChoice && state === selectedState;
+        const content = (
+          <>
+            {icon && (
+              <IconGlyph
+                icon={icon}
+                recipe="main-compact"
+                className={joinClassNames(
+                  state === 'ongoing' && isRunning && 'motion-safe:animate-spin',
+                )}
+              />
+            )}
+            {t(label)}
+            <span className="tabular-nums">{counts[state]}</span>
+          </>
+        );
+        const chipClass = joinClassNames(
+          'flex items-center gap-1 rounded-compact-control px-1.5 py-0.5 text-ds-text-meta',
+          forceVisible || isSelected ? tone : 'text-ds-ink-subtle-default',
+        );
+        if (!isChoice) {
+          return (
+            <span key={state} className={chipClass}>
+              {content}
+            </span>
+          );
+        }
+        return (
+          <button
+            key={state}
+            type="button"
+            aria-pressed={isSelected}
+            onClick={() => onStateChange(state)}
+            className={joinClassNames(
+              chipClass,
+              'cursor-pointer hover:bg-ds-neutral-default-default',
+              isSelected && 'bg-ds-neutral-strong-default',
+              FOCUS_RING_CLASS,
+            )}
+          >
+            {content}
+          </button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
+import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
+import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
+import { useFileOpening } from '../run-files/open-file.ts';
+import { RunFilesCard } from '../run-files/run-files-card.tsx';
+import { AgentEndMessage } from './agent-end-message.tsx';
+import { answerRecordedRun } from './answer-recorded-run.ts';
+
+interface Props {
+  chatStore: ChatStore;
+  taskId: string;
+  message: ChatMessage;
+  isTyped: boolean;
+  hasThinkingNotes: boolean;
+  /** Whether the question, if it is one, can be answered here. */
+  canAnswer: boolean;
+  scanStatus?: string;
+  isFileListCut: boolean;
+}
+
+/** What the agents said, in the form that suits it. */
+export const TurnMessage = memo(function TurnMessage({
+  chatStore,
+  taskId,
+  message,
+  isTyped,
+  hasThinkingNotes,
+  canAnswer,
+  scanStatus = 'complete',
+  isFileListCut,
+}: Props) {
+  const { t } = useTranslation();
+  const { id, step, content, attaches, interaction, fileList } = message;
+  if (step === 'ask') {
+    if (!canAnswer || !interaction) return null;
+    return (
+      <HumanInteractionCard
+        interaction={interaction}
+        onResolved={() => answerRecordedRun(chatStore, taskId, interaction.interaction_id)}
+      />
+    );
+  }
+  if (step === 'end') {
+    const hasFiles = fileList?.length || isFileListCut || scanStatus !== 'complete';
+    const files = hasFiles && (
+      <OutputFiles taskId={taskId} files={fileList} scanStatus={scanStatus} isCut={isFileListCut} />
+    );
+    if (!content) return files || null;
+    return (
+      <AssistantMessageCard id={id} content={content} typewriter={isTyped} deferredFooter={files} />
+    );
+  }
+  if (content === 'skip') {
+    return <AssistantMessageCard id={id} content={t('chat.no-reply-task-continues')} />;
+  }
+  if (step === 'agent_end' && content) {
+    const { agent_name } = message;
+    return <AgentEndMessage {...{ id, content, attaches }} agentName={agent_name} defaultOpen />;
+  }
+  if (content) {
+    return (
+      <AssistantMessageCard id={id} content={content} typewriter={isTyped} attaches={attaches} />
+    );
+  }
+  if (step !== 'notice_card' || !hasThinkingNotes) return null;
+  return <TaskNotes chatStore={chatStore} taskId={taskId} />;
+});
+
+function TaskNotes({ chatStore, taskId }: Pick<Props, 'chatStore' | 'taskId'>) {
+  const notes = useStore(chatStore, ({ tasks }) => tasks[taskId]?.cotList);
+  return notes && <ThinkingNotesCard notes={notes} />;
+}
+
+interface OutputFilesProps {
+  taskId: string;
+  files: ChatMessage['fileList'];
+  scanStatus: string;
+  isCut: boolean;
+}
+
+function OutputFiles({ taskId, files, scanStatus, isCut }: OutputFilesProps) {
+  const rootFolder = useSpaceStore(
+    ({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']?.rootPath,
+  );
+  const { canOpenFile, openFile } = useFileOpening(rootFolder);
+  return (
+    <RunFilesCard
+      files={files}
+      scanStatus={scanStatus}
+      truncated={isCut}
+      canOpenFile={canOpenFile}
+      onOpen={openFile}
+      onViewChanges={() => getPageTabStore().openReviewPreview({ runId: taskId })}
+    />
+  );
+}

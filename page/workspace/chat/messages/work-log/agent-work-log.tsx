@@ -1,0 +1,139 @@
+import { ChevronDown } from 'lucide-react';
+import { memo, useId, useMemo, useState } from 'react';
+import { Trans } from 'react-i18next';
+import { useStore } from 'zustand';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { formatElapsed } from '../cards/figures.ts';
+import { Fold } from '../cards/fold.tsx';
+import { useNow } from '../cards/use-now.ts';
+import { recordAnswer } from './answer-question.ts';
+import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
+import { useWorkLogOpenState } from './open-state.ts';
+import {
+  getRunOutcomeKey,
+  getSingleAgentActiveLine,
+  getTaskElapsedMs,
+  getTaskRunOutcome,
+  workLogSignature,
+} from './run-state.ts';
+import { buildAgentWorkLog, settleWorkLog } from './work-log.ts';
+
+interface Props {
+  chatStore: ChatStore;
+  taskId: string;
+  className?: string;
+}
+
+/** What the agents of a task do, or did. */
+export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, className }: Props) {
+  const signature = useStore(
+    chatStore,
+    useMemo(() => signatureOf(taskId), [taskId]),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
+  const task = useMemo(() => chatStore.getState().tasks[taskId], [chatStore, taskId, signature]);
+  if (!task || task.status === 'pending') return null;
+  return <WorkLog {...{ chatStore, taskId, task, className }} />;
+});
+
+/** Words stream in many times a second, and none of them changes more than its own task. */
+function signatureOf(taskId: string) {
+  let seen: ChatTask | undefined;
+  let signature = '';
+  return ({ tasks }: { tasks: Record<string, ChatTask> }) => {
+    const task = tasks[taskId];
+    if (task !== seen) signature = workLogSignature(task);
+    seen = task;
+    return signature;
+  };
+}
+
+function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTask }) {
+  const bodyId = useId();
+  const isRunning = task.status === 'running';
+  const blocks = useMemo(() => {
+    const log = buildAgentWorkLog(task);
+    return isRunning ? log : settleWorkLog(log);
+  }, [task, isRunning]);
+  const { isOpen, toggle } = useWorkLogOpenState(blocks);
+
+  const [isExpanded, setIsExpanded] = useState(isRunning);
+  const [lastStatus, setLastStatus] = useState(task.status);
+  if (task.status !== lastStatus) {
+    setLastStatus(task.status);
+    if (task.status !== 'pause') setIsExpanded(isRunning);
+  }
+  if (!isRunning && blocks.length === 0) return null;
+
+  const isSingleAgent = task.sessionMode === 'single-agent';
+  const shared = {
+    taskRunning: isRunning,
+    humanInputReadOnly:
+      task.type === 'replay' || task.type === 'share' || task.status === 'finished',
+    onHumanInputResolved(item: { interaction?: { interaction_id: string } }, answer?: string) {
+      const id = item.interaction?.interaction_id;
+      if (id) recordAnswer(chatStore, taskId, id, answer);
+    },
+  };
+  return (
+    <section className={className}>
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        aria-controls={bodyId}
+        onClick={() => setIsExpanded(!isExpanded)}
+        className={joinClassNames(
+          'flex w-full cursor-pointer items-center gap-1.5 border-ds-hairline-subtle-default border-b pb-2 text-start text-ds-ink-muted-default text-ds-text-base hover:text-ds-ink-default-default',
+          FOCUS_RING_CLASS,
+        )}
+      >
+        <ElapsedText task={task} />
+        <IconGlyph
+          icon={ChevronDown}
+          recipe="main-compact"
+          className={joinClassNames(
+            'transition-[rotate] duration-200 motion-reduce:transition-none',
+            !isExpanded && '-rotate-90 rtl:rotate-90',
+          )}
+        />
+      </button>
+      <Fold id={bodyId} open={isExpanded}>
+        <div className="flex flex-col pt-2">
+          {blocks.map((block) => {
+            const row = { ...shared, open: isOpen(block), onToggle: () => toggle(block.id) };
+            return block.kind === 'preparation' ? (
+              <AgentBlockRow key={block.id} block={block} {...row} />
+            ) : (
+              <AgentGroupRow
+                key={block.id}
+                group={block}
+                isSingleAgent={isSingleAgent}
+                singleAgentActiveForm={isSingleAgent ? getSingleAgentActiveLine(task) : ''}
+                {...row}
+              />
+            );
+          })}
+        </div>
+      </Fold>
+    </section>
+  );
+}
+
+/** The seconds that pass redraw nothing but themselves. */
+function ElapsedText({ task }: { task: ChatTask }) {
+  const isRunning = task.status === 'running';
+  const now = useNow(isRunning);
+  const isAtWork = isRunning || task.status === 'pause';
+  return (
+    <span>
+      <Trans
+        i18nKey={isAtWork ? 'chat.working-on-tasks-for' : getRunOutcomeKey(getTaskRunOutcome(task))}
+        values={{ time: formatElapsed(getTaskElapsedMs(task, now)) }}
+        components={{ elapsed: <span className="text-ds-ink-subtle-default tabular-nums" /> }}
+      />
+    </span>
+  );
+}

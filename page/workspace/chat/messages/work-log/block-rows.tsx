@@ -1,0 +1,186 @@
+import { AnimatePresence, motion } from 'motion/react';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { agentIcon } from '../agent-look.ts';
+import { ShinyText } from '../cards/shiny-text.tsx';
+import { FoldRow } from './fold-row.tsx';
+import { getSearchProviderLabel } from './log-text.ts';
+import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
+import { RepeatedToolDetailRow, ToolDetailRow, ToolRow } from './tool-rows.tsx';
+import {
+  type AgentGroup,
+  foldRepeatedToolCalls,
+  type HumanInputItem,
+  type PreparationBlock,
+  type RepeatedToolItem,
+  summarizeAgentGroup,
+  summarizeWorkLogBlock,
+  type WorkLogItem,
+} from './work-log.ts';
+
+interface RowProps {
+  taskRunning: boolean;
+  open: boolean;
+  onToggle(): void;
+  humanInputReadOnly: boolean;
+  onHumanInputResolved(item: HumanInputItem, answer?: string): void;
+}
+
+interface AgentGroupRowProps extends RowProps {
+  group: AgentGroup;
+  isSingleAgent: boolean;
+  /** What an agent that works alone is at. */
+  singleAgentActiveForm: string;
+}
+
+export function AgentGroupRow({
+  group,
+  taskRunning,
+  open,
+  onToggle,
+  isSingleAgent,
+  singleAgentActiveForm,
+  ...human
+}: AgentGroupRowProps) {
+  const { t } = useTranslation();
+  const isLive = taskRunning && group.status === 'running';
+  const items = useMemo(() => foldRepeatedToolCalls(group.items), [group.items]);
+  const title =
+    isSingleAgent && group.agentType === 'single_agent' ? (
+      <ActiveLine text={singleAgentActiveForm || group.agentName} isLive={isLive} />
+    ) : (
+      <GroupTitle group={group} isLive={isLive} />
+    );
+  return (
+    <FoldRow
+      open={open}
+      onToggle={onToggle}
+      title={
+        <>
+          <IconGlyph
+            icon={agentIcon(isSingleAgent ? 'single_agent' : group.agentType)}
+            className="text-ds-ink-muted-default"
+          />
+          {title}
+        </>
+      }
+    >
+      <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">
+        {items.map((item) => (
+          <ItemRow key={item.id} item={item} isLive={isLive} {...human} />
+        ))}
+        {items.length === 0 && isLive && (
+          <p className="py-1 text-ds-ink-subtle-default text-ds-text-base italic">
+            {t('chat.waiting-for-tool-calls')}
+          </p>
+        )}
+      </div>
+    </FoldRow>
+  );
+}
+
+function GroupTitle({ group, isLive }: { group: AgentGroup; isLive: boolean }) {
+  const { label, progress, latestTool } = summarizeAgentGroup(group);
+  const details = [progress && `(${progress})`, latestTool && `· ${latestTool}`].filter(Boolean);
+  if (isLive) {
+    const text = [label, ...details].join(' ');
+    return <ShinyText text={text} speed={2.5} className="min-w-0 truncate" />;
+  }
+  return (
+    <span className="min-w-0 truncate text-ds-ink-subtle-default">
+      <span className="text-ds-ink-muted-default">{label}</span> {details.join(' ')}
+    </span>
+  );
+}
+
+const LINE_TRANSITION = { duration: 0.24, ease: [0.32, 0.72, 0, 1] as const };
+
+function ActiveLine({ text, isLive }: { text: string; isLive: boolean }) {
+  return (
+    <AnimatePresence mode="wait" initial={false}>
+      <motion.span
+        key={text}
+        initial={{ opacity: 0, y: 5 }}
+        animate={{ opacity: 1, y: 0 }}
+        exit={{ opacity: 0, y: -5 }}
+        transition={LINE_TRANSITION}
+        className="wrap-anywhere min-w-0 text-ds-ink-muted-default"
+      >
+        {isLive ? <ShinyText text={text} speed={2.5} /> : text}
+      </motion.span>
+    </AnimatePresence>
+  );
+}
+
+/** How the agents were made. */
+export function AgentBlockRow({
+  block,
+  taskRunning,
+  open,
+  onToggle,
+  ...human
+}: RowProps & { block: PreparationBlock }) {
+  const isLive = taskRunning && block.status === 'running';
+  const { label, detail } = summarizeWorkLogBlock(block);
+  return (
+    <FoldRow
+      open={open}
+      onToggle={onToggle}
+      title={
+        isLive ? (
+          <ShinyText text={[label, detail].filter(Boolean).join(' · ')} speed={2.5} />
+        ) : (
+          <span className="min-w-0 truncate text-ds-ink-subtle-default">
+            <span className="text-ds-ink-muted-default">{label}</span>
+            {detail && ` · ${detail}`}
+          </span>
+        )
+      }
+    >
+      <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">
+        {block.items.map((item) => (
+          <ItemRow key={item.id} item={item} isLive={isLive} {...human} />
+        ))}
+      </div>
+    </FoldRow>
+  );
+}
+
+interface ItemRowProps extends Pick<RowProps, 'humanInputReadOnly' | 'onHumanInputResolved'> {
+  item: WorkLogItem | RepeatedToolItem;
+  isLive: boolean;
+}
+
+function ItemRow({ item, isLive, humanInputReadOnly, onHumanInputResolved }: ItemRowProps) {
+  const receipt = (input: HumanInputItem) => (
+    <HumanInputReceiptRow
+      item={input}
+      readOnly={humanInputReadOnly}
+      onResolved={onHumanInputResolved}
+    />
+  );
+  switch (item.kind) {
+    case 'message':
+      return (
+        <InlineMessageRow text={item.text} source={item.source} running={item.running && isLive} />
+      );
+    case 'human-input':
+      return receipt(item);
+    case 'repeated-tool':
+      return <RepeatedToolDetailRow item={item} active={isLive} />;
+    case 'tool':
+      if (!item.humanInput) return <ToolRow item={item} isLive={isLive} />;
+      return (
+        <ToolDetailRow
+          rowTitle={item.rowTitle}
+          providerLabel={getSearchProviderLabel(item.toolkitName, item.method)}
+          input={item.input}
+          output={item.output}
+          status={isLive ? item.status : 'done'}
+          humanInputPending={!item.humanInput.response}
+          humanInputReceipt={receipt(item.humanInput)}
+        />
+      );
+  }
+}

@@ -1,0 +1,52 @@
+import { ChevronRight } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { Fold } from '../cards/fold.tsx';
+
+interface Props {
+  open: boolean;
+  onToggle(): void;
+  title: ReactNode;
+  /** Shows its chevron only to whoever points at it. */
+  isQuiet?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A line of the work log that unfolds what is behind it. */
+export function FoldRow({ open, onToggle, title, isQuiet = false, className, children }: Props) {
+  const bodyId = useId();
+  return (
+    <div>
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={bodyId}
+        onClick={onToggle}
+        className={joinClassNames(
+          'group/row flex w-full min-w-0 cursor-pointer items-center gap-2 rounded-4 py-1 text-start text-ds-text-base',
+          FOCUS_RING_CLASS,
+          '-outline-offset-2',
+          className,
+        )}
+      >
+        {title}
+        <IconGlyph
+          icon={ChevronRight}
+          recipe="main-compact"
+          className={joinClassNames(
+            'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 rtl:-scale-x-100 motion-reduce:transition-none',
+            open && 'rotate-90',
+            isQuiet &&
+              !open &&
+              'opacity-0 group-hover/row:opacity-100 group-focus-visible/row:opacity-100',
+          )}
+        />
+      </button>
+      <Fold id={bodyId} open={open}>
+        {children}
+      </Fold>
+    </div>
+  );
+}

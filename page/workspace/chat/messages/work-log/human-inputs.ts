@@ -1,0 +1,93 @@
+import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
+import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './work-log.ts';
+
+/**
+ * Puts the agents' questions, with their answers, where they were asked: at the call that asked, else
+ * at the end of what the agent did. Approvals are no questions.
+ */
+export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[]): ShownBlock[] {
+  const asks = messages.filter(
+    ({ step, interaction }) => step === 'ask' && interaction?.interaction_type !== 'approval',
+  );
+  if (asks.length === 0) return groups;
+
+  const blocks = groups.map((block) => ({
+    ...block,
+    items: block.items.map((item) => ({ ...item })),
+  }));
+  const askingCalls = blocks.flatMap((block) =>
+    block.items
+      .filter((item): item is ToolItem => item.kind === 'tool')
+      .filter(({ toolkitName, method }) => isAskHumanTool(toolkitName, method))
+      .map((call) => ({ block, call })),
+  );
+  for (const ask of asks) {
+    const { interaction, agent_name } = ask;
+    const item: HumanInputItem = {
+      kind: 'human-input',
+      id: `human-input:${ask.id}`,
+      question: interaction?.question?.trim() || ask.content.trim(),
+      response: formatHumanInputResponse(ask, findReply(messages, ask)),
+      interaction,
+    };
+    const agent = agent_name || interaction?.agent;
+    const token = normalizeAgentToken(agent);
+    const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
+    const [asking] = askingCalls.splice(Math.max(0, own), 1);
+    if (asking) {
+      asking.call.humanInput = item;
+      continue;
+    }
+    const block = blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);
+    if (block) block.items.push(item);
+    else blocks.push(newGroup(ask, agent, item));
+  }
+  return blocks;
+}
+
+function findReply(messages: ChatMessage[], ask: ChatMessage): ChatMessage | undefined {
+  const id = ask.interaction?.interaction_id;
+  const later = messages.slice(messages.indexOf(ask) + 1);
+  const named = id && later.find((one) => one.role === 'user' && one.interactionResponseTo === id);
+  if (named) return named;
+  const [next] = later;
+  const isAnswer = !next?.interactionResponseTo || next.interactionResponseTo === id;
+  return next?.role === 'user' && isAnswer ? next : undefined;
+}
+
+function formatHumanInputResponse(
+  ask: ChatMessage,
+  reply: ChatMessage | undefined,
+): string | undefined {
+  const content = reply?.content.trim();
+  if (!content) return undefined;
+  const type = ask.interaction?.interaction_type;
+  // What was typed into a form may be secret.
+  if (type === 'form' || type === 'credential_binding') return 'Response submitted';
+  return content === 'skip' ? 'Skipped' : content;
+}
+
+function matchesAgent({ agentType, agentName }: ShownBlock, token: string): boolean {
+  const type = normalizeAgentToken(agentType);
+  return (
+    !token ||
+    token === normalizeAgentToken(agentName) ||
+    type.includes(token) ||
+    token.includes(type)
+  );
+}
+
+function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputItem): AgentGroup {
+  return {
+    kind: 'agent-group',
+    id: `group-human-input:${ask.id}`,
+    agentId: agent || 'agent',
+    agentType: agent || 'agent',
+    agentName: agent || 'Agent',
+    items: [item],
+    status: 'running',
+    doneToolCount: 0,
+    totalToolCount: 0,
+  };
+}

@@ -1,0 +1,68 @@
+import type { AgentLogEntry } from '#page/run-engine/chat/task-types.ts';
+
+/** How a call of an agent's tool is named, told apart and told of. */
+
+function normalizeToolToken(text: string): string {
+  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
+}
+
+/** Its input and output are a question and its answer, which are shown as such. */
+export function isAskHumanTool(toolkit: string, method: string): boolean {
+  return (
+    normalizeToolToken(toolkit) === 'humantoolkit' &&
+    normalizeToolToken(method) === 'askhumanviagui'
+  );
+}
+
+function isSearch(toolkit: string, method: string): boolean {
+  return (
+    normalizeToolToken(toolkit) === 'searchtoolkit' &&
+    normalizeToolToken(method).startsWith('search')
+  );
+}
+
+export function formatToolTitle(toolkit: string, method: string): string {
+  const action = isSearch(toolkit, method)
+    ? 'Search'
+    : method.charAt(0).toUpperCase() + method.slice(1);
+  return `${toolkit} · ${action}`;
+}
+
+export function getSearchProviderLabel(toolkit: string, method: string): string | undefined {
+  if (normalizeToolToken(toolkit) !== 'searchtoolkit') return undefined;
+  const token = normalizeToolToken(method);
+  if (token.includes('querit')) return 'Querit';
+  return token.includes('google') ? 'Google' : undefined;
+}
+
+export function getToolPairKey(toolkit: string, method: string): string {
+  return `${toolkit}::${method}`;
+}
+
+/** Calls in a row with the same key are told of in one line; none for a tool without a name. */
+export function getToolFoldKey(toolkit: string, method: string): string | undefined {
+  const [tool, action] = [normalizeToolToken(toolkit), normalizeToolToken(method)];
+  if (!tool || !action) return undefined;
+  return `${tool}::${isSearch(toolkit, method) ? 'search' : action}`;
+}
+
+/** Whether a tool's input is a sentence for people, and not data. */
+export function isNarrationText(text: string): boolean {
+  const trimmed = text.trim();
+  if (trimmed.length < 12 || !/[a-z]/i.test(trimmed)) return false;
+  if (/^(?:[{[<]|https?:\/\/|[a-z_]\w*\s*=)/i.test(trimmed)) return false;
+  return trimmed.split(/\s+/).length >= 3;
+}
+
+/** Agents are made by calls of tools too. */
+export function isPreparationEntry({ step, data }: AgentLogEntry): boolean {
+  if (step !== 'activate_toolkit' && step !== 'deactivate_toolkit') return false;
+  const method = String(data.method_name ?? '')
+    .trim()
+    .toLowerCase();
+  return method === 'register agent' || method === 'clone for new session';
+}
+
+export function normalizeAgentToken(name: unknown): string {
+  return typeof name === 'string' ? normalizeToolToken(name) : '';
+}

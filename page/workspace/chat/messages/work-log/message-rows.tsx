@@ -1,0 +1,71 @@
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { ShinyText } from '../cards/shiny-text.tsx';
+import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
+import type { HumanInputItem, MessageItem } from './work-log.ts';
+
+const NARRATION_LENGTH = 200;
+
+export function InlineMessageRow({
+  text,
+  source,
+  running,
+}: Pick<MessageItem, 'text' | 'source' | 'running'>) {
+  const whole = text.trim();
+  const isCut = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
+  const shown = isCut ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
+  const sentence = shown.charAt(0).toUpperCase() + shown.slice(1);
+  return (
+    <p
+      dir="auto"
+      className={joinClassNames(
+        'wrap-anywhere whitespace-pre-wrap py-1 text-ds-text-base',
+        source === 'reasoning' ? 'text-ds-ink-default-default' : 'text-ds-ink-subtle-default',
+      )}
+    >
+      {running ? <ShinyText text={sentence} speed={2.5} /> : sentence}
+    </p>
+  );
+}
+
+interface ReceiptProps {
+  item: HumanInputItem;
+  readOnly: boolean;
+  onResolved(item: HumanInputItem, answer?: string): void;
+}
+
+/** A question of the agents, with its answer or the controls to give it. */
+export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
+  const { t } = useTranslation();
+  const { question, response, interaction } = item;
+  if (interaction && interaction.interaction_type !== 'question' && !response) {
+    return (
+      <div className="py-1">
+        <HumanInteractionCard
+          interaction={interaction}
+          readOnly={readOnly}
+          timelineReceipt
+          onResolved={(answer) => onResolved(item, answer)}
+        />
+      </div>
+    );
+  }
+  const texts = [
+    [t('chat.question'), question],
+    [t('chat.answer'), response],
+  ] as const;
+  return (
+    <div className="my-1 flex flex-col gap-2 rounded-field bg-ds-neutral-default-default/60 px-3 py-2 text-ds-text-base">
+      <p className="text-ds-ink-subtle-default text-ds-text-meta">{t('chat.input-required')}</p>
+      {texts.map(
+        ([caption, text]) =>
+          text && (
+            <div key={caption}>
+              <p className="text-ds-ink-subtle-default text-ds-text-meta">{caption}</p>
+              <p className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">{text}</p>
+            </div>
+          ),
+      )}
+    </div>
+  );
+}

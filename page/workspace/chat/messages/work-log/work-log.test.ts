@@ -1,0 +1,220 @@
+import { expect, test } from 'vitest';
+import type { StepName } from '#api/run-stream.ts';
+import type {
+  AgentLogEntry,
+  ChatMessage,
+  InteractionRequest,
+  TaskAgent,
+} from '#page/run-engine/chat/task-types.ts';
+import { attachHumanInputs } from './human-inputs.ts';
+import { isNarrationText } from './log-text.ts';
+import { getTaskRunOutcome } from './run-state.ts';
+import {
+  buildAgentWorkLog,
+  buildWorkLogBlocks,
+  flattenAgentLogs,
+  foldRepeatedToolCalls,
+  type WorkLogItem,
+} from './work-log.ts';
+
+function entry(step: StepName, data: object = {}, timelineSequence?: number): AgentLogEntry {
+  return { step, data: { ...data }, timelineSequence };
+}
+const call = (toolkit_name: string, method_name: string, message = '') => ({
+  toolkit_name,
+  method_name,
+  message,
+});
+function agent(name: string, ...log: AgentLogEntry[]): TaskAgent {
+  return { agent_id: name, name, type: name, tasks: [], log };
+}
+function message(id: string, more: Partial<ChatMessage>): ChatMessage {
+  return { id, role: 'agent', content: '', ...more };
+}
+const build = (agents: TaskAgent[], sessionMode: 'workforce' | 'single-agent' = 'workforce') =>
+  buildAgentWorkLog({ taskAssigning: agents, sessionMode, messages: [] });
+
+/** An item in a few words. */
+function tell(item: WorkLogItem): string {
+  if (item.kind === 'human-input') return `asked ${item.question} > ${item.response}`;
+  if (item.kind === 'message') return `${item.source} ${item.text}${item.running ? ' …' : ''}`;
+  const receipt = item.humanInput ? ` (${tell(item.humanInput)})` : '';
+  return `${item.rowTitle} [${item.input}>${item.output}] ${item.status}${receipt}`;
+}
+
+test.each<[string, (number | undefined)[], string[]]>([
+  ['in the order of the run', [3, 1, 2], ['B', 'C', 'A']],
+  ['agent after agent when one entry has no place', [3, 1, undefined], ['A', 'B', 'C']],
+  ['as they came when places are equal', [1, 1, 1], ['A', 'B', 'C']],
+])('tells the work of several agents %s', (_, places, order) => {
+  const agents = ['A', 'B', 'C'].map((name, index) =>
+    agent(name, entry('activate_agent', {}, places[index])),
+  );
+  expect(flattenAgentLogs(agents).map(({ agentId }) => agentId)).toEqual(order);
+});
+
+test.each<[string, AgentLogEntry[], string[]]>([
+  [
+    'closes the later of two equal calls',
+    [
+      entry('activate_toolkit', call('Shell', 'run', 'ls')),
+      entry('activate_toolkit', call('Shell', 'run', 'pwd')),
+      entry('deactivate_toolkit', call('Shell', 'run', '/home')),
+    ],
+    ['Shell · Run [ls>] running', 'Shell · Run [pwd>/home] done'],
+  ],
+  [
+    'leaves all as it is when nothing runs that could end',
+    [entry('activate_agent'), entry('deactivate_toolkit', call('Shell', 'run', 'late'))],
+    [],
+  ],
+  [
+    'knows a call without a toolkit again',
+    [
+      entry('activate_toolkit', call(' ', 'run', '1')),
+      entry('deactivate_toolkit', call('', 'run', '2')),
+    ],
+    ['Tool · Run [1>2] done'],
+  ],
+  [
+    'takes the toolkit "Notice" for a message',
+    [entry('activate_toolkit', call('Notice', 'send', 'Done soon'))],
+    ['notice Done soon'],
+  ],
+  [
+    'narrates a call until it ends',
+    [
+      entry('activate_toolkit', call('Shell', 'run', 'Count the open orders')),
+      entry('deactivate_toolkit', call('Shell', 'run', '12')),
+    ],
+    ['toolkit_message Count the open orders', 'Shell · Run [Count the open orders>12] done'],
+  ],
+  [
+    'never shows what goes through a call that asks the user',
+    [
+      entry(
+        'activate_toolkit',
+        call('Human Toolkit', 'ask human via gui', 'What is the password?'),
+      ),
+      entry('deactivate_toolkit', call('Human Toolkit', 'ask human via gui', 'hunter2')),
+    ],
+    ['Human Toolkit · Ask human via gui [>] done'],
+  ],
+  [
+    'joins the title and the text of a notice',
+    [entry('notice', { title: 'Sources', notice: 'Three found' })],
+    ['notice Sources · Three found'],
+  ],
+])('the work log %s', (_, log, items) => {
+  const blocks = buildWorkLogBlocks(flattenAgentLogs([agent('A', ...log)]), false);
+  expect(blocks.flatMap((block) => block.items.map(tell))).toEqual(items);
+});
+
+test('shows one group for each turn of a workforce, and one for an agent that works alone', () => {
+  const turns = [
+    agent('A', entry('activate_agent', {}, 1), entry('activate_agent', {}, 3)),
+    agent('B', entry('activate_agent', {}, 2)),
+  ];
+  const groups = build(turns).map(({ agentId, status }) => [agentId, status]);
+  expect(groups).toEqual([
+    ['A', 'done'],
+    ['B', 'done'],
+    ['A', 'running'],
+  ]);
+  expect(build(turns, 'single-agent').map(({ agentId }) => agentId)).toEqual(['A', 'B']);
+});
+
+test('puts the making of agents first', () => {
+  const register = call('Planner', 'Register Agent', 'A');
+  const [preparation, group] = build([
+    agent('A', entry('activate_agent'), entry('activate_toolkit', register)),
+    agent('B', entry('deactivate_toolkit', register), entry('activate_agent')),
+  ]);
+  expect(preparation).toMatchObject({ kind: 'preparation', status: 'done' });
+  expect(preparation?.items.map(tell)).toEqual(['A · Planner [A>A] done']);
+  expect(group).toMatchObject({ kind: 'agent-group', agentId: 'A' });
+});
+
+test('folds searches in a row, whatever they search with', () => {
+  const [group] = build([
+    agent(
+      'A',
+      entry('activate_toolkit', call('Search Toolkit', 'search_google', 'a')),
+      entry('activate_toolkit', call('Search Toolkit', 'search querit', 'b')),
+      entry('activate_toolkit', call('Shell', 'run', 'c')),
+      entry('activate_toolkit', call('Search Toolkit', 'search_google', 'd')),
+    ),
+  ]);
+  const folded = foldRepeatedToolCalls(group?.items ?? []);
+  expect(folded.map((item) => (item.kind === 'repeated-tool' ? item.calls.length : 1))).toEqual([
+    2, 1, 1,
+  ]);
+});
+
+const interaction = (interaction_id: string, interaction_type: string): InteractionRequest => ({
+  interaction_id,
+  interaction_type,
+});
+const ask = message('ask', { step: 'ask', content: 'Which?', agent_name: 'B' });
+
+test.each<[string, ChatMessage[], string[][]]>([
+  [
+    'at the call of the agent that asked',
+    [ask, message('answer', { role: 'user', content: 'skip' })],
+    [
+      ['Human Toolkit · Ask human via gui [>] running'],
+      ['Human Toolkit · Ask human via gui [>] running (asked Which? > Skipped)'],
+    ],
+  ],
+  [
+    'with the answer that names it, wherever that stands, and no secrets of a form',
+    [
+      { ...ask, interaction: interaction('i1', 'form') },
+      message('other', { role: 'user', content: 'no', interactionResponseTo: 'i2' }),
+      message('answer', { role: 'user', content: 'key: 123', interactionResponseTo: 'i1' }),
+    ],
+    [
+      ['Human Toolkit · Ask human via gui [>] running'],
+      ['Human Toolkit · Ask human via gui [>] running (asked Which? > Response submitted)'],
+    ],
+  ],
+  [
+    'unless it is an approval',
+    [{ ...ask, interaction: interaction('i1', 'approval') }],
+    [
+      ['Human Toolkit · Ask human via gui [>] running'],
+      ['Human Toolkit · Ask human via gui [>] running'],
+    ],
+  ],
+])('shows a question %s', (_, messages, items) => {
+  const asking = entry('activate_toolkit', call('Human Toolkit', 'ask human via gui', 'Which?'));
+  const groups = build([agent('A', asking), agent('B', asking)]);
+  const shown = attachHumanInputs(groups, messages);
+  expect(shown.map((block) => block.items.map(tell))).toEqual(items);
+});
+
+test('shows a question that comes before any work', () => {
+  const [group] = attachHumanInputs([], [ask]);
+  expect(group).toMatchObject({ id: 'group-human-input:ask', agentName: 'B', status: 'running' });
+});
+
+test.each([
+  ['Count the open orders', true],
+  ['Count orders', false],
+  ['Go on now', false],
+  ['{"query": "all open orders"}', false],
+  ['https://example.com all open orders', false],
+  ['query = all open orders', false],
+  ['1 234 567 890 12', false],
+])('tells a sentence from data: %s', (text, isNarration) => {
+  expect(isNarrationText(text)).toBe(isNarration);
+});
+
+test.each<[string, Partial<ChatMessage>, string | undefined]>([
+  ['the mark of a failure', { content: '❌ **Fehler**: kein Netz', isFailure: true }, 'failed'],
+  ['the words of old messages', { content: ' ❌ **Error**: no network' }, 'failed'],
+  ['the run otherwise', { content: 'Done' }, 'interrupted'],
+])('the outcome of a run follows %s', (_, more, outcome) => {
+  const messages = [message('end', more)];
+  expect(getTaskRunOutcome({ messages, durableRunStatus: 'interrupted' })).toBe(outcome);
+});

@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
+import { journalOf, PROJECT } from '#page/run-engine/testing/journal.ts';
+import { JournalServer } from '#page/run-engine/testing/journal-server.ts';
+import { ProjectEventProvider, useProjectEvents } from './project-events.tsx';
+
+function Report() {
+  const { projectId, snapshot, hydration } = useProjectEvents();
+  return `${projectId} ${hydration.status} ${snapshot?.chat.nodes.length}`;
+}
+
+test('a session shows the history of its project, and a new one nothing', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  const server = new JournalServer();
+  server.journals.set('a', journalOf('a', [{ event_type: 'user.message' }]));
+  const container = document.createElement('div');
+  const root = createRoot(container);
+  const show = (projectId: string) =>
+    act(async () =>
+      root.render(
+        <ProjectEventProvider projectId={projectId}>
+          <Report />
+        </ProjectEventProvider>,
+      ),
+    );
+  await show(PROJECT);
+  await act(() => vi.waitFor(() => expect(container.textContent).toBe(`${PROJECT} ready 1`)));
+  await show('');
+  expect(container.textContent).toBe('null idle undefined');
+  await act(async () => root.unmount());
+});
