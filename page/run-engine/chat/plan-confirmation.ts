@@ -78,6 +78,23 @@ export function armAutoConfirm(
   store.getState().updateTask(taskId, { autoConfirmDeadline });
 }
 
+/**
+ * After a reload the plan of a run that hasn't begun its work is confirmed anew: the backend still
+ * waits for it. False when there is none.
+ */
+export function reopenPlan(store: ChatStore, taskId: string, projectId: string): boolean {
+  const { tasks, updateTask } = store.getState();
+  const task = tasks[taskId];
+  const hasBegun = task?.taskAssigning.some((agent) => agent.tasks.length > 0);
+  if (!task || hasBegun || !findPlanMessage(task)) return false;
+  updateTask(taskId, {
+    taskInfo: [...task.taskInfo, { id: '', content: '', status: '' }],
+    messages: changePlanMessage(task, { isConfirm: false, taskType: 1 }),
+  });
+  armAutoConfirm(store, taskId, projectId);
+  return true;
+}
+
 export async function savePlan(store: ChatStore, taskId: string): Promise<void> {
   const task = store.getState().tasks[taskId];
   if (!task) return;

@@ -86,6 +86,24 @@ test('a run that goes on is followed once its journal has been read', async () =
   expect(rebuilt.getState().tasks['run-1']?.messages.at(-1)?.content).toBe('Again');
 });
 
+test('a plan that waits for the user does so again after a reload', async () => {
+  const replayed = replay({ detachAfterCatchUp: true });
+  await settle();
+  const stream = services.lastStream(JOURNAL);
+  await writeEvent(stream, 1, {
+    event_type: 'legacy.to_sub_tasks',
+    legacy_step: 'to_sub_tasks',
+    payload: { sub_tasks: [{ id: 's1', content: 'Look' }], summary_task: 'Apps|All' },
+  });
+  await stream.write('event: replay_caught_up\ndata: {}\n\n');
+  await replayed;
+  const { messages, autoConfirmDeadline } = services.task('run-1');
+  expect(messages.at(-1)).toMatchObject({ step: 'to_sub_tasks', isConfirm: false });
+  expect(autoConfirmDeadline).toBeGreaterThan(Date.now());
+  await services.chat.getState().handleConfirmTask(PROJECT, 'run-1');
+  expect(services.asked.map(({ method }) => method)).toEqual(['GET', 'PUT', 'POST']);
+});
+
 test('what the journal lacks comes from the cloud', async () => {
   const replayed = replay();
   await settle();

@@ -1,6 +1,7 @@
 import { translate } from '#page/foundation/translation.ts';
 import type { ChatStore, ReplaySource, TaskReplay } from './chat-state.ts';
 import { getProjects } from './neighbours.ts';
+import { reopenPlan } from './plan-confirmation.ts';
 import { startTask } from './start-task.ts';
 import { agentMessage, userMessage } from './task.ts';
 import { taskStreams } from './task-streams.ts';
@@ -66,5 +67,7 @@ export async function replayTask(
   }
   if (!store.getState().tasks[taskId]) return;
   state.setActiveTaskId(taskId);
+  // Detached: the run isn't over.
+  if (detachAfterCatchUp && reopenPlan(store, taskId, projectId)) return;
   void state.handleConfirmTask(projectId, taskId, 'replay');
 }

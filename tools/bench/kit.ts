@@ -1,0 +1,6 @@
+import type { Bench } from '../bench.mjs';
+import { measure as measureTheme } from './kit/theme.ts';
+
+export async function measure(bench: Bench): Promise<void> {
+  await measureTheme(bench);
+}
