@@ -1,0 +1,110 @@
+import type { DesktopApi } from '#bridge/contract.ts';
+import type { Host } from '#page/foundation/host.tsx';
+import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backend.ts';
+import { translate } from '#page/foundation/translation.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+
+/** `attached`: what became of the files; `error`: why of none, in words for the user. */
+export type AttachResult =
+  { success: true; attached: ChatAttachment[] } | { success: false; error: string };
+
+/** Those that aren't in the list yet come after it. */
+export function mergeAttachments(
+  list: readonly ChatAttachment[],
+  attached: readonly ChatAttachment[],
+): ChatAttachment[] {
+  const merged = [...list];
+  for (const file of attached) {
+    if (!merged.some(({ filePath }) => filePath === file.filePath)) merged.push(file);
+  }
+  return merged;
+}
+
+export type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
+
+/** Attaches files where they lie; without the host, copies that the backend holds. */
+export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
+  if (!desktopApi) return uploadFiles(files);
+  const places = await eachFile(files, async (file) => ({
+    name: file.name,
+    path: await desktopApi.getPathForFile(file).catch((error) => {
+      console.error('[Drag-Drop] Failed to get path for:', file.name, error);
+      return '';
+    }),
+  }));
+  const reachable = places.filter(({ path }) => path);
+  if (reachable.length === 0) return refuse('layout.file-path-access-failed');
+  const answer = await desktopApi.processDroppedFiles(reachable);
+  if (answer.success && answer.files.length > 0) {
+    const attached = answer.files.map(({ filePath, fileName }) => ({ filePath, fileName }));
+    return { success: true, attached };
+  }
+  const error = !answer.success && answer.error;
+  return error ? { success: false, error } : refuse('layout.file-drop-process-failed');
+};
+
+/** What comes from the clipboard lies nowhere yet: the host saves it. */
+export const attachPastedFiles: Attach = async (files, { desktopApi }) => {
+  if (!desktopApi) return uploadFiles(files);
+  const saved = await eachFile(files, (file) => savePastedFile(file, desktopApi));
+  return attachAll(saved, 'layout.file-paste-save-failed');
+};
+
+async function savePastedFile(
+  file: File,
+  desktopApi: DesktopApi,
+): Promise<ChatAttachment | undefined> {
+  try {
+    const name = nameOfPasted(file);
+    const answer = await desktopApi.savePastedFile(name, new Uint8Array(await file.arrayBuffer()));
+    if (answer.success && answer.filePath) {
+      return { fileName: answer.fileName || name, filePath: answer.filePath, source: 'local' };
+    }
+    console.error('[Paste] Save failed:', name, answer.success ? '' : answer.error);
+  } catch (error) {
+    console.error('[Paste] Failed to persist pasted file:', error);
+  }
+  return undefined;
+}
+
+/** "image.png" is what the browser calls every picture without a name. */
+function nameOfPasted({ name, type }: Pick<File, 'name' | 'type'>): string {
+  if (name && name !== 'image.png') return name;
+  return `pasted-image.${(type.split('/')[1] || 'png').replace(/\W/g, '')}`;
+}
+
+async function uploadFiles(files: readonly File[]): Promise<AttachResult> {
+  const uploaded = await eachFile(files, async (file): Promise<ChatAttachment | undefined> => {
+    try {
+      const { file_id, filename } = await uploadFileToLocalBackend(file);
+      return { fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' };
+    } catch (error) {
+      console.error('[Drag-Drop] Upload failed:', file.name, error);
+      return undefined;
+    }
+  });
+  return attachAll(uploaded, 'layout.file-upload-dropped-failed');
+}
+
+/** One lost file is no reason to refuse the others. */
+function attachAll(files: (ChatAttachment | undefined)[], reason: Reason): AttachResult {
+  const attached = files.filter((file) => file !== undefined);
+  return attached.length > 0 ? { success: true, attached } : refuse(reason);
+}
+
+/** One after another: they may be large. */
+async function eachFile<Result>(
+  files: readonly File[],
+  handle: (file: File) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  for (const file of files) results.push(await handle(file));
+  return results;
+}
+
+type Reason =
+  `layout.file-${'path-access' | 'drop-process' | 'paste-save' | 'upload-dropped'}-failed`;
+
+function refuse(reason: Reason): AttachResult {
+  return { success: false, error: translate(reason) };
+}

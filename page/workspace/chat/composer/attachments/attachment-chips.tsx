@@ -1,0 +1,112 @@
+import { File, Image, X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+
+const MAX_VISIBLE_ATTACHMENTS = 5;
+const OVERFLOW_POPOVER_CLOSE_DELAY_MS = 150;
+const ATTACHMENT_IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
+
+interface Props {
+  files: ChatAttachment[];
+  onRemove(filePath: string): void;
+}
+
+export function AttachmentChips({ files, onRemove }: Props) {
+  if (files.length === 0) return null;
+  const hidden = files.slice(MAX_VISIBLE_ATTACHMENTS);
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      {files.slice(0, MAX_VISIBLE_ATTACHMENTS).map((file) => (
+        <AttachmentChip key={file.filePath} file={file} onRemove={onRemove} />
+      ))}
+      {hidden.length > 0 && <HiddenAttachments files={hidden} onRemove={onRemove} />}
+    </div>
+  );
+}
+
+function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: ChatAttachment }) {
+  const { t } = useTranslation();
+  const { fileName, filePath } = file;
+  const extension = fileName.split('.').at(-1)?.toLowerCase() ?? '';
+  const Icon = ATTACHMENT_IMAGE_EXTENSIONS.includes(extension) ? Image : File;
+  return (
+    <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pr-2 pl-0.5 text-ds-text-meta">
+      <Button
+        variant="ghost"
+        size="xs"
+        buttonContent="icon-only"
+        title={t('chat.remove-file')}
+        aria-label={`${t('chat.remove-file')}: ${fileName}`}
+        onClick={() => onRemove(filePath)}
+      >
+        <Icon aria-hidden className="group-focus-within:hidden group-hover:hidden" />
+        <X aria-hidden className="hidden group-focus-within:block group-hover:block" />
+      </Button>
+      <span title={fileName} className="max-w-24 truncate">
+        {fileName}
+      </span>
+    </div>
+  );
+}
+
+function HiddenAttachments({ files, onRemove }: Props) {
+  const [isOpen, setIsOpen] = useState(false);
+  const closing = useRef<number>(undefined);
+  useEffect(() => () => clearTimeout(closing.current), []);
+
+  const hover = {
+    onPointerEnter() {
+      clearTimeout(closing.current);
+      setIsOpen(true);
+    },
+    onPointerLeave() {
+      clearTimeout(closing.current);
+      closing.current = window.setTimeout(() => setIsOpen(false), OVERFLOW_POPOVER_CLOSE_DELAY_MS);
+    },
+  };
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>
+        <Button
+          variant="ghost"
+          size="xs"
+          {...hover}
+          onClick={(event) => {
+            event.stopPropagation();
+            // The pointer has opened it already; a key opens it here.
+            event.preventDefault();
+            setIsOpen(true);
+          }}
+        >
+          {files.length}+
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        {...hover}
+        side="right"
+        align="end"
+        className="flex max-h-44 w-auto max-w-40 flex-col gap-1 overflow-y-auto p-1"
+        // Pointing at the button must not take the caret out of the text.
+        onOpenAutoFocus={(event) => {
+          if (document.activeElement?.getAttribute('aria-haspopup') !== 'dialog') {
+            event.preventDefault();
+          }
+        }}
+      >
+        {files.map((file) => (
+          <AttachmentChip
+            key={file.filePath}
+            file={file}
+            onRemove={(filePath) => {
+              setIsOpen(false);
+              onRemove(filePath);
+            }}
+          />
+        ))}
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,50 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import {
+  type Attach,
+  attachDroppedFiles,
+  attachPastedFiles,
+  mergeAttachments,
+} from './attach-files.ts';
+
+/** Attaches what is dropped and pasted, and tells the user how it went. */
+export function useAttaching(
+  files: ChatAttachment[],
+  onFilesChange?: (files: ChatAttachment[]) => void,
+) {
+  const { t } = useTranslation();
+  const host = useHost();
+  const latest = useRef({ files, onFilesChange });
+  useLayoutEffect(() => {
+    latest.current = { files, onFilesChange };
+  }, [files, onFilesChange]);
+
+  async function attach(given: File[], how: Attach): Promise<void> {
+    const result = await how(given, host);
+    if (!result.success) {
+      toast.error(result.error);
+      return;
+    }
+    // Others may have come, or gone, while these were on their way.
+    const merged = mergeAttachments(latest.current.files, result.attached);
+    latest.current.files = merged;
+    latest.current.onFilesChange?.(merged);
+    toast.success(t('chat.files-added', { count: result.attached.length }));
+  }
+
+  return {
+    attachDropped: (given: File[]) =>
+      attach(given, attachDroppedFiles).catch((error) => {
+        console.error('[Drag-Drop] Error:', error);
+        toast.error(t('chat.dropped-files-failed'));
+      }),
+    attachPasted: (given: File[]) =>
+      attach(given, attachPastedFiles).catch((error) => {
+        console.error('[Paste] Error:', error);
+        toast.error(t('chat.pasted-files-failed'));
+      }),
+  };
+}

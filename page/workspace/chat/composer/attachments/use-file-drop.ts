@@ -1,0 +1,33 @@
+import { type DragEvent, useRef, useState } from 'react';
+
+/** Takes files that are dropped on an element; whatever else is dropped there changes nothing. */
+export function useFileDrop(onDrop: ((files: File[]) => void) | undefined) {
+  const [isDragging, setIsDragging] = useState(false);
+  // The pointer enters a child before it leaves the element around it.
+  const depth = useRef(0);
+
+  function handle(event: DragEvent, nextDepth: number) {
+    if (!onDrop || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    depth.current = Math.max(0, nextDepth);
+    setIsDragging(depth.current > 0);
+  }
+
+  return {
+    isDragging,
+    dropHandlers: {
+      onDragEnter: (event: DragEvent) => handle(event, depth.current + 1),
+      onDragOver: (event: DragEvent) => handle(event, Math.max(1, depth.current)),
+      onDragLeave: (event: DragEvent) => handle(event, depth.current - 1),
+      onDrop(event: DragEvent) {
+        event.preventDefault();
+        event.stopPropagation();
+        depth.current = 0;
+        setIsDragging(false);
+        const files = [...event.dataTransfer.files];
+        if (files.length > 0) onDrop?.(files);
+      },
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import { QueryClientProvider } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import '#page/foundation/translation.ts';
+import { Toaster } from '#page/kit/components/toaster.tsx';
+import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import '#page/styles.css';
+import { BottomBox } from './bottom-box.tsx';
+
+// The composer that bottom-box.browser.test.ts uses; `sent` is what the user sent.
+const sent: string[] = [];
+Object.assign(window, { sent, openSpace });
+
+function openSpace(activeSpaceId: string): void {
+  spaceStore.setState({ activeSpaceId });
+}
+openSpace('alpha');
+
+function Screen() {
+  const [value, onChange] = useState('');
+  const [files, onFilesChange] = useState<ChatAttachment[]>([]);
+  const textareaRef = useRef<HTMLDivElement>(null);
+  Object.assign(window, { files });
+  return (
+    <div className="mx-auto mt-[500px] max-w-[600px]">
+      <BottomBox
+        sessionMode="workforce"
+        sessionModeSelectInteractive
+        inputProps={{
+          ...{ value, onChange, files, onFilesChange, textareaRef },
+          allowDragDrop: true,
+          onSend() {
+            sent.push(value);
+            onChange('');
+          },
+        }}
+      />
+    </div>
+  );
+}
+
+createRoot(document.body.appendChild(document.createElement('div'))).render(
+  <QueryClientProvider client={queryClient}>
+    <ThemeProvider>
+      <Screen />
+      <Toaster />
+    </ThemeProvider>
+  </QueryClientProvider>,
+);

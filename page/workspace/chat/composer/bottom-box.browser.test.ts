@@ -1,0 +1,149 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type BrowserScreen, startScreen } from './testing/browser-screen.ts';
+
+let screen: BrowserScreen;
+let page: Page;
+/** What backend and cloud answer; what isn't here fails. */
+let answers: Record<string, unknown>;
+let asked: string[];
+
+beforeAll(async () => {
+  screen = await startScreen('workspace/chat/composer/bottom-box-in-browser.tsx');
+});
+afterAll(() => screen.close());
+
+beforeEach(async () => {
+  asked = [];
+  answers = { [`GET ${profile('alpha')}`]: { profile_name: 'read_only', revision: 3 } };
+  page = await screen.open((request, body) => {
+    asked.push(request.startsWith('PUT') ? `${request} ${body}` : request);
+    return answers[request];
+  });
+  await page.click(FIELD);
+  return () => page.close();
+});
+
+const FIELD = '[role=textbox]';
+const profile = (space: string) => `/spaces/${space}/permission-profile`;
+const read = (name: string) => page.evaluate(name);
+const text = () => page.$eval(FIELD, (field) => field.textContent.trim());
+const press = async (label: string) =>
+  (await page.waitForSelector(`::-p-aria(${label})`, { visible: true }))?.click();
+const settled = () => page.waitForFunction(() => document.getAnimations().length === 0);
+
+test('Enter sends, but not while an input method uses it', async () => {
+  const devTools = await page.createCDPSession();
+  const composition = { text: 'にほん', selectionStart: 3, selectionEnd: 3 };
+  await devTools.send('Input.imeSetComposition', composition);
+  const acceptKey = { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 } as const;
+  await devTools.send('Input.dispatchKeyEvent', acceptKey);
+  expect(await read('sent')).toEqual([]);
+  await devTools.send('Input.insertText', { text: '日本' });
+  await page.keyboard.press('Enter');
+  expect(await read('sent')).toEqual(['日本']);
+  expect(await text()).toBe('');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-text(Message cannot be empty)');
+  expect(await read('sent')).toHaveLength(1);
+});
+
+test('the approval mode is that of the Space, and is chosen with what the backend knows', async () => {
+  await page.waitForSelector('::-p-aria(Approval mode: Read only)');
+  await page.evaluate('openSpace("beta")');
+  // Its mode can't be loaded: nobody may take that of the other Space, or the usual one, for it.
+  await page.waitForSelector("::-p-text(Couldn't load the approval mode.)");
+  await press('Approval mode: Ask me first');
+  await page.waitForSelector('[role=menuitemradio]');
+  expect(await page.$('[role=menuitemradio][aria-checked=true]')).toBeNull();
+
+  answers[`GET ${profile('beta')}`] = { profile_name: 'full_access', revision: 7 };
+  answers[`PUT ${profile('beta')}`] = { profile_name: 'request_approval', revision: 8 };
+  // A failure stands for three seconds.
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await (await page.$('[role=menuitemradio] ::-p-text(Ask me first)'))?.click();
+  await page.waitForSelector('::-p-text(Approval mode updated)');
+  const change = asked.find((request) => request.startsWith('PUT'));
+  expect(change).toContain('"profile_name":"request_approval"');
+  expect(change).toContain('"expected_revision":7');
+});
+
+test('full access is given only by who says so twice', async () => {
+  await press('Approval mode: Read only');
+  await (await page.waitForSelector('[role=menuitemradio] ::-p-text(Full access)'))?.click();
+  await page.waitForSelector('[role=alertdialog]');
+  await settled();
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  await page.waitForSelector('::-p-aria(Approval mode: Read only)');
+  expect(asked.filter((request) => request.startsWith('PUT'))).toEqual([]);
+});
+
+test('connectors are put into the text and taken out of it, by keys alone', async () => {
+  answers['GET /api/v1/config/info'] = { Notion: {}, Slack: {}, RAG: {} };
+  answers['GET /api/v1/configs'] = [
+    { config_group: 'notion', config_name: 'K', config_value: '1' },
+  ];
+  answers['GET /api/v1/mcp/users'] = {
+    items: [
+      { id: 1, mcp_name: 'My files', status: 1 },
+      { id: 2, mcp_name: 'Switched off', status: 2 },
+    ],
+  };
+  await page.keyboard.type('Ask');
+  for (const key of ['Tab', 'Enter'] as const) await page.keyboard.press(key);
+  const row = '[role=dialog] button[aria-pressed]';
+  await page.waitForSelector(row);
+  const names = await page.$$eval(row, (rows) => rows.map((one) => one.textContent));
+  expect(names).toEqual(['Notion@Notion', 'My files@My-files']);
+
+  for (const key of ['Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key);
+  await vi.waitFor(async () => expect(await text()).toBe('Ask @My-files'));
+  await page.waitForSelector(`${row}[aria-pressed=true]`);
+  await page.waitForSelector(`${FIELD}:focus`);
+  await page.keyboard.type('now');
+  await (await page.$(`${row}[aria-pressed=true]`))?.click();
+  await vi.waitFor(async () => expect(await text()).toBe('Ask now'));
+  await page.mouse.click(5, 5);
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+});
+
+test('files that are dropped at the same time are all attached', async () => {
+  let count = 0;
+  Object.defineProperty(answers, 'POST /files', {
+    get: () => ({ file_id: `id-${++count}`, filename: `file ${count}.txt` }),
+  });
+  await page.$eval(FIELD, (field) => {
+    for (const name of ['one.txt', 'two.txt']) {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(['x'], name));
+      field.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    }
+  });
+  await page.waitForFunction('files.length === 2');
+  await press('Remove file: file 1.txt');
+  expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
+});
+
+test('a model of the user becomes that of new sessions, one without a key leads to the settings', async () => {
+  const isPreferred = () => asked.includes('POST /api/v1/provider/prefer');
+  Object.defineProperty(answers, 'GET /api/v1/providers', {
+    get: () => ({
+      items: [{ id: 4, provider_name: 'anthropic', model_type: 'large', prefer: isPreferred() }],
+    }),
+  });
+  answers['GET /api/v1/configs'] = [];
+  answers['POST /api/v1/provider/prefer'] = {};
+  await page.reload();
+  const choose = async (name: string) => {
+    await page.click('[aria-label^="Model:"]');
+    await (await page.waitForSelector('::-p-text(Custom model)'))?.click();
+    await (await page.waitForSelector(`[role=menuitemradio] ::-p-text(${name})`))?.click();
+    await page.waitForSelector('[role=menu]', { hidden: true });
+  };
+  await choose('Gemini');
+  expect(isPreferred()).toBe(false);
+  await choose('Anthropic');
+  await page.waitForSelector('[aria-label^="Model: Anthropic (large)"]');
+  await page.waitForSelector('::-p-text(Google Search not configured)');
+});

@@ -1,0 +1,133 @@
+import { TriangleAlert } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import type { ComposerInputProps } from './composer-input.tsx';
+import { ControlVariantSwitch } from './control-variant-switch.tsx';
+import { ENTERING_CLASS } from './entering.ts';
+import { ComposerFooter } from './footer/composer-footer.tsx';
+import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
+import { PlanConfirmBar, PlanSaveBar } from './plan-bars.tsx';
+import { type QueuedMessageItem, QueuedMessageList } from './queued-messages.tsx';
+import type { ControlVariant } from './surfaces/control-variant.ts';
+import { useSmoothHeight } from './use-smooth-height.ts';
+
+/** "confirm": a new plan waits; "save": the user has changed it. */
+export type BottomBoxState = 'input' | 'confirm' | 'save' | 'running' | 'finished';
+
+export interface BottomBoxProps {
+  state?: BottomBoxState;
+  variant?: 'input' | ControlVariant;
+  queuedMessages?: QueuedMessageItem[];
+  onRemoveQueuedMessage?(id: string): void;
+  onSendQueuedMessageNow?(id: string): void;
+  /** Epoch milliseconds at which a new plan starts by itself. */
+  autoStartDeadline?: number | null;
+  onStartTask?(): void;
+  onSavePlan?(): void;
+  onEdit?(): void;
+  inputProps?: ComposerInputProps;
+  /** Without it there is no footer. */
+  sessionMode?: SessionMode;
+  onSessionModeChange?(mode: SessionMode): void;
+  sessionModeSelectInteractive?: boolean;
+  /** The session whose model the footer shows. */
+  modelSelectProjectId?: string;
+  loading?: boolean;
+  /** No model is set up: nothing can be written before `onSelectModel`. */
+  noModelOverlay?: boolean;
+  onSelectModel?(): void;
+}
+
+/** What stands at the bottom of a session: what waits, what is asked, and where the user writes. */
+export function BottomBox({
+  state,
+  variant: given = 'input',
+  queuedMessages = [],
+  onRemoveQueuedMessage,
+  onSendQueuedMessageNow,
+  autoStartDeadline,
+  onStartTask,
+  onSavePlan,
+  onEdit,
+  inputProps = {},
+  sessionMode,
+  onSessionModeChange,
+  sessionModeSelectInteractive = false,
+  modelSelectProjectId,
+  loading = false,
+  noModelOverlay = false,
+  onSelectModel,
+}: BottomBoxProps) {
+  const { t } = useTranslation();
+  const variant = given === 'input' ? ({ kind: 'input' } as const) : given;
+  const isInput = variant.kind === 'input';
+  const picker = usePicker(isInput);
+  const content = useSmoothHeight(isInput);
+  const isModelMissing = noModelOverlay && onSelectModel !== undefined && isInput;
+  const hasPlan = state === 'confirm' || state === 'save';
+  const request = !isInput && {
+    role: 'region',
+    'aria-label': t('chat.control-region-label'),
+    'aria-live': 'assertive' as const,
+  };
+
+  return (
+    <div className="relative flex w-full flex-col gap-2">
+      {queuedMessages.length > 0 && (
+        <div className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1')}>
+          <QueuedMessageList
+            {...{ queuedMessages, onRemoveQueuedMessage, onSendQueuedMessageNow }}
+          />
+        </div>
+      )}
+      <div
+        className={joinClassNames(
+          'relative flex flex-col justify-end overflow-clip rounded-[16px] border border-ds-hairline-subtle-default bg-ds-neutral-default-default shadow-card transition-colors',
+          hasPlan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
+        )}
+      >
+        <div ref={content} inert={isModelMissing} className="flex flex-col gap-1 p-1">
+          {state === 'confirm' && (
+            <PlanConfirmBar {...{ onStartTask, onEdit, loading, autoStartDeadline }} />
+          )}
+          {state === 'save' && <PlanSaveBar onSave={onSavePlan} {...{ onEdit, loading }} />}
+          <div
+            key={variant.kind}
+            {...request}
+            className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1.5')}
+          >
+            <ControlVariantSwitch {...{ variant, inputProps }} {...picker.toggles} />
+          </div>
+          {sessionMode && isInput && (
+            <ComposerFooter
+              {...{ sessionMode, onSessionModeChange }}
+              projectId={modelSelectProjectId}
+              interactive={sessionModeSelectInteractive}
+              disabled={inputProps.disabled}
+            />
+          )}
+        </div>
+        {isModelMissing && <NoModelNotice onSelect={onSelectModel} />}
+      </div>
+      {picker.open && <PickerPanel key={picker.open} {...picker} inputProps={inputProps} />}
+    </div>
+  );
+}
+
+function NoModelNotice({ onSelect }: { onSelect(): void }) {
+  const { t } = useTranslation();
+  return (
+    <div
+      role="alert"
+      className="absolute inset-0 flex items-center justify-center gap-2 bg-ds-bg-warning-subtle-default px-4 text-ds-text-warning-strong-default"
+    >
+      <TriangleAlert aria-hidden className="size-icon-md shrink-0" />
+      <span>{t('layout.please-select-model')}</span>
+      <Button tone="warning" size="xs" onClick={onSelect}>
+        {t('layout.select-model-cta')}
+      </Button>
+    </div>
+  );
+}

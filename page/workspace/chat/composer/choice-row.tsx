@@ -1,0 +1,26 @@
+import { Check } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { DropdownMenuItem } from '#page/kit/components/dropdown-menu.tsx';
+
+interface Props {
+  isSelected: boolean;
+  onSelect(): void;
+  className?: string;
+  children: ReactNode;
+}
+
+/** One of several rows of a menu of which one holds. */
+export function ChoiceRow({ isSelected, onSelect, className, children }: Props) {
+  return (
+    <DropdownMenuItem
+      role="menuitemradio"
+      aria-checked={isSelected}
+      onSelect={onSelect}
+      className={joinClassNames('min-h-control-md', className)}
+    >
+      {children}
+      {isSelected && <Check aria-hidden className="ml-auto text-ds-text-success-strong-default" />}
+    </DropdownMenuItem>
+  );
+}

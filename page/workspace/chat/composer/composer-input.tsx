@@ -1,0 +1,173 @@
+import { Blocks, FileDown, Paperclip, Sparkles } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, type RefObject, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { isCompositionKey } from '#page/kit/components/composition.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { AttachmentChips } from './attachments/attachment-chips.tsx';
+import { useAttaching } from './attachments/use-attaching.ts';
+import { useFileDrop } from './attachments/use-file-drop.ts';
+import { ComposerToolButton } from './composer-tool-button.tsx';
+import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx';
+import { focusAtEnd } from './rich-input/focus-at-end.ts';
+import { RichChatInput } from './rich-input/rich-chat-input.tsx';
+import { BottomBoxHeader, type BottomBoxHeaderProps } from './surfaces/bottom-box-header.tsx';
+
+const COMPOSER_MAX_HEIGHT_PX = 200;
+const NO_FILES: ChatAttachment[] = [];
+
+export interface ComposerInputProps {
+  value?: string;
+  onChange?(text: string): void;
+  onSend?(): void;
+  taskControlState?: TaskControlState;
+  onPauseTask?(): void;
+  onResumeTask?(): void;
+  /** The task is being paused, resumed or stopped. */
+  taskControlLoading?: boolean;
+  files?: ChatAttachment[];
+  showFileAttachments?: boolean;
+  header?: BottomBoxHeaderProps;
+  onFilesChange?(files: ChatAttachment[]): void;
+  onAddFile?(): void;
+  placeholder?: string;
+  placeholders?: readonly string[];
+  /** Takes no text and sends none. */
+  disabled?: boolean;
+  className?: string;
+  /** The element that is edited. */
+  textareaRef?: RefObject<HTMLDivElement | null>;
+  allowDragDrop?: boolean;
+  connectorPanelOpen?: boolean;
+  skillPanelOpen?: boolean;
+  /** Without it there is no button for connectors; so with skills. */
+  onToggleConnectorPanel?(): void;
+  onToggleSkillPanel?(): void;
+}
+
+/** Where the user writes a task, attaches files to it and sends it. */
+export function ComposerInput({
+  value = '',
+  onChange,
+  onSend,
+  taskControlState = 'idle',
+  onPauseTask,
+  onResumeTask,
+  taskControlLoading = false,
+  files = NO_FILES,
+  showFileAttachments = true,
+  header,
+  onFilesChange,
+  onAddFile,
+  placeholder,
+  placeholders,
+  disabled = false,
+  className,
+  textareaRef,
+  allowDragDrop = false,
+  connectorPanelOpen = false,
+  skillPanelOpen = false,
+  onToggleConnectorPanel,
+  onToggleSkillPanel,
+}: ComposerInputProps) {
+  const { t } = useTranslation();
+  const ownField = useRef<HTMLDivElement>(null);
+  const field = textareaRef ?? ownField;
+  const { attachDropped, attachPasted } = useAttaching(files, onFilesChange);
+  const { isDragging, dropHandlers } = useFileDrop(allowDragDrop ? attachDropped : undefined);
+  const hasContent = value.trim() !== '' || files.length > 0;
+
+  function submit() {
+    if (!hasContent) toast.error(t('chat.message-cannot-be-empty'), { closeButton: true });
+    else if (!disabled) onSend?.();
+  }
+
+  function sendOnEnter(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || disabled || isCompositionKey(event)) return;
+    event.preventDefault();
+    submit();
+  }
+
+  function writeOn(event: MouseEvent) {
+    if (event.target !== event.currentTarget || disabled) return;
+    event.preventDefault();
+    if (document.activeElement !== field.current) focusAtEnd(field.current);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what is used.
+    <div
+      {...dropHandlers}
+      onMouseDown={writeOn}
+      className={joinClassNames(
+        'relative flex cursor-text flex-col gap-2 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-2.5 transition-colors has-[[role=textbox]:focus]:border-ds-border-information-default-default',
+        hasContent && 'border-ds-border-information-default-default',
+        isDragging &&
+          'border-ds-border-information-strong-default bg-ds-bg-information-subtle-default',
+        className,
+      )}
+    >
+      {header && <BottomBoxHeader {...header} />}
+      {showFileAttachments && (
+        <AttachmentChips
+          files={files}
+          onRemove={(path) => onFilesChange?.(files.filter(({ filePath }) => filePath !== path))}
+        />
+      )}
+      <RichChatInput
+        ref={field}
+        value={value}
+        onChange={onChange}
+        onKeyDown={sendOnEnter}
+        onPasteFiles={attachPasted}
+        {...{ placeholder, placeholders, disabled }}
+        maxHeightPx={COMPOSER_MAX_HEIGHT_PX}
+        className="mx-1"
+      />
+      <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">
+        <ComposerToolButton
+          icon={Paperclip}
+          tooltip="Attach"
+          label={t('chat.input-attach-add-files-or-photos')}
+          disabled={disabled || !onAddFile}
+          onClick={onAddFile}
+        />
+        {onToggleConnectorPanel && (
+          <ComposerToolButton
+            icon={Blocks}
+            tooltip="MCPs"
+            label={t('chat.input-add-connector')}
+            disabled={disabled}
+            isOpen={connectorPanelOpen}
+            onClick={onToggleConnectorPanel}
+          />
+        )}
+        {onToggleSkillPanel && (
+          <ComposerToolButton
+            icon={Sparkles}
+            tooltip="Skills"
+            label={t('chat.input-add-skill')}
+            disabled={disabled}
+            isOpen={skillPanelOpen}
+            onClick={onToggleSkillPanel}
+          />
+        )}
+        <div className="pointer-events-none! flex-1" />
+        <PrimaryActionButton
+          {...{ hasContent, taskControlState }}
+          isBusy={taskControlLoading}
+          onSend={disabled ? undefined : submit}
+          onPause={onPauseTask}
+          onResume={onResumeTask}
+        />
+      </div>
+      {isDragging && (
+        <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 rounded-card bg-ds-bg-information-subtle-default font-medium text-ds-text-information-strong-default">
+          <FileDown aria-hidden className="size-5" />
+          {t('chat.drop-files-to-attach')}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,24 @@
+import { ComposerInput, type ComposerInputProps } from './composer-input.tsx';
+import { ApprovalSurface } from './surfaces/approval-surface.tsx';
+import type { ControlVariant } from './surfaces/control-variant.ts';
+
+interface Props
+  extends Pick<
+    ComposerInputProps,
+    'connectorPanelOpen' | 'onToggleConnectorPanel' | 'skillPanelOpen' | 'onToggleSkillPanel'
+  > {
+  variant: ControlVariant;
+  inputProps: ComposerInputProps;
+}
+
+export function ControlVariantSwitch({ variant, inputProps, ...pickers }: Props) {
+  return (
+    <div data-control-variant={variant.kind} className="w-full">
+      {variant.kind === 'approval' ? (
+        <ApprovalSurface variant={variant} />
+      ) : (
+        <ComposerInput {...inputProps} {...pickers} header={variant.header} />
+      )}
+    </div>
+  );
+}

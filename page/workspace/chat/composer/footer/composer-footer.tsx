@@ -1,0 +1,69 @@
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { SessionMode, ThinkingEffort } from '#page/run-engine/vocabulary.ts';
+import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
+import { ApprovalModeMenu } from './approval-mode-menu.tsx';
+import { useIsNarrowerThan } from './narrow-element.ts';
+import { SessionModeToggle } from './session-mode-toggle.tsx';
+
+const COMPOSER_FOOTER_COMPACT_WIDTH = 460;
+
+interface Props {
+  sessionMode: SessionMode;
+  onSessionModeChange?(mode: SessionMode): void;
+  /** The session that a chosen model and effort are for; without it, the user's next ones. */
+  projectId?: string;
+  /** Whether the session mode can be changed. */
+  interactive?: boolean;
+  disabled?: boolean;
+}
+
+/** Who works, how freely, and with which model. */
+export function ComposerFooter({
+  sessionMode,
+  onSessionModeChange = () => {},
+  projectId,
+  interactive = false,
+  disabled = false,
+}: Props) {
+  const [measure, compact] = useIsNarrowerThan(COMPOSER_FOOTER_COMPACT_WIDTH);
+  const spaceId = useSpaceStore(
+    ({ projectIdIndex, activeSpaceId }) =>
+      (projectId && projectIdIndex[projectId]) || activeSpaceId || undefined,
+  );
+  return (
+    <div ref={measure} className="flex items-center justify-between gap-2 px-1.5 py-1">
+      <div className="flex min-w-0 items-center gap-0.5">
+        <SessionModeToggle
+          value={sessionMode}
+          onValueChange={onSessionModeChange}
+          readOnly={!interactive}
+          compact={compact}
+        />
+        <ApprovalModeMenu {...{ spaceId, disabled, compact }} />
+      </div>
+      <ModelEffortMenu
+        thinkingEffort={useThinkingEffort(projectId)}
+        onThinkingEffortChange={(effort) => setThinkingEffort(projectId, effort)}
+        disabled={disabled}
+        projectId={projectId}
+        readOnly={!interactive && !projectId}
+        className={compact ? 'max-w-56' : undefined}
+      />
+    </div>
+  );
+}
+
+function useThinkingEffort(projectId: string | undefined): ThinkingEffort | undefined {
+  // A session that isn't open is known to the Spaces only.
+  useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
+  return useProjectStore((state) =>
+    projectId ? state.getProjectThinkingEffortOverride(projectId) : state.composerThinkingEffort,
+  );
+}
+
+function setThinkingEffort(projectId: string | undefined, effort: ThinkingEffort | undefined) {
+  const { setProjectThinkingEffort, setComposerThinkingEffort } = getProjectStore();
+  if (projectId) setProjectThinkingEffort(projectId, effort);
+  else setComposerThinkingEffort(effort);
+}

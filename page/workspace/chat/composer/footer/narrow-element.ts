@@ -1,0 +1,16 @@
+import { useCallback, useState } from 'react';
+
+/** The ref of an element, and whether that is narrower than so many pixels. */
+export function useIsNarrowerThan(threshold: number) {
+  const [isNarrower, setIsNarrower] = useState(false);
+  const measure = useCallback(
+    (element: HTMLElement | null) => {
+      if (!element || typeof ResizeObserver === 'undefined') return;
+      const observer = new ResizeObserver(() => setIsNarrower(element.offsetWidth < threshold));
+      observer.observe(element);
+      return () => observer.disconnect();
+    },
+    [threshold],
+  );
+  return [measure, isNarrower] as const;
+}

@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
+import { fakeServices } from '#page/foundation/spaces/testing/fake-services.ts';
+import { fetchPermissionProfile } from './permission-profile.ts';
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  setConnectionConfig({ backendEndpoint: 'http://localhost:1' });
+});
+afterEach(() => void vi.useRealTimers());
+
+test('composers of one Space share what was asked once', async () => {
+  const asked = fakeServices({
+    'GET /spaces/a/permission-profile': { profile_name: 'read_only', revision: 1 },
+  });
+  await Promise.all([fetchPermissionProfile('a'), fetchPermissionProfile('a')]);
+  await fetchPermissionProfile('a');
+  expect(asked).toHaveLength(1);
+  await fetchPermissionProfile('a', { refresh: true });
+  expect(asked).toHaveLength(2);
+});
+
+test('after a failure nobody asks for three seconds', async () => {
+  vi.useFakeTimers();
+  const asked = fakeServices({});
+  await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');
+  vi.advanceTimersByTime(2999);
+  await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');
+  expect(asked).toHaveLength(1);
+  vi.advanceTimersByTime(1);
+  await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');
+  expect(asked).toHaveLength(2);
+});

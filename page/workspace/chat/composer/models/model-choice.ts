@@ -1,0 +1,139 @@
+import type { ModelProvider } from '#api/cloud.ts';
+import type { AuthRecord } from '#page/foundation/stores/auth-record.ts';
+import type { Translate } from '#page/foundation/translation.ts';
+import type { CloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
+import {
+  CLOUD_MODEL_PROVIDERS,
+  CODEX_SUBSCRIPTION_ID,
+  LOCAL_MODEL_PLATFORMS,
+  type ProviderEntry,
+} from './provider-catalogue.ts';
+
+export type ModelCategory = 'cloud' | 'custom' | 'local';
+export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
+
+/** The subscription first: who has one means to use it. */
+export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(
+  (one, other) => Number(isSubscription(other)) - Number(isSubscription(one)),
+);
+
+function isSubscription({ authMode }: ProviderEntry): boolean {
+  return authMode === 'oauth_subscription';
+}
+
+/** The user's record of an entry of the menu, by which a run finds key and address. */
+export function findProvider(
+  providers: readonly ModelProvider[],
+  category: ModelCategory,
+  id: string,
+): ModelProvider | undefined {
+  return category === 'local'
+    ? providers.find((one) => localPlatformOf(one) === id)
+    : providers.find((one) => one.provider_name === id);
+}
+
+function localPlatformOf({ provider_name, encrypted_config }: ModelProvider): string | undefined {
+  if (!LOCAL_MODEL_PLATFORMS.some(({ id }) => id === provider_name)) return undefined;
+  const platform = encrypted_config?.model_platform;
+  return typeof platform === 'string' && platform ? platform : provider_name;
+}
+
+/** What runs will use, as the menu says and marks it. */
+export interface CurrentModel {
+  label: string;
+  category?: ModelCategory;
+  id?: string;
+}
+
+export interface ModelKnowledge {
+  /** The session's own choice. */
+  selection: ModelSelection | null;
+  defaults: ModelDefaults;
+  providers: readonly ModelProvider[];
+  cloud: Pick<CloudModelStore, 'getModelDisplayName' | 'getEffectiveModelId'>;
+}
+
+export function describeCurrentModel(knowledge: ModelKnowledge, t: Translate): CurrentModel {
+  const { selection, defaults } = knowledge;
+  return (
+    (selection && describeSelection(selection, knowledge, t)) ??
+    describeDefault(defaults, knowledge, t) ?? { label: t('setting.select-default-model') }
+  );
+}
+
+function describeSelection(
+  selection: ModelSelection,
+  { providers, defaults, cloud }: ModelKnowledge,
+  t: Translate,
+): CurrentModel | undefined {
+  const { modelType, provider_id, model_platform, model_type } = selection;
+  if (modelType === 'codex_subscription') return subscription(selection.codex_model_type, t);
+  if (modelType === 'cloud') {
+    const own = selection.cloud_model_type;
+    return {
+      label: cloud.getModelDisplayName(own || defaults.cloud_model_type),
+      category: 'cloud',
+      id: own || (cloud.getEffectiveModelId(defaults.cloud_model_type) ?? undefined),
+    };
+  }
+  const provider = providers.find(({ id }) => id === provider_id);
+  const known = provider && describeProvider(provider, modelType);
+  if (known) return known;
+  const label = model_platform ? withModelType(model_platform, model_type) : model_type;
+  return label ? { label } : undefined;
+}
+
+function describeDefault(
+  { modelType, cloud_model_type, codex_model_type }: ModelDefaults,
+  { providers, cloud }: ModelKnowledge,
+  t: Translate,
+): CurrentModel | undefined {
+  if (modelType === 'codex_subscription') return subscription(codex_model_type, t);
+  if (modelType === 'cloud') {
+    return {
+      label: cloud.getModelDisplayName(cloud_model_type),
+      category: 'cloud',
+      id: cloud.getEffectiveModelId(cloud_model_type) ?? undefined,
+    };
+  }
+  const preferred = providers
+    .filter(({ prefer }) => prefer)
+    .map((provider) => describeProvider(provider, modelType))
+    .find((known) => known !== undefined);
+  // A server on this computer is taken for this one until its record says more.
+  const [usual] = LOCAL_MODEL_PLATFORMS;
+  return preferred ?? (modelType === 'local' && usual ? ofEntry('local', usual) : undefined);
+}
+
+function describeProvider(
+  provider: ModelProvider,
+  category: 'custom' | 'local',
+): CurrentModel | undefined {
+  const entries = category === 'local' ? LOCAL_MODEL_PLATFORMS : CUSTOM_ENTRIES;
+  const id = category === 'local' ? localPlatformOf(provider) : provider.provider_name;
+  const entry = entries.find((one) => one.id === id);
+  return entry && ofEntry(category, entry, modelTypeOf(provider));
+}
+
+function ofEntry(category: ModelCategory, { id, name }: ProviderEntry, modelType = '') {
+  return { label: withModelType(name, modelType), category, id };
+}
+
+function subscription(modelType: string | undefined, t: Translate): CurrentModel {
+  const model = modelType ? ` (${modelType})` : '';
+  return {
+    label: t('chat.codex-subscription-model', { model }),
+    category: 'custom',
+    id: CODEX_SUBSCRIPTION_ID,
+  };
+}
+
+function withModelType(name: string, modelType: string): string {
+  return modelType ? `${name} (${modelType})` : name;
+}
+
+export function modelTypeOf(provider: ModelProvider): string {
+  const local = localPlatformOf(provider) && provider.encrypted_config?.model_type;
+  return typeof local === 'string' && local ? local : provider.model_type || '';
+}

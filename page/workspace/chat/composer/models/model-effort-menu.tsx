@@ -1,0 +1,217 @@
+import { ChevronDown, KeyRound, Server } from 'lucide-react';
+import { type ReactNode, useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ApplicationMark } from '#page/foundation/sign-in/application-mark.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { getCloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+import { ThinkingEffort } from '#page/run-engine/vocabulary.ts';
+import { ChoiceRow } from '../choice-row.tsx';
+import { CUSTOM_ENTRIES, type ModelCategory } from './model-choice.ts';
+import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
+import { useModelMenu } from './use-model-menu.ts';
+
+const THINKING_EFFORT_CHOICES = [undefined, ...Object.values(ThinkingEffort)];
+
+interface Props {
+  /** None: the default. */
+  thinkingEffort: ThinkingEffort | undefined;
+  onThinkingEffortChange(effort: ThinkingEffort | undefined): void;
+  disabled: boolean;
+  projectId: string | undefined;
+  readOnly?: boolean;
+  className?: string;
+}
+
+/** Which model works, and how hard it thinks. */
+export function ModelEffortMenu({
+  thinkingEffort,
+  onThinkingEffortChange,
+  disabled,
+  projectId,
+  readOnly = false,
+  className,
+}: Props) {
+  const { t } = useTranslation();
+  const menu = useModelMenu(projectId);
+  const nameOf = (effort: ThinkingEffort | undefined) =>
+    effort ? t(`layout.thinking-effort-${effort}`) : t('layout.default');
+  const model = menu.current.label;
+  const effort = nameOf(thinkingEffort);
+  const names = {
+    title: `${model} ${effort}`,
+    'aria-label': `${t('setting.model')}: ${model}; ${t('layout.thinking-effort-label')}: ${effort}`,
+  };
+  const texts = (
+    <>
+      <span className="truncate">{model}</span>
+      <span className="shrink-0 text-ds-ink-muted-default">{effort}</span>
+    </>
+  );
+
+  if (readOnly) {
+    return (
+      <span
+        role="status"
+        {...names}
+        className={joinClassNames(
+          'flex h-6 min-w-0 items-center gap-1.5 px-2 font-medium text-ds-text-meta',
+          disabled && 'opacity-50',
+          className,
+        )}
+      >
+        {texts}
+      </span>
+    );
+  }
+  return (
+    <DropdownMenu onOpenChange={(open) => open && void getCloudModelStore().fetchCloudModels()}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="xs"
+          {...names}
+          disabled={disabled}
+          className={joinClassNames('min-w-0 shrink', className)}
+        >
+          {texts}
+          <ChevronDown aria-hidden className="size-icon-xs opacity-60" />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent side="top" align="end" collisionPadding={12} className="min-w-56">
+        <LabelledGroup label={t('layout.thinking-effort-label')}>
+          {THINKING_EFFORT_CHOICES.map((choice) => (
+            <ChoiceRow
+              key={choice ?? 'default'}
+              isSelected={choice === thinkingEffort}
+              onSelect={() => onThinkingEffortChange(choice)}
+            >
+              {nameOf(choice)}
+            </ChoiceRow>
+          ))}
+        </LabelledGroup>
+        <DropdownMenuSeparator />
+        <LabelledGroup label={t('setting.model')}>
+          <ModelList
+            {...menu}
+            category="cloud"
+            name={t('setting.quelix-cloud')}
+            icon={
+              <span aria-hidden className="flex">
+                <ApplicationMark className="size-icon-md" />
+              </span>
+            }
+            models={menu.cloudModels.map(({ id, display_name }) => ({ id, name: display_name }))}
+            className="max-h-[300px] max-w-[200px]"
+          />
+          <ModelList
+            {...menu}
+            category="custom"
+            name={t('setting.custom-model')}
+            icon={<KeyRound aria-hidden />}
+            models={CUSTOM_ENTRIES}
+            className="max-h-[440px] max-w-[220px]"
+          />
+          <ModelList
+            {...menu}
+            category="local"
+            name={t('setting.local-model')}
+            icon={<Server aria-hidden />}
+            models={LOCAL_MODEL_PLATFORMS}
+            className="max-h-[300px] max-w-[200px]"
+          />
+        </LabelledGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+function LabelledGroup({ label, children }: { label: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    <DropdownMenuGroup aria-labelledby={id}>
+      <DropdownMenuLabel
+        id={id}
+        className="font-medium text-ds-ink-muted-default text-ds-text-meta"
+      >
+        {label}
+      </DropdownMenuLabel>
+      {children}
+    </DropdownMenuGroup>
+  );
+}
+
+interface ModelListProps
+  extends Pick<ReturnType<typeof useModelMenu>, 'current' | 'isConfigured' | 'choose'> {
+  category: ModelCategory;
+  name: string;
+  icon: ReactNode;
+  models: { id: string; name: string }[];
+  className: string;
+}
+
+function ModelList({
+  category,
+  name,
+  icon,
+  models,
+  className,
+  current,
+  isConfigured,
+  choose,
+}: ModelListProps) {
+  const { t } = useTranslation();
+  const [row, setRow] = useState<HTMLElement | null>(null);
+  // The composer stands low in the window: the list ends beside its row and reaches upwards.
+  const [shift, setShift] = useState(0);
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger ref={setRow}>
+        {icon}
+        {name}
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent
+        ref={(list) => {
+          if (row && list) setShift(row.offsetHeight - list.offsetHeight);
+        }}
+        alignOffset={shift}
+        aria-label={name}
+        className={joinClassNames('scrollbar-always-visible overflow-y-auto', className)}
+      >
+        {models.map((model) => {
+          const isReady = isConfigured(category, model.id);
+          return (
+            <ChoiceRow
+              key={model.id}
+              isSelected={current.category === category && current.id === model.id}
+              onSelect={() => choose(category, model.id)}
+            >
+              <span
+                role="img"
+                aria-label={t(isReady ? 'setting.configured' : 'setting.not-configured')}
+                className={joinClassNames(
+                  'size-1.5 shrink-0 rounded-full',
+                  isReady ? 'bg-ds-bg-success-strong-default' : 'bg-ds-hairline-strong-default',
+                )}
+              />
+              <span className={joinClassNames('truncate', !isReady && 'text-ds-ink-muted-default')}>
+                {model.name}
+              </span>
+            </ChoiceRow>
+          );
+        })}
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}

@@ -1,0 +1,45 @@
+import { Server } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS } from '../rich-text.ts';
+import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
+import { useConnectors } from './use-connectors.ts';
+
+export function ConnectorPicker(props: PickerProps) {
+  const { t } = useTranslation();
+  const { open, builtIn, own, isLoading } = useConnectors();
+  return (
+    <PickerList
+      {...props}
+      title={t('chat.input-attach-connectors')}
+      groups={[
+        { id: 'open', label: t('connectors.gateway-connectors'), items: open },
+        { id: 'builtin', label: t('setting.mcp-sidebar-built-in'), items: builtIn },
+        { id: 'yours', label: t('setting.your-own-mcps'), items: own },
+      ]}
+      renderTag={({ token }) => (
+        <span className={joinClassNames(CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS)}>{token}</span>
+      )}
+      renderLogo={(item) =>
+        own.includes(item) ? (
+          <Server aria-hidden className="size-icon-md text-ds-ink-muted-default" />
+        ) : (
+          <Logo {...item} />
+        )
+      }
+      loading={isLoading}
+      emptyLabel={t('chat.no-connectors-added')}
+      emptyActionLabel={t('chat.input-attach-manage-connectors')}
+      onEmptyAction={() => openSettingsSection('connectors')}
+    />
+  );
+}
+
+function Logo({ iconUrl }: PickerItem) {
+  return iconUrl ? (
+    <img src={iconUrl} alt="" className="size-icon-md" />
+  ) : (
+    <span className="size-3 rounded-full bg-[#D08700]" />
+  );
+}

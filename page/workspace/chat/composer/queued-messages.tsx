@@ -1,0 +1,109 @@
+import { ChevronDown, MessageSquare, X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+
+/** A message that waits until the running task is done. */
+export interface QueuedMessageItem {
+  id: string;
+  content: string;
+  /** Epoch milliseconds. */
+  timestamp: number;
+  /** It is being sent now. */
+  processing: boolean;
+  canSendNow: boolean;
+}
+
+interface Props {
+  queuedMessages: QueuedMessageItem[];
+  onRemoveQueuedMessage?(id: string): void;
+  onSendQueuedMessageNow?(id: string): void;
+}
+
+export function QueuedMessageList({
+  queuedMessages,
+  onRemoveQueuedMessage,
+  onSendQueuedMessageNow,
+}: Props) {
+  const { t } = useTranslation();
+  const [isExpanded, setIsExpanded] = useState(true);
+  const title = t('chat.queued-tasks');
+  return (
+    <div className="flex flex-col rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 text-ds-text-meta">
+      <div className="flex items-center gap-1.5">
+        <Button
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          aria-label={title}
+          aria-expanded={isExpanded}
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
+          <ChevronDown
+            aria-hidden
+            className={joinClassNames(
+              'transition-[rotate] duration-160 ease-kit-out motion-reduce:transition-none',
+              !isExpanded && '-rotate-90',
+            )}
+          />
+        </Button>
+        <span className="font-bold tabular-nums">{queuedMessages.length}</span>
+        <span className="text-ds-ink-muted-default">{title}</span>
+      </div>
+      <div
+        inert={!isExpanded}
+        className={joinClassNames(
+          'grid transition-[grid-template-rows,opacity] duration-160 ease-kit-out motion-reduce:transition-none',
+          isExpanded ? 'grid-rows-[1fr]' : 'grid-rows-[0fr] opacity-0',
+        )}
+      >
+        <ul className="max-h-[156px] min-h-0 overflow-y-auto">
+          {queuedMessages.map(({ id, content, processing, canSendNow }) => (
+            <QueuedMessageRow
+              key={id}
+              {...{ content, processing, canSendNow }}
+              onRemove={() => onRemoveQueuedMessage?.(id)}
+              onSendNow={() => onSendQueuedMessageNow?.(id)}
+            />
+          ))}
+        </ul>
+      </div>
+    </div>
+  );
+}
+
+interface RowProps extends Pick<QueuedMessageItem, 'content' | 'processing' | 'canSendNow'> {
+  onRemove(): void;
+  onSendNow(): void;
+}
+
+function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow }: RowProps) {
+  const { t } = useTranslation();
+  return (
+    <li className="group flex h-8 items-center gap-2 rounded-menu-row pr-1 pl-2 hover:bg-ds-neutral-default-hover">
+      <MessageSquare aria-hidden className="size-icon-sm shrink-0 text-ds-ink-muted-default" />
+      <span title={content} className="min-w-0 flex-1 truncate">
+        {content}
+      </span>
+      <span className="flex items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+        {canSendNow && (
+          <Button variant="ghost" size="xs" disabled={processing} onClick={onSendNow}>
+            {t('chat.send-now')}
+          </Button>
+        )}
+        <Button
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          aria-label={t('chat.remove-queued-message')}
+          disabled={processing}
+          className="translate-x-2 transition-[translate] group-focus-within:translate-x-0 group-hover:translate-x-0 motion-reduce:transition-none"
+          onClick={onRemove}
+        >
+          <X aria-hidden />
+        </Button>
+      </span>
+    </li>
+  );
+}

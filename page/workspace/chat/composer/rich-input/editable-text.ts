@@ -1,0 +1,134 @@
+import { renderRichTextHtml, tokenizeRichText } from '../rich-text.ts';
+
+/** The text that the user sees in the field. */
+export function serializeRichInput(field: Element): string {
+  let text = '';
+  for (const leaf of leavesOf(field)) text += textOf(leaf);
+  // The last break shows no line of its own: it holds the one before it open.
+  return text.replace(/\n$/, '').replaceAll('\u00a0', ' ');
+}
+
+/** Makes the field show the text. What shows it already stays, with the caret in it. */
+export function renderRichInput(field: Element, text: string): boolean {
+  const template = document.createElement('template');
+  template.innerHTML = renderRichTextHtml(tokenizeRichText(text));
+  const wanted = template.content;
+  // Without it nobody could see or reach the line after a break, nor the place after a chip.
+  if (!(wanted.lastChild instanceof Text)) wanted.append(document.createElement('br'));
+
+  let first = field.firstChild;
+  while (first && wanted.firstChild?.isEqualNode(first)) {
+    wanted.firstChild.remove();
+    first = first.nextSibling;
+  }
+  if (!first && !wanted.firstChild) return false;
+  let last = field.lastChild;
+  while (first && last !== first.previousSibling && last && wanted.lastChild?.isEqualNode(last)) {
+    wanted.lastChild.remove();
+    last = last.previousSibling;
+  }
+  const next = last ? last.nextSibling : field.firstChild;
+  while (first && first !== next) {
+    const following: ChildNode | null = first.nextSibling;
+    first.remove();
+    first = following;
+  }
+  field.insertBefore(wanted, next);
+  return true;
+}
+
+export interface TextRange {
+  start: number;
+  end: number;
+}
+
+/** What is selected in the field, in characters of its text; nothing when the caret is elsewhere. */
+export function getSelectedText(field: Element): TextRange | undefined {
+  const selection = getSelection();
+  if (!selection?.rangeCount) return undefined;
+  const range = selection.getRangeAt(0);
+  if (!field.contains(range.commonAncestorContainer)) return undefined;
+  const end = textOffsetOf(field, range.endContainer, range.endOffset);
+  const start = range.collapsed
+    ? end
+    : textOffsetOf(field, range.startContainer, range.startOffset);
+  return { start, end };
+}
+
+function textOffsetOf(field: Element, container: Node, offset: number): number {
+  const following = container instanceof Text ? container : nodeAt(field, container, offset);
+  let length = 0;
+  for (const leaf of leavesOf(field)) {
+    if (following?.contains(leaf)) return length + (container instanceof Text ? offset : 0);
+    length += textOf(leaf).length;
+  }
+  return length;
+}
+
+function nodeAt(field: Element, container: Node, offset: number): Node | null {
+  const child = container.childNodes[offset];
+  if (child) return child;
+  let node: Node | null = container;
+  while (node && node !== field && !node.nextSibling) node = node.parentNode;
+  return node === field ? null : (node?.nextSibling ?? null);
+}
+
+/** Puts the caret between two characters of the text, and never into a chip. */
+export function restoreCaretAtOffset(field: Element, offset: number): void {
+  const caret = document.createRange();
+  caret.selectNodeContents(field);
+  caret.collapse(false);
+  let left = offset;
+  for (const leaf of leavesOf(field)) {
+    const length = textOf(leaf).length;
+    const parent = leaf.parentElement;
+    const chip = parent === field || parent?.isContentEditable ? undefined : parent;
+    if (leaf instanceof Text && !chip && left <= length) {
+      caret.setStart(leaf, left);
+      break;
+    }
+    if (left <= 0) {
+      caret.setStartBefore(chip ?? leaf);
+      break;
+    }
+    left -= length;
+  }
+  caret.collapse(true);
+  const selection = getSelection();
+  selection?.removeAllRanges();
+  selection?.addRange(caret);
+}
+
+const CARET_MARGIN = 8;
+
+export function scrollCaretIntoView(field: Element): void {
+  const selection = getSelection();
+  if (!selection?.rangeCount || !field.contains(selection.anchorNode)) return;
+  const range = selection.getRangeAt(0);
+  // On an empty line the caret has no box of its own, but the break has that it stands before.
+  const beside = range.startContainer.childNodes[range.startOffset];
+  const caret =
+    range.getClientRects()[0] ??
+    (beside instanceof Element ? beside.getBoundingClientRect() : undefined);
+  if (!caret) return;
+  const view = field.getBoundingClientRect();
+  if (caret.bottom > view.bottom - CARET_MARGIN) {
+    field.scrollTop += caret.bottom - view.bottom + CARET_MARGIN;
+  } else if (caret.top < view.top + CARET_MARGIN) {
+    field.scrollTop -= view.top + CARET_MARGIN - caret.top;
+  }
+}
+
+type Leaf = Text | HTMLBRElement;
+
+function* leavesOf(field: Element): Generator<Leaf> {
+  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
+  while (walker.nextNode()) {
+    const node = walker.currentNode;
+    if (node instanceof Text || node instanceof HTMLBRElement) yield node;
+  }
+}
+
+function textOf(leaf: Leaf): string {
+  return leaf instanceof Text ? leaf.data : '\n';
+}

@@ -1,0 +1,88 @@
+/** One change: at this place the text `removed` gave way to `inserted`. */
+interface Change {
+  at: number;
+  removed: string;
+  inserted: string;
+  /** Grows with the next character. */
+  isTyping: boolean;
+}
+
+export interface TextAndCaret {
+  text: string;
+  caret: number;
+}
+
+const MOST_CHANGES = 500;
+
+/**
+ * What the user can take back. The browser forgets its own record whenever the field is drawn anew,
+ * which every new chip asks for.
+ */
+export class InputHistory {
+  private changes: Change[] = [];
+  /** How many of them are in effect. */
+  private done = 0;
+
+  record(before: string, after: string): void {
+    const change = changeBetween(before, after);
+    if (!change) return;
+    this.changes.length = this.done;
+    const last = this.changes.at(-1);
+    const joined = last && joinTyping(last, change);
+    if (joined) this.changes.pop();
+    this.changes.push(joined || change);
+    if (this.changes.length > MOST_CHANGES) this.changes.shift();
+    this.done = this.changes.length;
+  }
+
+  undo(text: string): TextAndCaret | undefined {
+    const change = this.changes[this.done - 1];
+    if (!change) return undefined;
+    this.done--;
+    return replace(text, change.at, change.inserted, change.removed);
+  }
+
+  redo(text: string): TextAndCaret | undefined {
+    const change = this.changes[this.done];
+    if (!change) return undefined;
+    this.done++;
+    return replace(text, change.at, change.removed, change.inserted);
+  }
+
+  clear(): void {
+    this.changes = [];
+    this.done = 0;
+  }
+}
+
+function replace(text: string, at: number, old: string, wanted: string): TextAndCaret {
+  return {
+    text: text.slice(0, at) + wanted + text.slice(at + old.length),
+    caret: at + wanted.length,
+  };
+}
+
+function changeBetween(before: string, after: string): Change | undefined {
+  if (before === after) return undefined;
+  const shorter = Math.min(before.length, after.length);
+  let at = 0;
+  while (at < shorter && before[at] === after[at]) at++;
+  let rest = 0;
+  while (rest < shorter - at && before.at(-1 - rest) === after.at(-1 - rest)) rest++;
+  const removed = before.slice(at, before.length - rest);
+  const inserted = after.slice(at, after.length - rest);
+  return { at, removed, inserted, isTyping: removed.length + inserted.length === 1 };
+}
+
+/** Typing is taken back word by word, and what was rubbed out comes back in one go. */
+function joinTyping(last: Change, next: Change): Change | undefined {
+  if (!last.isTyping || !next.isTyping) return undefined;
+  if (last.inserted && next.inserted && next.at === last.at + last.inserted.length) {
+    const isNewWord = /\s$/.test(last.inserted) && /\S/.test(next.inserted);
+    return isNewWord ? undefined : { ...last, inserted: last.inserted + next.inserted };
+  }
+  if (last.removed && next.removed && next.at + 1 === last.at) {
+    return { ...next, removed: next.removed + last.removed };
+  }
+  return undefined;
+}

@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import '#page/foundation/translation.ts';
+import '#page/styles.css';
+import { tokenizeRichText } from '../rich-text.ts';
+import {
+  getSelectedText,
+  renderRichInput,
+  restoreCaretAtOffset,
+  serializeRichInput,
+} from './editable-text.ts';
+import { RichChatInput } from './rich-chat-input.tsx';
+
+// The field that rich-chat-input.browser.test.ts writes in, and what it told.
+const changes: string[] = [];
+const files: string[] = [];
+const opened: string[] = [];
+Object.assign(window, { changes, files, opened, lostPlaces });
+window.open = (address) => {
+  opened.push(String(address));
+  return null;
+};
+
+function Screen() {
+  const [text, setText] = useState('');
+  Object.assign(window, { text, setText: (next: string) => flushSync(() => setText(next)) });
+  return (
+    <RichChatInput
+      value={text}
+      onChange={(next) => {
+        changes.push(next);
+        setText(next);
+      }}
+      onPasteFiles={(pasted) => files.push(...pasted.map(({ name }) => name))}
+    />
+  );
+}
+
+/** Where the caret was put and not found again; nothing stands inside a chip. */
+function lostPlaces(text: string): unknown[] {
+  const field = document.body.appendChild(document.createElement('div'));
+  field.contentEditable = 'true';
+  renderRichInput(field, text);
+  const lost: unknown[] = serializeRichInput(field) === text ? [] : [serializeRichInput(field)];
+  let start = 0;
+  const reachable = new Set([0]);
+  for (const token of tokenizeRichText(text)) {
+    const isChip = token.type === 'skill' || token.type === 'connector';
+    for (let at = isChip ? token.text.length : 1; at <= token.text.length; at++) {
+      reachable.add(start + at);
+    }
+    start += token.text.length;
+  }
+  for (const offset of reachable) {
+    restoreCaretAtOffset(field, offset);
+    const found = getSelectedText(field)?.end;
+    if (found !== offset) lost.push({ offset, found });
+  }
+  field.remove();
+  return lost;
+}
+
+createRoot(document.body.appendChild(document.createElement('div'))).render(<Screen />);

@@ -1,0 +1,217 @@
+import type { CDPSession, KeyInput, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type BrowserScreen, startScreen } from '../testing/browser-screen.ts';
+
+let screen: BrowserScreen;
+let page: Page;
+let devTools: CDPSession;
+
+beforeAll(async () => {
+  screen = await startScreen('workspace/chat/composer/rich-input/rich-chat-input-in-browser.tsx');
+});
+afterAll(() => screen.close());
+
+beforeEach(async () => {
+  page = await screen.open();
+  devTools = await page.createCDPSession();
+  await page.click(FIELD);
+  return () => page.close();
+});
+
+const FIELD = '[role=textbox]';
+const type = (text: string) => page.keyboard.type(text);
+async function press(...keys: KeyInput[]) {
+  for (const key of keys) await page.keyboard.press(key);
+}
+async function pressWith(modifier: KeyInput, ...keys: KeyInput[]) {
+  await page.keyboard.down(modifier);
+  await press(...keys);
+  await page.keyboard.up(modifier);
+}
+const text = () => page.evaluate('text');
+const setText = (value: string) => page.evaluate(`setText(${JSON.stringify(value)})`);
+const told = (what: 'changes' | 'files' | 'opened') => page.evaluate(`${what}`);
+const chips = () =>
+  page.$$eval(`${FIELD} [contenteditable=false]`, (all) => all.map((chip) => chip.textContent));
+const paste = (data: Record<string, string>, file?: string) =>
+  page.evaluate(
+    (given, name) => {
+      const clipboardData = new DataTransfer();
+      for (const [kind, value] of Object.entries(given)) clipboardData.setData(kind, value);
+      if (name) clipboardData.items.add(new File(['x'], name));
+      const event = new ClipboardEvent('paste', {
+        clipboardData,
+        bubbles: true,
+        cancelable: true,
+      });
+      document.activeElement?.dispatchEvent(event);
+    },
+    data,
+    file,
+  );
+
+test('the text is what is seen, with every line break', async () => {
+  await type('one');
+  await pressWith('Shift', 'Enter', 'Enter');
+  expect(await text()).toBe('one\n\n');
+  await type('two');
+  expect(await text()).toBe('one\n\ntwo');
+  await press('Backspace', 'Backspace', 'Backspace', 'Backspace');
+  expect(await text()).toBe('one\n');
+  await type('!');
+  expect(await text()).toBe('one\n!');
+});
+
+test('a skill becomes a chip, which goes as a whole', async () => {
+  await type('use #report now');
+  expect(await chips()).toEqual(['#report']);
+  for (const _ of ' now') await press('ArrowLeft');
+  await type('s');
+  expect(await chips()).toEqual(['#reports']);
+  await press('Backspace');
+  expect(await text()).toBe('use  now');
+  await type('@Notion');
+  await press('ArrowLeft', 'Delete');
+  expect(await text()).toBe('use  now');
+  await type('then');
+  expect(await text()).toBe('use then now');
+});
+
+test('the caret comes to both sides of a chip by keys and pointer', async () => {
+  await setText('#a');
+  await press('Home');
+  await type('1 ');
+  await press('End');
+  await type(' 2 #b');
+  await press('Home', 'End');
+  await type('c');
+  expect(await text()).toBe('1 #a 2 #bc');
+  const { x, y, width } = await page.$eval(FIELD, (field) =>
+    field.getBoundingClientRect().toJSON(),
+  );
+  await page.mouse.click(x + width - 5, y + 5);
+  await type(' 3');
+  expect(await text()).toBe('1 #a 2 #bc 3');
+});
+
+test('an input method is left alone until it is done', async () => {
+  await type('a ');
+  const compose = (composed: string) =>
+    devTools.send('Input.imeSetComposition', {
+      text: composed,
+      selectionStart: composed.length,
+      selectionEnd: composed.length,
+    });
+  await compose('に');
+  await compose('にほ');
+  // Nothing that comes meanwhile may break it off.
+  await setText('from elsewhere');
+  await compose('にほん');
+  expect(await told('changes')).toEqual(['a', 'a ']);
+  await devTools.send('Input.insertText', { text: '日本' });
+  expect(await told('changes')).toEqual(['a', 'a ', 'a 日本']);
+  await type('!');
+  expect(await text()).toBe('a 日本!');
+});
+
+test('what is pasted loses its formats, and its files are handed on', async () => {
+  await type('<>');
+  await press('ArrowLeft');
+  await paste(
+    { 'text/plain': 'bold\r\n#report', 'text/html': '<b>bold</b><h1>#report</h1>' },
+    'chart.png',
+  );
+  await type(' end');
+  expect(await text()).toBe('<bold\n#report end>');
+  expect(await page.$(`${FIELD} b, ${FIELD} h1`)).toBeNull();
+  expect(await told('files')).toEqual(['chart.png']);
+  await pressWith('Control', 'a');
+  await paste({ 'text/plain': 'new' });
+  expect(await text()).toBe('new');
+});
+
+test('everything can be taken back and done again, chips and pasted text too', async () => {
+  await type('see #report ');
+  await paste({ 'text/plain': 'pasted' });
+  await press('Backspace');
+  const steps = [await text()];
+  for (let count = 0; count < 3; count++) {
+    await pressWith('Control', 'z');
+    steps.push(await text());
+  }
+  expect(steps).toEqual(['see #report paste', 'see #report pasted', 'see #report ', 'see ']);
+  await type('it');
+  await pressWith('Control', 'z');
+  await page.keyboard.down('Shift');
+  await pressWith('Control', 'z');
+  await page.keyboard.up('Shift');
+  expect(await text()).toBe('see it');
+  // Sent: it is not to come back into the next message.
+  await setText('');
+  await pressWith('Control', 'z');
+  expect(await text()).toBe('');
+});
+
+test('the Edit menu takes back too', async () => {
+  await type('typed');
+  await devTools.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Unidentified',
+    commands: ['undo'],
+  });
+  await vi.waitFor(async () => expect(await text()).toBe(''));
+});
+
+test('a text from elsewhere neither takes the focus nor moves the caret', async () => {
+  await type('ab');
+  await press('ArrowLeft');
+  await setText('ab #report');
+  await type('-');
+  expect(await text()).toBe('a-b #report');
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await setText('other');
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
+});
+
+test('a link opens outside the page, and the caret stays', async () => {
+  await type('https://example.com/a ');
+  await page.click(`${FIELD} a`);
+  expect(await told('opened')).toEqual(['https://example.com/a']);
+  await type('b');
+  expect(await text()).toBe('https://example.com/a b');
+});
+
+test('a long text is not drawn anew with each key', async () => {
+  const line = 'Check every figure of the #report against the sheet.\n';
+  await paste({ 'text/plain': line.repeat(2000) });
+  await page.$eval(FIELD, (field) => Object.assign(window, { nodes: [...field.childNodes] }));
+  await type('x');
+  const redrawn = await page.$eval(FIELD, (field) => {
+    const { nodes } = window as unknown as { nodes: ChildNode[] };
+    return [...field.childNodes].filter((node, index) => node !== nodes[index]).length;
+  });
+  expect(redrawn).toBeLessThan(5);
+  expect(await text()).toBe(`${line.repeat(2000)}x`);
+  // The last line is in sight.
+  const hidden = await page.$eval(
+    FIELD,
+    (field) => field.scrollHeight - field.scrollTop - field.clientHeight,
+  );
+  expect(hidden).toBeLessThan(5);
+});
+
+test('the caret finds its place again, wherever it was', async () => {
+  const texts = [
+    '',
+    'a',
+    'a\n',
+    '\n\na\n\n',
+    '#a',
+    'x #a',
+    '#a @b\n#c\n',
+    'https://example.com\n.',
+  ];
+  for (const value of texts) {
+    expect(await page.evaluate(`lostPlaces(${JSON.stringify(value)})`), value).toEqual([]);
+  }
+});

@@ -1,0 +1,158 @@
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { isCompositionKey } from '#page/kit/components/composition.ts';
+import { normalizeRichUrl } from '../rich-text.ts';
+import { Placeholder, usePlaceholder } from './placeholder.tsx';
+import { RichTextField } from './rich-text-field.ts';
+
+export interface RichChatInputProps {
+  /** The element that is edited. */
+  ref?: Ref<HTMLDivElement>;
+  value: string;
+  onChange?(text: string, caretOffset: number): void;
+  /** For the keys that the field doesn't need itself. */
+  onKeyDown?(event: KeyboardEvent): void;
+  onFocus?(): void;
+  onBlur?(): void;
+  onPasteFiles?(files: File[]): void;
+  disabled?: boolean;
+  placeholder?: string;
+  /** Shown in turn. */
+  placeholders?: readonly string[];
+  className?: string;
+  maxHeightPx?: number;
+}
+
+/** A text field that shows the skills, connectors and links in its plain text. */
+export function RichChatInput({
+  ref,
+  value,
+  onChange,
+  onKeyDown,
+  onFocus,
+  onBlur,
+  onPasteFiles,
+  disabled = false,
+  placeholder,
+  placeholders,
+  className,
+  maxHeightPx = 200,
+}: RichChatInputProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const field = useRef<RichTextField>(null);
+  const [isComposing, setIsComposing] = useState(false);
+  const hint = usePlaceholder({ placeholder, placeholders, isShown: !value && !isComposing });
+  useImperativeHandle(ref, () => element.current as HTMLDivElement);
+
+  const tellChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
+  useLayoutEffect(() => {
+    if (element.current) field.current = new RichTextField(element.current, tellChange);
+  }, []);
+  useLayoutEffect(() => field.current?.showValue(value), [value]);
+  useHistoryCommands(element, field);
+
+  function handleKey(event: KeyboardEvent) {
+    if (!isCompositionKey(event) && field.current && handledByField(event, field.current)) {
+      return event.preventDefault();
+    }
+    onKeyDown?.(event);
+  }
+
+  function paste(event: ClipboardEvent) {
+    event.preventDefault();
+    const { items } = event.clipboardData;
+    const files = [...items].map((item) => item.getAsFile()).filter((file) => file !== null);
+    const text = event.clipboardData.getData('text/plain');
+    if (files.length > 0) onPasteFiles?.(files);
+    if (text) field.current?.insert(text.replace(/\r\n?/g, '\n'));
+  }
+
+  return (
+    <div className={joinClassNames('relative', className)}>
+      {/* biome-ignore lint/a11y/useSemanticElements: no text area shows chips. */}
+      <div
+        ref={element}
+        role="textbox"
+        aria-multiline
+        aria-label={hint.name}
+        aria-placeholder={hint.text}
+        aria-disabled={disabled || undefined}
+        tabIndex={disabled ? -1 : 0}
+        contentEditable={!disabled}
+        spellCheck
+        className={joinClassNames(
+          // Formats and paragraphs, which the text has no place for, are left out by the browser.
+          '[-webkit-user-modify:read-write-plaintext-only]',
+          'min-h-10 w-full overflow-y-auto whitespace-pre-wrap break-words text-ds-text-body-large outline-none',
+          disabled && 'cursor-not-allowed opacity-60 [-webkit-user-modify:read-only]',
+        )}
+        style={{ maxHeight: maxHeightPx }}
+        onInput={() => field.current?.takeInput()}
+        onKeyDown={handleKey}
+        onPaste={paste}
+        onMouseDown={openLink}
+        onFocus={onFocus}
+        onBlur={onBlur}
+        onCompositionStart={() => {
+          field.current?.startComposition();
+          setIsComposing(true);
+        }}
+        onCompositionEnd={() => {
+          setIsComposing(false);
+          field.current?.endComposition();
+        }}
+      />
+      <Placeholder text={hint.text} />
+    </div>
+  );
+}
+
+function handledByField(event: KeyboardEvent, field: RichTextField): boolean {
+  const { key, altKey, shiftKey, ctrlKey, metaKey } = event;
+  if (key === 'Backspace') return field.deleteChip('backward');
+  if (key === 'Delete') return field.deleteChip('forward');
+  if (altKey || ctrlKey === metaKey) return false;
+  const letter = key.toLowerCase();
+  if (letter === 'z' && !shiftKey) field.undo();
+  else if (letter === 'z' || (letter === 'y' && ctrlKey)) field.redo();
+  else return false;
+  return true;
+}
+
+/** Those of the Edit menu, which come without a key. */
+function useHistoryCommands(
+  element: React.RefObject<HTMLElement | null>,
+  field: React.RefObject<RichTextField | null>,
+) {
+  useEffect(() => {
+    function takeOver(event: InputEvent) {
+      if (!event.inputType.startsWith('history')) return;
+      event.preventDefault();
+      if (event.inputType === 'historyUndo') field.current?.undo();
+      else field.current?.redo();
+    }
+    const edited = element.current;
+    // React's own `onBeforeInput` tells of inserted text only.
+    edited?.addEventListener('beforeinput', takeOver);
+    return () => edited?.removeEventListener('beforeinput', takeOver);
+  }, [element, field]);
+}
+
+function openLink(event: MouseEvent) {
+  const link = event.target instanceof Element && event.target.closest('[data-rich-url]');
+  if (!link) return;
+  event.preventDefault();
+  const address = normalizeRichUrl(link.getAttribute('href') ?? '');
+  if (address) window.open(address, '_blank', 'noopener,noreferrer');
+}

@@ -1,0 +1,115 @@
+import { tokenizeRichText } from '../rich-text.ts';
+import {
+  getSelectedText,
+  renderRichInput,
+  restoreCaretAtOffset,
+  scrollCaretIntoView,
+  serializeRichInput,
+} from './editable-text.ts';
+import { InputHistory, type TextAndCaret } from './input-history.ts';
+
+/**
+ * Keeps an editable element and a plain text in step. The browser edits; what it made is read, and
+ * chips are drawn over it.
+ */
+export class RichTextField {
+  private readonly history = new InputHistory();
+  private text = '';
+  private isComposing = false;
+
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly onChange: (text: string, caretOffset: number) => void,
+  ) {
+    renderRichInput(element, '');
+  }
+
+  /** The owner's text, after a change of its own. */
+  showValue(value: string): void {
+    // What an input method is composing would be lost.
+    if (value === this.text || this.isComposing) return;
+    const isFocused = document.activeElement === this.element;
+    const caret = isFocused ? getSelectedText(this.element)?.end : undefined;
+    // Sent, so that nobody takes back what has been said.
+    if (value) this.history.record(this.text, value);
+    else this.history.clear();
+    this.show(value, caret);
+  }
+
+  /** After the browser changed the field. */
+  takeInput(): void {
+    if (this.isComposing) return;
+    const text = serializeRichInput(this.element);
+    const caret = getSelectedText(this.element)?.end ?? text.length;
+    this.history.record(this.text, text);
+    const isChanged = text !== this.text;
+    this.text = text;
+    // Left alone the browser keeps the caret, and knows better on which side of a line's end it is.
+    if (renderRichInput(this.element, text)) restoreCaretAtOffset(this.element, caret);
+    if (isChanged) this.onChange(text, caret);
+  }
+
+  /** Puts a text in place of what is selected. */
+  insert(inserted: string): void {
+    const { start, end } = getSelectedText(this.element) ?? this.endOfText();
+    this.replace(start, end, inserted);
+  }
+
+  /** Whether a chip stood beside the caret, which goes as a whole. */
+  deleteChip(direction: 'backward' | 'forward'): boolean {
+    const selected = getSelectedText(this.element);
+    if (!selected || selected.start !== selected.end) return false;
+    let start = 0;
+    for (const { type, text } of tokenizeRichText(this.text)) {
+      const end = start + text.length;
+      const isBeside = selected.end === (direction === 'backward' ? end : start);
+      if (isBeside && (type === 'skill' || type === 'connector')) {
+        this.replace(start, end, '');
+        return true;
+      }
+      start = end;
+    }
+    return false;
+  }
+
+  undo(): void {
+    this.apply(this.history.undo(this.text));
+  }
+
+  redo(): void {
+    this.apply(this.history.redo(this.text));
+  }
+
+  startComposition(): void {
+    this.isComposing = true;
+  }
+
+  endComposition(): void {
+    this.isComposing = false;
+    this.takeInput();
+  }
+
+  private replace(start: number, end: number, inserted: string): void {
+    const text = this.text.slice(0, start) + inserted + this.text.slice(end);
+    this.history.record(this.text, text);
+    this.apply({ text, caret: start + inserted.length });
+  }
+
+  private apply(change: TextAndCaret | undefined): void {
+    if (!change) return;
+    this.show(change.text, change.caret);
+    this.onChange(change.text, change.caret);
+  }
+
+  private show(text: string, caret: number | undefined): void {
+    this.text = text;
+    renderRichInput(this.element, text);
+    if (caret === undefined) return;
+    restoreCaretAtOffset(this.element, Math.min(caret, text.length));
+    requestAnimationFrame(() => scrollCaretIntoView(this.element));
+  }
+
+  private endOfText() {
+    return { start: this.text.length, end: this.text.length };
+  }
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { translate } from '#page/foundation/translation.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task-types.ts';
+import { buildLegacyApprovalVariant } from './control-variant.ts';
+
+const build = (interaction: Partial<InteractionRequest>, fallbackQuestion = '') =>
+  buildLegacyApprovalVariant({
+    interaction: { interaction_id: 'i', interaction_type: 'approval', ...interaction },
+    fallbackQuestion,
+    t: translate,
+    onApprove() {},
+    onReject() {},
+  });
+
+test.each([
+  [
+    ['space', 'once', 'space', 'planet'],
+    ['Always allow', 'Approve once'],
+  ],
+  [['run'], ['Allow for this task']],
+  [undefined, ['Approve once']],
+])('the scopes %j give the choices %j', (allowed_scopes, labels) => {
+  expect(build({ allowed_scopes })?.options.map(({ label }) => label)).toEqual(labels);
+});
+
+test.each<[Partial<InteractionRequest>, string, string]>([
+  [{ question: 'Delete it?', title: 'Delete' }, 'An agent asks', 'Delete it?'],
+  [{ title: 'Delete' }, 'An agent asks', 'An agent asks'],
+  [{ title: 'Delete' }, '', 'Delete'],
+  [{}, '', 'Approval required'],
+])('the request %j is headed by what says most', (interaction, fallback, title) => {
+  expect(build(interaction, fallback)?.header?.title).toBe(title);
+});
+
+test('a question is no approval', () => {
+  expect(build({ interaction_type: 'question' })).toBeNull();
+});

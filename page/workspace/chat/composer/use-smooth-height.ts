@@ -1,0 +1,31 @@
+import { useCallback } from 'react';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+
+const TIMING = { duration: 220, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
+
+/**
+ * The ref of an element in a box of its own, which then grows and shrinks with it smoothly. The
+ * lower end of the element stays in sight, for it is there that the user writes.
+ */
+export function useSmoothHeight(isEnabled: boolean) {
+  const isStill = useReducedMotionPreference() || !isEnabled;
+  return useCallback(
+    (element: HTMLElement | null) => {
+      if (!element || isStill || typeof ResizeObserver === 'undefined') return;
+      let last = element.offsetHeight;
+      const observer = new ResizeObserver(() => {
+        const height = element.offsetHeight;
+        if (height === last) return;
+        const from = element.parentElement?.offsetHeight ?? last;
+        last = height;
+        element.parentElement?.animate(
+          [{ height: `${from}px` }, { height: `${height}px` }],
+          TIMING,
+        );
+      });
+      observer.observe(element);
+      return () => observer.disconnect();
+    },
+    [isStill],
+  );
+}

@@ -1,0 +1,56 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+import type { WorkspaceChatDraftRequest } from '#page/foundation/stores/page-tab-store.ts';
+import { distinctIds } from '#page/foundation/stores/review-handoffs.ts';
+
+/** What the user is writing in a session. */
+export interface ComposerDraft {
+  text: string;
+  /** The review comments that the text carries. */
+  reviewHandoffIds: string[];
+}
+
+const EMPTY: ComposerDraft = { text: '', reviewHandoffIds: [] };
+
+/**
+ * By session: what comes back from a failed send belongs where it was written, whatever the user
+ * looks at by then.
+ */
+const drafts = createStore<Record<string, ComposerDraft>>()(() => ({}));
+
+export function getDraft(projectId: string): ComposerDraft {
+  return drafts.getState()[projectId] ?? EMPTY;
+}
+
+export function useDraftText(projectId: string): string {
+  return useStore(drafts, (all) => all[projectId]?.text ?? '');
+}
+
+export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
+  drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
+}
+
+/** Empties the composer at once, so that a second click finds nothing to send. */
+export function takeDraft(projectId: string): void {
+  drafts.setState({ [projectId]: EMPTY });
+}
+
+/** What the user has written since stays behind it. */
+export function putDraftBack(projectId: string, { text, reviewHandoffIds }: ComposerDraft): void {
+  const since = getDraft(projectId);
+  changeDraft(projectId, {
+    text: since.text.trim() ? `${text}\n\n${since.text}` : text,
+    reviewHandoffIds: distinctIds([...reviewHandoffIds, ...since.reviewHandoffIds]),
+  });
+}
+
+/** Another screen wants something said. */
+export function addToDraft(request: WorkspaceChatDraftRequest): void {
+  const { projectId, content, reviewHandoffIds } = request;
+  const written = getDraft(projectId);
+  const text = written.text.trimEnd();
+  changeDraft(projectId, {
+    text: text ? `${text}\n\n${content}` : content,
+    reviewHandoffIds: distinctIds([...written.reviewHandoffIds, ...reviewHandoffIds]),
+  });
+}

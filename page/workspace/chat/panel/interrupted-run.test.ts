@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { userMessage } from '#page/run-engine/chat/task.ts';
+import {
+  json,
+  PROJECT,
+  type RunServices,
+  settle,
+  startRunServices,
+} from '#page/run-engine/chat/testing/run-services.ts';
+import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+
+let services: RunServices;
+let runs: object[];
+
+function interrupted(run_id: string, more = {}) {
+  return {
+    run_id,
+    project_id: PROJECT,
+    status: 'interrupted',
+    version: 1,
+    updated_at: 1000,
+    latest_attempt: { attempt_number: 1, status: 'interrupted' },
+    ...more,
+  };
+}
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error', 'debug'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  services = startRunServices();
+  vi.stubGlobal('sessionStorage', memoryStorage());
+  vi.spyOn(toast, 'error').mockReturnValue('');
+  authStore.setState({ hasModelConfigured: true });
+  services.answer('GET /runs', () => json({ runs }));
+});
+
+afterEach(() => services.stop());
+
+async function offered() {
+  await refreshRuns(PROJECT);
+  const run = findInterruptedRun(PROJECT);
+  if (!run) throw new Error('No run is offered');
+  return run;
+}
+
+test('the latest run that was cut off is offered, unless it belongs elsewhere', async () => {
+  runs = [interrupted('old'), interrupted('new', { updated_at: 2000 })];
+  expect((await offered()).runId).toBe('new');
+  runs = [interrupted('cloud', { updated_at: 3000, origin: 'cloud_restore' })];
+  await refreshRuns(PROJECT);
+  expect(findInterruptedRun(PROJECT)).toBeNull();
+});
+
+test('a run is resumed in its own task, and offered again when that fails', async () => {
+  runs = [interrupted('r1', { updated_at: 4000 })];
+  const wish = 'POST /runs/r1/resume';
+  services.answer(wish, () => json({ detail: 'No' }, 500));
+  await resumeRun(PROJECT, await offered());
+  expect(findInterruptedRun(PROJECT)?.runId).toBe('r1');
+
+  services.answer(wish, () => json({}));
+  const resuming = resumeRun(PROJECT, await offered());
+  expect(findInterruptedRun(PROJECT)?.runId).not.toBe('r1');
+  await resuming;
+  const [first, second] = services.requestsTo(wish).map(({ body }) => body?.request_id);
+  expect(second).not.toBe(first);
+  expect(services.requestsTo('POST /chat').at(-1)?.body).toMatchObject({
+    run_id: 'r1',
+    resume_request_id: second,
+  });
+});
+
+test('a cancel that is tried again is the same wish, and ends the task', async () => {
+  runs = [interrupted('r2', { updated_at: 5000 })];
+  services.chat.getState().create('r2');
+  services.chat.getState().updateTask('r2', { isPending: true, messages: [userMessage('Go')] });
+  const wish = 'POST /runs/r2/cancel';
+  services.answer(wish, () => json({ detail: 'No' }, 500));
+  await cancelRun(PROJECT, await offered());
+  expect(services.task('r2').isPending).toBe(true);
+
+  services.answer(wish, () => json({}));
+  await cancelRun(PROJECT, await offered());
+  await settle();
+  const [first, second] = services.requestsTo(wish).map(({ body }) => body?.request_id);
+  expect(second).toBe(first);
+  expect(services.task('r2')).toMatchObject({ isPending: false, status: 'finished' });
+  expect(findInterruptedRun(PROJECT)?.runId).not.toBe('r2');
+});

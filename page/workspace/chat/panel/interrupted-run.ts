@@ -1,0 +1,106 @@
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import {
+  type RunSummary,
+  runEventIngressRegistry,
+  runProjectionStore,
+} from '#page/run-engine/events/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { generateId } from '#page/run-engine/vocabulary.ts';
+import { tellFailure } from './failures.ts';
+import { findSessionMode } from './session-mode.ts';
+
+/** The session's latest run that was cut off, when it can be taken up again on this computer. */
+export function findInterruptedRun(projectId: string): RunSummary | null {
+  const run = runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'interrupted');
+  return run?.latestAttempt && run.origin !== 'cloud_restore' ? run : null;
+}
+
+/** Asks the backend how the session's runs stand. Never fails. */
+export async function refreshRuns(projectId: string): Promise<void> {
+  try {
+    await runEventIngressRegistry.reconcileProject(projectId);
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return;
+    console.debug('[RunControl] Run status refresh deferred', error);
+  }
+}
+
+export async function resumeRun(projectId: string, { runId }: RunSummary): Promise<void> {
+  const { getActiveChatStore, getHistoryId } = getProjectStore();
+  const chat = getActiveChatStore(projectId);
+  if (!chat) return;
+  if (!getAuthStore().hasModelConfigured) {
+    toast.error(translate('chat.select-model-before-resume'));
+    return;
+  }
+  try {
+    const started = chat.getState().startTask(runId, {
+      projectId,
+      sessionMode: findSessionMode(projectId) ?? 'single-agent',
+      preserveTaskId: true,
+      skipHistoryCreate: true,
+      historyId: getHistoryId(projectId) ?? undefined,
+      resumeRequestId: getRunControlRequestId('resume', runId),
+    });
+    runProjectionStore.removeRun(projectId, runId);
+    await started;
+  } catch (error) {
+    console.error('[RunControl] Failed to resume Run', error);
+    tellFailure(error, translate('chat.run-resume-failed'));
+    await refreshRuns(projectId);
+  } finally {
+    clearRunControlRequestId('resume', runId);
+  }
+}
+
+export async function cancelRun(projectId: string, { runId }: RunSummary): Promise<void> {
+  try {
+    await localPost(at('/runs/{runId}/cancel', { runId }), {
+      request_id: getRunControlRequestId('cancel', runId),
+      reason: 'explicit_cancel_from_desktop_ui',
+    });
+  } catch (error) {
+    console.error('[RunControl] Failed to cancel Run', error);
+    tellFailure(error, translate('chat.run-cancel-failed'));
+    await refreshRuns(projectId);
+    return;
+  }
+  clearRunControlRequestId('cancel', runId);
+  runProjectionStore.removeRun(projectId, runId);
+  void runEventIngressRegistry.replayRun(projectId, runId);
+  for (const { chatStore } of getProjectStore().getAllChatStores(projectId)) {
+    chatStore.getState().updateTask(runId, { isPending: false, status: 'finished' });
+  }
+}
+
+type RunAction = 'resume' | 'cancel';
+
+/** The same for the same wish, also after a reload: it must not be granted twice. */
+function getRunControlRequestId(action: RunAction, runId: string): string {
+  const key = storageKey(action, runId);
+  const fresh = `${action}:${runId}:${generateId()}`;
+  try {
+    const stored = sessionStorage.getItem(key);
+    if (stored) return stored;
+    sessionStorage.setItem(key, fresh);
+  } catch {
+    // Without the storage every wish counts as a new one.
+  }
+  return fresh;
+}
+
+function clearRunControlRequestId(action: RunAction, runId: string): void {
+  try {
+    sessionStorage.removeItem(storageKey(action, runId));
+  } catch {
+    // It wasn't stored either.
+  }
+}
+
+function storageKey(action: RunAction, runId: string): string {
+  return `quelix:run:${runId}:${action}:request-id`;
+}

@@ -1,0 +1,126 @@
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { updateExecutionStatus } from '#page/foundation/triggers/executions.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import {
+  cancelFollowUpRequest,
+  createFollowUpRequest,
+  prioritizeFollowUpRequest,
+} from '#page/run-engine/projects/follow-ups.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { generateId } from '#page/run-engine/vocabulary.ts';
+import { mergeAttachments } from '../composer/index.ts';
+import { type ComposerDraft, putDraftBack } from './composer-drafts.ts';
+import { reasonOf, tellFailure } from './failures.ts';
+import { reopenSession } from './session-end.ts';
+import type { OutgoingMessage } from './start-run.ts';
+import { isTaskBusy } from './task-state.ts';
+
+/** Keeps the message until the running task is done; the backend has it too, should the page close. */
+export async function queueMessage(message: OutgoingMessage, draft: ComposerDraft): Promise<void> {
+  const { projectId, text: content, attaches, reviewHandoffIds } = message;
+  const requestId = generateId();
+  const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
+  try {
+    await createFollowUpRequest({
+      projectId,
+      requestId,
+      content,
+      attachmentPaths: attaches.map(({ filePath }) => filePath),
+      reviewHandoffIds,
+    });
+  } catch (error) {
+    // The backend may have it, and only its answer got lost.
+    await reconcileQueuedMessages(projectId);
+    if (!findQueued(projectId, requestId)) {
+      console.error('[FollowUpQueue] Failed to persist message', error);
+      putDraftBack(projectId, draft);
+      putFilesBack(projectId, attaches);
+      tellFailure(error, 'Failed to queue message.');
+      return;
+    }
+  }
+  if (!findQueued(projectId, requestId)) {
+    restoreQueuedMessage(projectId, {
+      task_id: requestId,
+      content,
+      timestamp: Date.now(),
+      attaches,
+      source: 'local',
+      reviewHandoffIds,
+    });
+  }
+  getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
+  toast.success(translate('chat.message-queued'));
+}
+
+function putFilesBack(projectId: string, files: OutgoingMessage['attaches']): void {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches: newer }) => ({
+    attaches: mergeAttachments(files, newer),
+  }));
+}
+
+function findQueued(projectId: string, requestId: string) {
+  const queue = getProjectStore().projects[projectId]?.queuedMessages;
+  return queue?.find(({ task_id }) => task_id === requestId);
+}
+
+/** Tasks that were asked to end: a second wish would end the one that follows. */
+const stoppedTaskIds = new Set<string>();
+
+/** Lets the message go before the others, and ends the running task for it. */
+export async function sendQueuedNow(projectId: string, requestId: string): Promise<void> {
+  const chat = getProjectStore().getActiveChatStore(projectId);
+  const taskId = chat?.getState().activeTaskId ?? '';
+  const isInTheWay = () => isTaskBusy(chat?.getState().tasks[taskId]);
+  const wasInTheWay = isInTheWay();
+  try {
+    await prioritizeFollowUpRequest(projectId, requestId);
+    getProjectStore().prioritizeQueuedMessage(projectId, requestId);
+    reopenSession(projectId);
+    if (!wasInTheWay || !isInTheWay() || stoppedTaskIds.has(taskId)) return;
+    stoppedTaskIds.add(taskId);
+    const path = at('/chat/{projectId}/skip-task', { projectId });
+    await localPost(path, { project_id: projectId }).catch((error) => {
+      stoppedTaskIds.delete(taskId);
+      throw error;
+    });
+    toast.success(translate('chat.stopping-current-task-queued-next'));
+  } catch (error) {
+    console.error('[FollowUpQueue] Failed to stop active Run', error);
+    tellFailure(error, 'Failed to send the queued message now.');
+  }
+}
+
+export async function removeQueued(projectId: string, requestId: string): Promise<void> {
+  const { markQueuedMessageAsProcessing, removeQueuedMessage, setQueuedMessageProcessing } =
+    getProjectStore();
+  const queued = findQueued(projectId, requestId);
+  if (!queued) {
+    console.error(`Task with id ${requestId} not found in project queue`);
+    return;
+  }
+  // Taken as by a sender, so that none sends it meanwhile.
+  if (!markQueuedMessageAsProcessing(projectId, requestId)) return;
+  const { executionId } = queued;
+  try {
+    if (executionId) {
+      await updateExecutionStatus(
+        executionId,
+        { status: 'cancelled', error_message: 'Task was removed from queue by user.' },
+        { projectId },
+      );
+      // Left with the backend, it would come back with the next page.
+      cancelFollowUpRequest(projectId, requestId).catch(() => {});
+    } else await cancelFollowUpRequest(projectId, requestId);
+    removeQueuedMessage(projectId, requestId);
+  } catch (error) {
+    setQueuedMessageProcessing(projectId, requestId, false);
+    console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);
+    const description = reasonOf(error, translate('chat.unknown-error'));
+    toast.error(translate('chat.cancel-task-failed'), { description });
+  }
+}

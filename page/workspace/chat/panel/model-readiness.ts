@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react';
+import { useLocation } from 'react-router';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getCloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+
+/** Whether a model is set up with which tasks can run; `isConfigLoaded` tells that it was looked up. */
+export function useModelReadiness() {
+  const hasModel = useAuthStore((state) => state.hasModelConfigured);
+  const modelType = useAuthStore((state) => state.modelType);
+  const isOnWorkspace = useLocation().pathname === '/';
+  const [isConfigLoaded, setIsConfigLoaded] = useState(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: settings change on the other pages.
+  useEffect(() => {
+    let isCurrent = true;
+    async function check(): Promise<void> {
+      try {
+        const isConfigured = await isModelConfigured(modelType);
+        if (isCurrent) getAuthStore().setHasModelConfigured(isConfigured);
+      } catch (error) {
+        console.error('Failed to check model config:', error);
+      }
+      if (isCurrent) setIsConfigLoaded(true);
+    }
+    void check();
+    window.addEventListener('focus', check);
+    return () => {
+      isCurrent = false;
+      window.removeEventListener('focus', check);
+    };
+  }, [modelType, isOnWorkspace]);
+  return { hasModel, isConfigLoaded };
+}
+
+async function isModelConfigured(modelType: string): Promise<boolean> {
+  const { token, email, cloud_model_type } = getAuthStore();
+  switch (modelType) {
+    case 'cloud': {
+      if (!token) return false;
+      await getCloudModelStore().fetchCloudModels();
+      return getCloudModelStore().resolveCloudModel(cloud_model_type) !== null;
+    }
+    case 'codex_subscription': {
+      const status = email && (await getHost().desktopApi?.codexSubscriptionStatus(email));
+      return status ? status.connected : false;
+    }
+    case 'local':
+    case 'custom':
+      return (await cloudGet('/api/v1/providers', { prefer: true })).items?.length > 0;
+    default:
+      return false;
+  }
+}

@@ -1,0 +1,32 @@
+import { useEffect, useRef } from 'react';
+import { useLocation, useSearchParams } from 'react-router';
+
+/** Hands over what a link has put into the page's address, and takes it out there. */
+function useAddressParameter(name: string, take: (value: string) => void, isReady = true): void {
+  const { state } = useLocation();
+  const [parameters, setParameters] = useSearchParams();
+  const value = parameters.get(name);
+  const taken = useRef<string>(null);
+  useEffect(() => {
+    if (value === null) taken.current = null;
+    if (value === null || !isReady || taken.current === value) return;
+    taken.current = value;
+    setParameters(
+      (others) => {
+        others.delete(name);
+        return others;
+      },
+      { replace: true, state },
+    );
+    take(value);
+  });
+}
+
+/** "Try in chat" of a skill: its words stand in the composer, in place of any others. */
+export function useSkillPrompt(write: (text: string) => void): void {
+  useAddressParameter('skill_prompt', write);
+}
+
+export function useSharedTaskLink(replay: (link: string) => void, isReady: boolean): void {
+  useAddressParameter('share_token', replay, isReady);
+}

@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { agentMessage, userMessage } from '#page/run-engine/chat/task.ts';
+import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import {
+  json,
+  PROJECT,
+  type RunServices,
+  settle,
+  startRunServices,
+} from '#page/run-engine/chat/testing/run-services.ts';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { forgetFollowUps } from '#page/run-engine/projects/follow-ups.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { removeQueued, sendQueuedNow } from './message-queue.ts';
+import { sendQueuedMessages } from './queue-sender.ts';
+
+const NEXT = `/chat/${PROJECT}`;
+const SKIP = `/chat/${PROJECT}/skip-task`;
+const FINISHED: Partial<ChatTask> = {
+  status: 'finished',
+  messages: [userMessage('Write a report'), agentMessage('Done', { step: 'end' })],
+};
+
+let services: RunServices;
+let errors: string[];
+let stop: () => void;
+let nextId = 0;
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  services = startRunServices();
+  forgetFollowUps();
+  authStore.setState({ hasModelConfigured: true });
+  getProjectStore().setHistoryLoadingProject(PROJECT, false);
+  services.answer(`GET ${NEXT}/status`, () => json({ has_lock: true, status: 'done' }));
+  errors = [];
+  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(String(text)));
+  stop = sendQueuedMessages(PROJECT);
+});
+
+afterEach(async () => {
+  stop();
+  vi.useRealTimers();
+  await services.stop();
+});
+
+function changeShown(change: Partial<ChatTask>) {
+  const { activeTaskId, updateTask } = services.chat.getState();
+  updateTask(activeTaskId ?? '', change);
+}
+
+function queue(content: string, more = {}): string {
+  const taskId = `queued-${nextId++}`;
+  getProjectStore().addQueuedMessage(PROJECT, content, [], { taskId, ...more });
+  return taskId;
+}
+
+const waiting = () =>
+  getProjectStore().projects[PROJECT]?.queuedMessages.map(({ content }) => content);
+const questions = () =>
+  services.asked
+    .filter(({ method, path }) => method === 'POST' && (path === NEXT || path === '/chat'))
+    .map(({ path, body }) => `${path} ${body?.question}`);
+
+test('messages go one by one, each when the task before it has ended', async () => {
+  changeShown({ status: 'running', messages: [userMessage('Write a report')] });
+  const first = queue('One');
+  queue('Two');
+  queue('Of an automation', { executionId: 'e1' });
+  await settle();
+  expect(questions()).toEqual([]);
+
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`]);
+  expect(services.chat.getState()).toMatchObject({ activeTaskId: first, nextTaskId: first });
+  expect(waiting()).toEqual(['Two', 'Of an automation']);
+
+  // The user looks at an earlier task: the session is busy all the same.
+  const [earlier = null] = Object.keys(services.chat.getState().tasks);
+  services.chat.getState().setActiveTaskId(earlier);
+  await settle();
+  expect(questions()).toHaveLength(1);
+
+  services.chat.getState().updateTask(first, FINISHED);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`, `${NEXT} Two`]);
+  expect(waiting()).toEqual(['Of an automation']);
+});
+
+test('without an open stream the message starts a run under its own id', async () => {
+  // As after a reload: the backend has the session, this page reads nothing of it.
+  changeShown({ ...FINISHED, type: 'replay' });
+  const id = queue('One');
+  await settle();
+  expect(questions()).toEqual(['/chat One']);
+  expect(services.requestsTo('POST /chat')[0]?.body?.task_id).toBe(id);
+  expect(waiting()).toEqual([]);
+});
+
+test.each<[string, () => void]>([
+  ['a question is open', () => changeShown({ activeAsk: 'browser_agent' })],
+  ['no model is set up', () => authStore.setState({ hasModelConfigured: false })],
+  ['the history is loading', () => getProjectStore().setHistoryLoadingProject(PROJECT, true)],
+  [
+    'another sender is at it',
+    () => getProjectStore().markQueuedMessageAsProcessing(PROJECT, queue('Remote')),
+  ],
+])('everything waits while %s', async (_, hold) => {
+  changeShown({ status: 'running' });
+  hold();
+  queue('One');
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([]);
+});
+
+test('a message behind a run that was cut off waits for what the user does with that', async () => {
+  const run = { run_id: 'r1', project_id: PROJECT, status: 'interrupted', updated_at: 1 };
+  const latest_attempt = { attempt_number: 1, status: 'interrupted' };
+  services.answer('GET /runs', () => json({ runs: [{ ...run, version: 1, latest_attempt }] }));
+  changeShown({ status: 'running' });
+  queue('One');
+  // The page learns of the end before it learns how that came about.
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([]);
+  runProjectionStore.removeRun(PROJECT, 'r1');
+  services.answer('GET /runs', () => json({ runs: [] }));
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`]);
+});
+
+test('a refused message is tried again later and later, and told once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
+  changeShown(FINISHED);
+  queue('One');
+  await settle();
+  expect(questions()).toHaveLength(1);
+  // Nothing of the try is left.
+  expect(Object.keys(services.chat.getState().tasks)).toHaveLength(1);
+  expect(services.task()).toMatchObject(FINISHED);
+
+  const tries = [];
+  for (const seconds of [1, 1, 1, 2, 2]) {
+    vi.advanceTimersByTime(seconds * 1000);
+    await settle();
+    tries.push(questions().length);
+  }
+  expect(tries).toEqual([2, 2, 3, 3, 4]);
+  expect(errors).toEqual(['Too busy']);
+
+  services.answer(`POST ${NEXT}`, () => json({}));
+  vi.advanceTimersByTime(8000);
+  await settle();
+  expect(waiting()).toEqual([]);
+});
+
+test('a message that needs other words leaves the queue, and the user is told', async () => {
+  const detail = {
+    interaction_type: 'continuation_clarification',
+    code: 'continuation_outcome_unknown',
+    message: 'Say whether the mail was sent.',
+  };
+  services.answer(`POST ${NEXT}`, () => json({ detail }, 409));
+  changeShown(FINISHED);
+  queue('One');
+  await settle();
+  expect(waiting()).toEqual([]);
+  expect(errors).toEqual([detail.message]);
+  expect(services.task().messages).toMatchObject([
+    { content: 'One' },
+    { content: `Input required: ${detail.message}` },
+  ]);
+});
+
+test('files that the user attached meanwhile stay in the composer', async () => {
+  const attaches = [{ fileName: 'a.txt', filePath: '/a.txt' }];
+  changeShown({ ...FINISHED, attaches });
+  queue('One');
+  await settle();
+  expect(services.task().messages[0]?.content).toBe('One');
+  expect(services.task().attaches).toEqual(attaches);
+});
+
+test('"Send now" ends the running task once, however often it is clicked', async () => {
+  const prioritized = /send-now$/;
+  changeShown({ status: 'running', messages: [userMessage('Write a report')] });
+  queue('One');
+  const second = queue('Two');
+  services.answer(`POST /projects/${PROJECT}/follow-ups/${second}/send-now`, () =>
+    json({ request_id: second, content: 'Two' }),
+  );
+  await Promise.all([sendQueuedNow(PROJECT, second), sendQueuedNow(PROJECT, second)]);
+  expect(services.asked.filter(({ path }) => prioritized.test(path))).toHaveLength(2);
+  expect(services.requestsTo(`POST ${SKIP}`)).toHaveLength(1);
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} Two`]);
+  expect(waiting()).toEqual(['One']);
+});
+
+test('a removed message is cancelled where it came from, and stays when that fails', async () => {
+  changeShown({ status: 'running' });
+  const own = queue('One');
+  const scheduled = queue('Two', { executionId: 'e1' });
+  const path = `/projects/${PROJECT}/follow-ups/${own}`;
+  services.answer(`DELETE ${path}`, () => json({ detail: 'No' }, 500));
+  await removeQueued(PROJECT, own);
+  expect(errors).toEqual(['Failed to cancel task']);
+  expect(waiting()).toEqual(['One', 'Two']);
+
+  services.answer(`DELETE ${path}`, () => json({ request_id: own, content: 'One' }));
+  await removeQueued(PROJECT, own);
+  await removeQueued(PROJECT, scheduled);
+  expect(waiting()).toEqual([]);
+  expect(services.requestsTo('PUT /api/v1/execution/e1')[0]?.body).toEqual({
+    status: 'cancelled',
+    error_message: 'Task was removed from queue by user.',
+  });
+});

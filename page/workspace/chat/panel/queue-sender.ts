@@ -1,0 +1,144 @@
+import { authStore, getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { parseContinuationClarification } from '#page/run-engine/projects/follow-ups.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import type { QueuedMessage } from '#page/run-engine/projects/project-types.ts';
+import { reasonOf } from './failures.ts';
+import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
+import { isSessionEnded } from './session-end.ts';
+import { admitQueuedMessage } from './start-run.ts';
+import { isSessionBusy, isTaskBusy } from './task-state.ts';
+
+const FIRST_RETRY_MS = 1000;
+const LAST_RETRY_MS = 15_000;
+
+interface Refusal {
+  taskId: string;
+  /** The user, who has asked for it since, doesn't wait. */
+  sendNow?: boolean;
+  reason: string;
+  count: number;
+  /** Epoch milliseconds. */
+  retryAt: number;
+}
+
+/**
+ * Sends what waits in the session, one message after the other, whenever nothing else is at work there.
+ * Gives the way to stop.
+ */
+export function sendQueuedMessages(projectId: string): () => void {
+  let refusal: Refusal | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  let isLookDue = false;
+  let isStopped = false;
+
+  /** After whatever is changing now: a session that is being ended ends its task first. */
+  function lookSoon(): void {
+    if (isLookDue) return;
+    isLookDue = true;
+    queueMicrotask(() => {
+      isLookDue = false;
+      if (!isStopped) look();
+    });
+  }
+
+  function look(): void {
+    const next = nextQueued(projectId);
+    if (!next || !isFree(projectId)) return;
+    const isRefused = refusal?.taskId === next.task_id && refusal.sendNow === next.sendNow;
+    const wait = refusal && isRefused ? refusal.retryAt - Date.now() : 0;
+    clearTimeout(retryTimer);
+    if (wait > 0) retryTimer = setTimeout(lookSoon, wait);
+    else void send(next);
+  }
+
+  async function send(next: QueuedMessage): Promise<void> {
+    const { markQueuedMessageAsProcessing, removeQueuedMessage, setQueuedMessageProcessing } =
+      getProjectStore();
+    const { task_id: taskId } = next;
+    // Another sender may be faster, as the remote control's.
+    if (!markQueuedMessageAsProcessing(projectId, taskId)) return;
+    // The task before may have ended because it was cut off, or with the whole session.
+    await refreshRuns(projectId);
+    if (isHeldBack(projectId)) {
+      setQueuedMessageProcessing(projectId, taskId, false);
+      return;
+    }
+    try {
+      await admitQueuedMessage(projectId, next);
+      refusal = undefined;
+      removeQueuedMessage(projectId, taskId);
+    } catch (error) {
+      console.error('[FollowUpQueue] Failed to admit queued message', error);
+      const clarification = parseContinuationClarification(error);
+      if (clarification) {
+        removeQueuedMessage(projectId, taskId);
+        toast.error(clarification.message);
+        return;
+      }
+      const reason = reasonOf(error, 'Failed to send queued message.');
+      const before = refusal?.taskId === taskId ? refusal : undefined;
+      // Told once, and again when there is another reason.
+      if (before?.reason !== reason) toast.error(reason);
+      const count = (before?.count ?? 0) + 1;
+      const delay = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** (count - 1));
+      refusal = { taskId, sendNow: next.sendNow, reason, count, retryAt: Date.now() + delay };
+      setQueuedMessageProcessing(projectId, taskId, false);
+    }
+  }
+
+  let chat: ChatStore | null = null;
+  let stopFollowing = () => {};
+  function followChat(): void {
+    const shown = getProjectStore().getActiveChatStore(projectId);
+    if (shown !== chat) {
+      stopFollowing();
+      chat = shown;
+      stopFollowing = shown?.subscribe(lookSoon) ?? (() => {});
+    }
+    void getProjectStore().reconcileQueuedMessages(projectId);
+    lookSoon();
+  }
+  followChat();
+  const stops = [
+    projectStore.subscribe(followChat),
+    authStore.subscribe(lookSoon),
+    runProjectionStore.subscribeProject(projectId, lookSoon),
+  ];
+  return () => {
+    isStopped = true;
+    clearTimeout(retryTimer);
+    stopFollowing();
+    for (const stop of stops) stop();
+  };
+}
+
+/** An automation's message is started by its own runner. */
+function nextQueued(projectId: string): QueuedMessage | undefined {
+  const queue = getProjectStore().projects[projectId]?.queuedMessages ?? [];
+  const own = queue.filter(({ executionId, processing }) => !executionId && !processing);
+  return own.find(({ sendNow }) => sendNow) ?? own[0];
+}
+
+function isFree(projectId: string): boolean {
+  const { getActiveChatStore, historyLoadingProjectIds } = getProjectStore();
+  const { tasks = {}, activeTaskId } = getActiveChatStore(projectId)?.getState() ?? {};
+  const task = tasks[activeTaskId ?? ''];
+  return (
+    task !== undefined &&
+    !task.activeAsk &&
+    !isTaskBusy(task) &&
+    !isSessionBusy(projectId) &&
+    // Between two loaded tasks nothing seems to run.
+    !historyLoadingProjectIds[projectId] &&
+    !isHeldBack(projectId) &&
+    getAuthStore().hasModelConfigured
+  );
+}
+
+/** It is for the user to say how the session goes on. */
+function isHeldBack(projectId: string): boolean {
+  return isSessionEnded(projectId) || findInterruptedRun(projectId) !== null;
+}

@@ -1,0 +1,54 @@
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+interface SessionEnd {
+  projectId: string;
+  /** False takes the session up again. */
+  achieved: boolean;
+  achievedAt?: number;
+}
+
+/** Ends a session or reopens it: at once on this page, then on the cloud. */
+export async function setProjectAchieved(end: SessionEnd): Promise<void> {
+  const { projectId, achieved, achievedAt = Date.now() } = end;
+  const { getProjectMeta, updateProjectMeta } = getSpaceStore();
+  const before = getProjectMeta(projectId);
+  if (!before?.spaceId) throw new Error('Project Space not found');
+
+  const write = (metadata: Record<string, unknown>, status: string) => {
+    if (getProjectStore().projects[projectId]) {
+      getProjectStore().updateProject(projectId, { metadata });
+    }
+    updateProjectMeta(projectId, { metadata, status });
+  };
+  const metadata = achieved
+    ? { status: 'completed', achievedAt }
+    : { status: 'active', achievedAt: null };
+  write(metadata, before.status);
+  try {
+    const { status } = await proxyUpdateSpaceProject(before.spaceId, projectId, { metadata });
+    updateProjectMeta(projectId, { metadata, status });
+  } catch (error) {
+    write(
+      { status: before.metadata?.status, achievedAt: before.metadata?.achievedAt },
+      before.status,
+    );
+    throw error;
+  }
+}
+
+export function isSessionEnded(projectId: string): boolean {
+  return getSpaceStore().getProjectMeta(projectId)?.metadata?.status === 'completed';
+}
+
+/** Another message takes an ended session up again. */
+export function reopenSession(projectId: string): void {
+  if (!isSessionEnded(projectId)) return;
+  setProjectAchieved({ projectId, achieved: false }).catch((error) => {
+    console.error('[handleSend] Failed to resume achieved Project:', error);
+    toast.error(translate('chat.resumed-session-save-failed'));
+  });
+}

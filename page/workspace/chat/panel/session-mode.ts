@@ -1,0 +1,28 @@
+import type { ChatTask, SessionMode } from '#page/run-engine/chat/task-types.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+/** The mode that a task runs in, as far as what it holds tells. */
+export function resolveSessionMode<Fallback extends SessionMode | null = 'workforce'>(
+  task: ChatTask | null | undefined,
+  fallback: Fallback = 'workforce' as Fallback,
+): SessionMode | Fallback {
+  if (!task) return fallback;
+  const { sessionMode, taskAssigning, messages, taskInfo, taskRunning } = task;
+  if (sessionMode) return sessionMode;
+  if (taskAssigning.some(({ type }) => type === 'single_agent')) return 'single-agent';
+  const hasTeam =
+    taskAssigning.some(({ type }) => type) ||
+    messages.some(({ step }) => step === 'to_sub_tasks') ||
+    taskInfo.length > 0 ||
+    taskRunning.length > 0;
+  return hasTeam ? 'workforce' : fallback;
+}
+
+/** What was chosen for the session, else what its shown task runs in; null when neither tells. */
+export function findSessionMode(projectId: string): SessionMode | null {
+  const { getProjectById, getActiveChatStore } = getProjectStore();
+  const recorded = getProjectById(projectId)?.mode;
+  if (recorded) return recorded;
+  const { tasks = {}, activeTaskId } = getActiveChatStore(projectId)?.getState() ?? {};
+  return resolveSessionMode(tasks[activeTaskId ?? ''], null);
+}

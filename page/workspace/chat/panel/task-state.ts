@@ -1,0 +1,55 @@
+import { hasTaskFailed } from '#page/run-engine/chat/task-phase.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+const UNFINISHED: unknown[] = ['pending', 'running', 'waiting_for_user'];
+
+/** Whether it keeps the agents, or the user, from going on with another message. */
+export function isTaskBusy(task: ChatTask | undefined): boolean {
+  // However it ended: a plan that nobody confirmed holds nothing up any more.
+  if (!task || task.status === 'finished') return false;
+  const { status, messages, isTakeControl, hasWaitConfirm } = task;
+  if (status === 'running' || status === 'pause' || isTakeControl) return true;
+  return hasUnconfirmedPlan(task) || (messages.length > 0 && !hasWaitConfirm);
+}
+
+export function hasUnconfirmedPlan({ messages }: Pick<ChatTask, 'messages'>): boolean {
+  return messages.some(({ step, isConfirm }) => step === 'to_sub_tasks' && !isConfirm);
+}
+
+/**
+ * Whether anything of the session is at work, also behind the task that is shown. A playback isn't,
+ * unless it follows a run that went on while the page was closed.
+ */
+export function isSessionBusy(projectId: string): boolean {
+  const { projects, historyLoadingProjectIds, getAllChatStores } = getProjectStore();
+  if (projects[projectId]?.queuedMessages.some(({ processing }) => processing)) return true;
+  // Its task may not be here yet.
+  const isAtWork = () =>
+    runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;
+  if (historyLoadingProjectIds[projectId] && isAtWork()) return true;
+  return getAllChatStores(projectId).some(({ chatStore }) =>
+    Object.values(chatStore.getState().tasks).some(
+      (task) => isTaskBusy(task) && (!task.type || isFollowed(task)),
+    ),
+  );
+}
+
+function isFollowed({ type, durableRunStatus }: ChatTask): boolean {
+  return type === 'replay' && UNFINISHED.includes(durableRunStatus);
+}
+
+/** The question that the task shows and waits with. */
+export function findOpenAsk({ activeAsk, messages }: ChatTask): ChatMessage | undefined {
+  return activeAsk ? messages.findLast(({ step }) => step === 'ask') : undefined;
+}
+
+/** Whether the stream that carried the task still takes the next one. */
+export function canContinue(task: ChatTask): boolean {
+  const { type, status, messages, hasWaitConfirm } = task;
+  if (type || hasTaskFailed(task)) return false;
+  const has = (...steps: ChatMessage['step'][]) =>
+    messages.some(({ step }) => steps.includes(step));
+  return status === 'finished' ? has('end') : hasWaitConfirm && has('wait_confirm', 'to_sub_tasks');
+}

@@ -1,0 +1,14 @@
+import type { ChatState } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+
+/** Select little: an answer that streams in changes the task many times a second. */
+export function useActiveTask<Selected>(
+  select: (task: ChatTask | undefined) => Selected,
+): Selected {
+  return useActiveChat((chat) => select(activeTaskOf(chat)));
+}
+
+function activeTaskOf(chat: ChatState | null): ChatTask | undefined {
+  return chat?.tasks[chat.activeTaskId ?? ''];
+}

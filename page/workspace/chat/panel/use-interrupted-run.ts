@@ -1,0 +1,58 @@
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useHost } from '#page/foundation/host.tsx';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/projects/run-reporting.ts';
+import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+import { isTaskBusy } from './task-state.ts';
+
+export type RunAction = 'resuming' | 'cancelling';
+
+/** The run that the session offers to take up again, and what the user can do with it. */
+export function useInterruptedRun(projectId: string) {
+  const subscribe = useCallback(
+    (listener: () => void) => runProjectionStore.subscribeProject(projectId, listener),
+    [projectId],
+  );
+  const latest = useSyncExternalStore(subscribe, () => findInterruptedRun(projectId));
+  // Taken up again, it would end what the user has begun since.
+  const hasSuccessor = useActiveChat(
+    (chat) =>
+      chat?.activeTaskId !== latest?.runId && isTaskBusy(chat?.tasks[chat.activeTaskId ?? '']),
+  );
+  const run = hasSuccessor ? null : latest;
+  useRunRefresh(projectId);
+
+  const [action, setAction] = useState<RunAction>();
+  const isActing = useRef(false);
+  async function act(wish: RunAction): Promise<void> {
+    if (!run || isActing.current) return;
+    isActing.current = true;
+    setAction(wish);
+    await (wish === 'resuming' ? resumeRun : cancelRun)(projectId, run);
+    isActing.current = false;
+    setAction(undefined);
+  }
+  return { run, action, resume: () => act('resuming'), cancel: () => act('cancelling') };
+}
+
+/** Whenever a run may have been cut off, or taken up elsewhere. */
+function useRunRefresh(projectId: string): void {
+  const { desktopIpc } = useHost();
+  useEffect(() => {
+    const refresh = () => void refreshRuns(projectId);
+    const refreshWhenMeant = (event: Event) => {
+      const { projectId: changed } = (event as CustomEvent<{ projectId?: string }>).detail ?? {};
+      if (!changed || changed === projectId) refresh();
+    };
+    refresh();
+    window.addEventListener('focus', refresh);
+    window.addEventListener(DURABLE_RUN_STATUS_EVENT, refreshWhenMeant);
+    desktopIpc?.on('backend-ready', refresh);
+    return () => {
+      window.removeEventListener('focus', refresh);
+      window.removeEventListener(DURABLE_RUN_STATUS_EVENT, refreshWhenMeant);
+      desktopIpc?.off('backend-ready', refresh);
+    };
+  }, [projectId, desktopIpc]);
+}

@@ -1,0 +1,23 @@
+import { useRef, useState } from 'react';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ShownTask } from './task-controls.ts';
+
+/** The task that the session shows, and one thing at a time that is done to it. */
+export function useTaskAction(projectId: string) {
+  const chat = useProjectStore((state) => state.getActiveChatStore(projectId));
+  const taskId = useActiveChat((state) => state?.activeTaskId);
+  const task: ShownTask | null = chat && taskId ? { projectId, taskId, chat } : null;
+  const [isRunning, setIsRunning] = useState(false);
+  // A second click may come before the first one shows.
+  const isBusy = useRef(false);
+
+  async function run(act: (shown: ShownTask) => Promise<void>): Promise<void> {
+    if (!task || isBusy.current) return;
+    isBusy.current = true;
+    setIsRunning(true);
+    await act(task);
+    isBusy.current = false;
+    setIsRunning(false);
+  }
+  return { task, isRunning, run: (act: Parameters<typeof run>[0]) => void run(act) };
+}
