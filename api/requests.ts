@@ -1,15 +1,6 @@
-/**
- * A service's requests in one table, by method and path. Both ends take their types from it, so that
- * a field renamed on one side no longer compiles on the other.
- */
-export type RequestTable = Record<string, RequestShape>;
-
-/** Whatever is left out isn't sent, or isn't read. */
-export interface RequestShape {
-  query?: object;
-  body?: object;
-  answer?: unknown;
-}
+// Each service's requests stand in one table, by method and path: {query, body, answer}, of which whatever
+// is left out isn't sent, or isn't read. Both ends take their types from it, so that a field renamed on
+// one side no longer compiles on the other.
 
 export type Query<Table, Name extends keyof Table> = Table[Name] extends { query: infer Given }
   ? Given

@@ -9,7 +9,7 @@ export class FirstRun {
   }
 
   async expectOver(): Promise<void> {
-    await expect(this.page.getByRole('heading', { name: 'Sessions' })).toBeVisible();
+    await expect(this.page.getByRole('complementary', { name: 'Workspace' })).toBeVisible();
     await expect(this.page.getByText('Welcome to Quelix')).toBeHidden();
   }
 

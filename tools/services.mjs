@@ -62,7 +62,11 @@ export async function startServices({ origins, firstPort, folder }) {
  */
 function start(name, env) {
   const file = fileURLToPath(new URL(`../dist/host/${name}.js`, import.meta.url));
-  return spawn(process.execPath, [file], { env, stdio: ['ignore', 'ignore', 'inherit'] });
+  // With the id of the process that they must not outlive.
+  return spawn(process.execPath, [file, String(process.pid)], {
+    env,
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
 }
 
 /** @param {import('node:child_process').ChildProcess} program */

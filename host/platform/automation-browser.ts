@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
-import { type Browser, type CDPSession, launch } from 'puppeteer-core';
+import type { CDPSession } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
-import { browserSwitches } from './browser-process.ts';
+import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
 import { PaintedView } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
@@ -31,36 +31,41 @@ export interface AutomationBrowserOptions {
 
 /** Above the page's own layers that hold a place for a view. */
 const LEVEL = 201;
-const CLOSE_LIMIT_MS = 5000;
 const PORT_LIMIT_MS = 2000;
 const PORT_CHECK_MS = 20;
+const MOST_PORTS = 10;
 const END_MS = 2000;
 
-interface Running {
-  browser: Browser;
+interface Running extends StartedBrowser {
   control: CDPSession;
   screens: Screens;
   /** By the id of their target. */
   views: Map<string, CDPSession>;
-  ended: Promise<void>;
 }
 
 export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
   let running: Promise<Running> | null = null;
   let { port } = options;
+  let isClosed = false;
 
   async function startOnOwnPort(): Promise<Running> {
-    for (;;) {
+    for (let tried = 0; tried < MOST_PORTS; tried++) {
       const started = await start(options, port);
-      if (await holdsPort(started, port)) {
-        // A browser without any page forgets them.
-        await putInCookies(started.control, await options.readCookies());
-        return started;
+      try {
+        if (await holdsPort(started, port)) {
+          // A browser without any page forgets them.
+          await putInCookies(started.control, await options.readCookies());
+          return started;
+        }
+      } catch (error) {
+        await started.end();
+        throw error;
       }
       // The agents would drive the pages of somebody else there.
-      await end(started);
+      await started.end();
       port = await options.findNextPort(port);
     }
+    throw new Error('The browser listens on no port');
   }
 
   function run(): Promise<Running> {
@@ -90,22 +95,17 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
       } catch (error) {
         // The agents may have ended the browser, of which its pages hear first.
         const ended = started.ended.then(() => true);
+        if (isClosed) throw error;
         if (!(await Promise.race([ended, delay(END_MS, false, { ref: false })]))) throw error;
         return openView(await run(), options, address, events);
       }
     },
     async close() {
+      isClosed = true;
       const started = await running?.catch(() => null);
-      if (started) await end(started);
+      await started?.end();
     },
   };
-}
-
-async function end({ browser, ended }: Running): Promise<void> {
-  browser.close().catch(() => {});
-  await Promise.race([ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
-  browser.process()?.kill('SIGKILL');
-  await ended;
 }
 
 /** Chromium goes on without a port when the one that it should have is taken. */
@@ -131,31 +131,20 @@ async function listPages(port: number): Promise<{ id: string }[]> {
 }
 
 async function start(options: AutomationBrowserOptions, port: number): Promise<Running> {
-  const browser = await launch({
-    executablePath: options.browser,
-    headless: false,
-    pipe: true,
-    defaultViewport: null,
-    waitForInitialPage: false,
+  const started = await startChromium(
+    options.browser,
+    commandLine(options, port),
     // The agents' pages are theirs.
-    targetFilter: (target) => target.type() === 'browser',
-    ignoreDefaultArgs: true,
-    args: commandLine(options, port),
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
-  });
-  const ended = new Promise<void>((resolve) => {
-    browser.process()?.once('exit', () => resolve());
-  });
+    (target) => target.type() === 'browser',
+  );
   try {
-    const control = await browser.target().createCDPSession();
+    const control = await started.browser.target().createCDPSession();
     const views = new Map<string, CDPSession>();
     if (options.proxy) await signIn(control, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    return { browser, control, screens: new Screens(), views, ended };
+    return { ...started, control, screens: new Screens(), views };
   } catch (error) {
-    browser.process()?.kill('SIGKILL');
+    await started.end();
     throw error;
   }
 }

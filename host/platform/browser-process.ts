@@ -1,4 +1,11 @@
-import { type Browser, type CDPSession, launch, type Target } from 'puppeteer-core';
+import { setTimeout as delay } from 'node:timers/promises';
+import {
+  type Browser,
+  type CDPSession,
+  launch,
+  type LaunchOptions as PuppeteerOptions,
+  type Target,
+} from 'puppeteer-core';
 import { quietBrowser } from './browser-preferences.ts';
 import { DesktopError } from './desktop-error.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
@@ -16,41 +23,70 @@ export interface LaunchOptions {
   debuggable?: boolean;
 }
 
-interface BrowserProcess {
+export interface StartedBrowser {
   browser: Browser;
+  ended: Promise<void>;
+  /** By force when it takes too long. */
+  end(): Promise<void>;
+}
+
+const END_LIMIT_MS = 5000;
+
+/** Starts Chromium, driven over a pipe that nobody else has. Ending it is up to the caller. */
+export async function startChromium(
+  executablePath: string,
+  args: string[],
+  targetFilter?: PuppeteerOptions['targetFilter'],
+): Promise<StartedBrowser> {
+  const browser = await launch({
+    executablePath,
+    args,
+    ignoreDefaultArgs: true,
+    headless: false,
+    pipe: true,
+    defaultViewport: null,
+    waitForInitialPage: false,
+    targetFilter,
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  });
+  // The pipe is closed earlier, while the profile is still being written.
+  const ended = new Promise<void>((resolve) => {
+    browser.process()?.once('exit', () => resolve());
+  });
+  return {
+    browser,
+    ended,
+    async end() {
+      browser.close().catch(() => {});
+      await Promise.race([ended, delay(END_LIMIT_MS, undefined, { ref: false })]);
+      browser.process()?.kill('SIGKILL');
+      await ended;
+    },
+  };
+}
+
+interface BrowserProcess extends StartedBrowser {
   /** Drives the browser and its window. */
   control: CDPSession;
   windowId: number;
   /** Drives the page in the window. */
   session: CDPSession;
   targetId: string;
-  ended: Promise<void>;
 }
 
-/** Starts Chromium with one window without browser controls, driven over a pipe that nobody else has. */
+/** Starts Chromium with one window without browser controls. */
 export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
   // Without it, only its look suffers.
   await quietBrowser(options.profileFolder).catch(() => {});
+  let started: StartedBrowser | undefined;
   try {
-    const browser = await launch({
-      executablePath: options.browser,
-      headless: false,
-      pipe: true,
-      defaultViewport: null,
-      waitForInitialPage: false,
-      ignoreDefaultArgs: true,
-      args: commandLine(options),
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-    });
-    // The pipe is closed earlier, while the profile is still being written.
-    const ended = new Promise<void>((resolve) => {
-      browser.process()?.once('exit', () => resolve());
-    });
+    started = await startChromium(options.browser, commandLine(options));
+    const { browser, ended } = started;
     const isPage = (target: Target) => target.type() === 'page';
     const target = await Promise.race([browser.waitForTarget(isPage), ended]);
     if (!target) throw new Error('The browser ended before it showed a window');
@@ -64,8 +100,10 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     browser.on('targetdestroyed', (gone) => {
       if (gone === target) browser.close().catch(() => {});
     });
-    return { browser, control, windowId, session, targetId, ended };
+    return { ...started, control, windowId, session, targetId };
   } catch (error) {
+    // It would keep the profile from the next one.
+    await started?.end();
     throw new DesktopError(`The browser could not be started (${options.browser}).`, {
       cause: error,
     });

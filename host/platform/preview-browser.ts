@@ -1,8 +1,7 @@
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
-import { type CDPSession, launch } from 'puppeteer-core';
+import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewHost, PreviewViewState } from '#bridge/preview-view.ts';
-import { browserSwitches } from './browser-process.ts';
+import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import { PreviewPage, type PreviewPageOptions } from './preview-page.ts';
 import { PreviewPages } from './preview-pages.ts';
@@ -28,12 +27,7 @@ export interface PreviewBrowser extends PreviewViewHost {
   stop(): Promise<void>;
 }
 
-interface Running extends PreviewPageOptions {
-  ended: Promise<void>;
-  end(): Promise<void>;
-}
-
-const CLOSE_LIMIT_MS = 5000;
+type Running = PreviewPageOptions & StartedBrowser;
 
 export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBrowser {
   const views = new Map<string, PreviewPages>();
@@ -112,45 +106,39 @@ async function start(
   options: PreviewBrowserOptions,
   views: Map<string, PreviewPages>,
 ): Promise<Running> {
-  const { profileFolder, proxy = null, window } = options;
-  const browser = await launch({
-    executablePath: options.browser,
-    headless: false,
-    pipe: true,
-    defaultViewport: null,
-    waitForInitialPage: false,
-    targetFilter: (target) => target.type() === 'browser',
-    ignoreDefaultArgs: true,
-    args: [
-      ...browserSwitches(profileFolder),
-      ...proxySwitches(proxy),
-      '--headless',
-      '--no-startup-window',
-      // The last of its kind counts: pages from the web keep away from this computer's services.
-      '--disable-features=Translate,MediaRouter,OptimizationHints',
-    ],
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
-  });
-  const ended = new Promise<void>((resolve) => {
-    browser.process()?.once('exit', () => resolve());
-  });
-  const control = await browser.target().createCDPSession();
+  const { browser, profileFolder, proxy = null } = options;
+  const switches = [
+    ...browserSwitches(profileFolder),
+    ...proxySwitches(proxy),
+    '--headless',
+    '--no-startup-window',
+    // The last of its kind counts: pages from the web keep away from this computer's services.
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+  ];
+  const started = await startChromium(browser, switches, (target) => target.type() === 'browser');
+  try {
+    return await prepare(started, options, views);
+  } catch (error) {
+    // It would keep the profile from the next one.
+    await started.end();
+    throw error;
+  }
+}
+
+async function prepare(
+  started: StartedBrowser,
+  { profileFolder, proxy = null, window }: PreviewBrowserOptions,
+  views: Map<string, PreviewPages>,
+): Promise<Running> {
+  const control = await started.browser.target().createCDPSession();
   const version = await control.send('Browser.getVersion');
   const running: Running = {
+    ...started,
     control,
     screens: new Screens(),
     // Some servers turn away a browser that says it has no window.
     userAgent: version.userAgent.replace('Headless', ''),
     window,
-    ended,
-    async end() {
-      browser.close().catch(() => {});
-      await Promise.race([ended, delay(CLOSE_LIMIT_MS, undefined, { ref: false })]);
-      browser.process()?.kill('SIGKILL');
-      await ended;
-    },
   };
   await signIn(control, proxy);
   await watchPages(running, views);

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { isLoopbackHost } from '#api/loopback.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 
 /**
@@ -20,11 +21,9 @@ const SIZE_LIMIT = 10 * 1024 * 1024;
 export function relays({ url, method }: { url: string; method: string }): boolean {
   if (method !== 'GET' && method !== 'OPTIONS') return false;
   const { pathname, hostname } = new URL(url);
-  if (pathname.endsWith('/json/version')) return LOOPBACK.test(hostname);
+  if (pathname.endsWith('/json/version')) return isLoopbackHost(hostname);
   return RELAYED_PATHS.some((path) => pathname.endsWith(path));
 }
-
-const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])$/;
 
 /** Answers for the server; for the page's own top frame only. */
 export async function relay(

@@ -185,6 +185,8 @@ function listen(server: Server, address: string): Promise<void> {
     server.once('error', reject);
     server.listen(address, () => {
       server.off('error', reject);
+      // Such as too many open files: the next instance may get through.
+      server.on('error', () => {});
       resolve();
     });
   });

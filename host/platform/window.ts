@@ -83,7 +83,8 @@ const CLOSE_LIMIT_MS = 5000;
 const MESSAGE_PART_LENGTH = 10_000_000;
 
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
-  const { browser, control, windowId, session, targetId, ended } = await launchBrowser(options);
+  const { browser, control, windowId, session, targetId, ended, end } =
+    await launchBrowser(options);
 
   const { surfaces, onInput } = createWindowSurfaces(() => frames.layer);
   const frames = new PageFrames(session, {
@@ -258,7 +259,10 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     ]);
   } catch (error) {
     // The user may close the window at any moment.
-    if (!session.detached) throw error;
+    if (!session.detached) {
+      await end();
+      throw error;
+    }
   }
 
   return {

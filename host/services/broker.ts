@@ -1,17 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
 import { Hono } from 'hono';
 import { bearerAuth } from 'hono/bearer-auth';
 import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
+import { isLoopbackHost } from '#api/loopback.ts';
+import { listenOnLoopback } from './loopback-server.ts';
 import type { SecretVault } from './secrets/index.ts';
 import type { Subscription } from './subscription/index.ts';
 
 const MAXIMUM_BODY_BYTES = 64 * 1024;
-const LOOPBACK_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i;
 
 export interface Broker {
   url: string;
@@ -31,7 +31,7 @@ export async function openBroker(
   // Any web page can send a request here, and can point a name of its own at this computer.
   app.use(async ({ req, json }, next) => {
     if (req.header('origin') !== undefined) return json({ error: 'Not for web pages' }, 403);
-    if (!LOOPBACK_HOST.test(req.header('host') ?? '')) return json({ error: 'Unknown host' }, 403);
+    if (!isLoopbackHost(req.header('host') ?? '')) return json({ error: 'Unknown host' }, 403);
     await next();
   });
   app.use(bearerAuth({ token: capability }));
@@ -56,12 +56,9 @@ export async function openBroker(
   );
 
   const server = createServer(getRequestListener(app.fetch));
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  // Such as too many open files: the next request may get through.
-  server.on('error', () => {});
+  const port = await listenOnLoopback(server);
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: `http://127.0.0.1:${port}`,
     capability,
     async stop() {
       server.close();

@@ -3,7 +3,7 @@ import { type Program, type RunningProgram, startProgram } from './backend/index
 import type { ServiceContext } from './service.ts';
 
 const END_LIMIT_MS = 5000;
-/** After an unexpected end it is started anew at most once in this time. */
+/** After unexpected ends it is started anew at most once in this time. */
 const RECOVERY_PAUSE_MS = 60_000;
 
 interface CloudOptions {
@@ -15,10 +15,10 @@ interface CloudOptions {
 /** Keeps the cloud service running that comes with the application. */
 export function createCloud({ folders, log }: ServiceContext, options: CloudOptions) {
   let running: RunningProgram | null = null;
-  let startedAt = 0;
+  let lastRecovery = Number.NEGATIVE_INFINITY;
+  let recovery: NodeJS.Timeout | undefined;
 
   function start(): void {
-    startedAt = Date.now();
     const started = startProgram(options.program, {
       env: {
         ...process.env,
@@ -32,14 +32,23 @@ export function createCloud({ folders, log }: ServiceContext, options: CloudOpti
     void started.ended.then(({ reason }) => {
       // Ended on purpose.
       if (running !== started) return;
+      // In the end another process may have its id.
+      running = null;
       log.error(`[CLOUD] Ended unexpectedly: ${reason}`);
-      if (Date.now() - startedAt > RECOVERY_PAUSE_MS) start();
+      const pause = Math.max(0, lastRecovery + RECOVERY_PAUSE_MS - Date.now());
+      recovery = setTimeout(recover, pause);
     });
+  }
+
+  function recover(): void {
+    lastRecovery = Date.now();
+    start();
   }
 
   return {
     start,
     async stop(): Promise<void> {
+      clearTimeout(recovery);
       const ending = running;
       running = null;
       await ending?.end(END_LIMIT_MS);

@@ -10,6 +10,7 @@ import {
   PAGE_ORIGIN,
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
+import { endInOrder } from '#host/shell/end-in-order.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
 import { findFreePort } from './backend/free-port.ts';
 import { createBackend } from './backend/index.ts';
@@ -55,7 +56,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const { version, browser, settings, programs, resources, window } = options;
   const program = (name: string) => ({
     command: process.execPath,
-    parameters: [fileURLToPath(new URL(name, programs))],
+    // Our services end when this process is gone.
+    parameters: [fileURLToPath(new URL(name, programs)), String(process.pid)],
   });
   const resource = (name: string) => fileURLToPath(new URL(name, resources));
 
@@ -86,7 +88,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   });
   const broker = await openBroker(vault, subscription);
 
-  const cloudPort = Number(settings.cloudPort) || CLOUD_PORT;
+  // Each user of the computer has a cloud of their own, always at the same address.
+  const cloudPort = Number(settings.cloudPort) || CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
   const cloudUrl = settings.cloudUrl ?? `http://127.0.0.1:${cloudPort}`;
   const cloud = settings.cloudUrl
     ? null
@@ -141,17 +144,17 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   /** In the order in which they end: first what the user sees, last what others still need. */
   const ending = {
-    'the terminals': terminals,
-    'the automation views': automationViews,
-    'the preview views': previewViews,
-    'the browser pool': browserPool,
-    installing: runtimes,
-    updating: updates,
-    'the agent backend': backend,
-    'the cloud service': cloud,
-    'the broker': broker,
-    'the subscription sign-in': subscription,
-    'the file server': files,
+    'the terminals': terminals.stop,
+    'the automation views': automationViews.stop,
+    'the preview views': previewViews.stop,
+    'the browser pool': browserPool.stop,
+    'the installation': runtimes.stop,
+    'the download of an update': updates.stop,
+    'the agent backend': backend.stop,
+    'the cloud service': () => cloud?.stop(),
+    'the broker': broker.stop,
+    'the subscription sign-in': subscription.stop,
+    'the file server': files.stop,
   };
   const needsInstallation = await runtimes.needsInstallation();
 
@@ -205,14 +208,6 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         service.start().catch((error: Error) => log.error(`[WINDOW] ${name}: ${error.message}`));
       }
     },
-    async stop(): Promise<void> {
-      for (const [name, service] of Object.entries(ending)) {
-        try {
-          await service?.stop?.();
-        } catch (error) {
-          log.error(`[WINDOW CLOSE] Could not end ${name}: ${error}`);
-        }
-      }
-    },
+    stop: () => endInOrder(ending, log),
   };
 }

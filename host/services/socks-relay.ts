@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream/promises';
 import { SocksClient } from 'socks';
+import { listenOnLoopback } from './loopback-server.ts';
 
 /**
  * An ordinary proxy on this computer that passes everything on to a SOCKS proxy: neither browsers nor
@@ -41,12 +42,8 @@ export async function openSocksRelay(proxy: string): Promise<string> {
       () => client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n'),
     );
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
-  });
+  const port = await listenOnLoopback(server);
   server.unref();
-  const { port } = server.address() as AddressInfo;
   return `http://quelix:${password}@127.0.0.1:${port}`;
 }
 

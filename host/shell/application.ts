@@ -10,6 +10,7 @@ import { liveOnInBackground } from './background-life.ts';
 import { createCloseGuard } from './close-guard.ts';
 import { createCrashReload } from './crash-reload.ts';
 import { createDeepLinks } from './deep-links.ts';
+import { endInOrder } from './end-in-order.ts';
 import type { Folders } from './folders.ts';
 import type { Log } from './log.ts';
 import { createNativeMenu } from './menu.ts';
@@ -197,10 +198,17 @@ export function createApplication(options: ApplicationOptions) {
 
   /** Brings the window forward, or opens it when there is none. */
   async function showWindow(): Promise<void> {
+    if (ending) return;
     if (window) return window.bringForward();
-    opening ??= createWindow().finally(() => {
-      opening = null;
-    });
+    opening ??= createWindow()
+      .catch((error) => {
+        // Nobody could end an application without a window.
+        if (!window && !ending) liveOn();
+        throw error;
+      })
+      .finally(() => {
+        opening = null;
+      });
     return opening;
   }
 
@@ -216,6 +224,11 @@ export function createApplication(options: ApplicationOptions) {
     void windowState.save();
     if (ending) return;
     services?.windowClosed();
+    liveOn();
+  }
+
+  function liveOn(): void {
+    stopBackgroundLife();
     stopBackgroundLife = liveOnInBackground({
       hasUnfinishedRuns: services?.hasUnfinishedRuns,
       shutDown: () => void shutDown(),
@@ -245,22 +258,19 @@ export function createApplication(options: ApplicationOptions) {
   }
 
   async function endEverything(): Promise<void> {
-    const steps = {
-      'close the window': () => window?.close(),
-      "save the window's place": windowState.save,
-      'end the services': async () => (await openingServices).stop(),
-    };
-    for (const [step, run] of Object.entries(steps)) {
-      try {
-        await run();
-      } catch (error) {
-        log.error(`[WINDOW CLOSE] Could not ${step}: ${error}`);
-      }
-    }
+    const steps = { 'the window': () => window?.close(), "the window's state": windowState.save };
+    await endInOrder(steps, log);
+    // Before they are open nothing of them runs outside this process.
+    await services?.stop();
   }
 
   function shutDown({ startAnew = false } = {}): Promise<void> {
-    ending ??= endEverything().then(() => options.leave(startAnew));
+    ending ??= endEverything()
+      .then(() => options.leave(startAnew))
+      .catch((error) => {
+        log.error(`[WINDOW CLOSE] ${error}`);
+        return options.leave(false);
+      });
     return ending;
   }
 
@@ -276,7 +286,9 @@ export function createApplication(options: ApplicationOptions) {
       );
       await showWindow();
       // What they tell is told to the page, which has to be there first.
-      (await openingServices).start();
+      const opened = await openingServices;
+      // The user may have ended it already: what began now would be left behind.
+      if (!ending) opened.start();
     },
     showWindow,
     openLink: deepLinks.open,

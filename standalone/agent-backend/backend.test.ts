@@ -3,7 +3,8 @@ import type { Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
@@ -246,6 +247,40 @@ test('stops when the user says so, also while it waits', async () => {
     .toEqual({ has_lock: true, status: 'done' });
   await send('DELETE', '/chat/p1');
   await expect(chat.next()).rejects.toThrow('ended');
+});
+
+test('a run that is forgotten while it waits leaves nothing behind', async () => {
+  const forgotten = await open('/chat', request());
+  await forgotten.until('to_sub_tasks');
+  await send('POST', '/__control/reset', {});
+  await expect(forgotten.next()).rejects.toThrow('ended');
+
+  await send('POST', '/__control/run', { steps: [{ step: 'end', data: { message: 'done' } }] });
+  const chat = await open('/chat', request());
+  await chat.until('end');
+  chat.close();
+  const { events } = (await send('GET', '/runs/t1/events')).body;
+  expect(events[0]).toMatchObject({ sequence: 1, event_type: 'run.attempt_created' });
+});
+
+test('a session that no page has had open for long is forgotten, with its steps', async () => {
+  const end = { steps: [{ step: 'end', data: { message: 'done' } }] };
+  const chats: Opened[] = [];
+  for (const project_id of ['left', 'open', 'new']) {
+    if (project_id === 'new') {
+      chats[0]?.close();
+      await sleep(50);
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+    }
+    await send('POST', '/__control/run', end);
+    const chat = await open('/chat', request({ project_id, run_id: project_id }));
+    await chat.until('end');
+    chats.push(chat);
+  }
+  vi.useRealTimers();
+  expect((await send('GET', '/chat/left/status')).body.has_lock).toBe(false);
+  expect((await send('GET', '/chat/open/status')).body.has_lock).toBe(true);
+  for (const chat of chats) chat.close();
 });
 
 async function zip(files: Record<string, string>): Promise<File> {

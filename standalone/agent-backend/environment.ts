@@ -18,8 +18,18 @@ export interface Environment {
   isControlled: boolean;
 }
 
-/** Fails with a sentence that names what is missing. */
-export function readEnvironment(env: NodeJS.ProcessEnv): Environment {
+/**
+ * Reads the environment, and takes the secrets out of it: the agents' commands get what is left. Fails
+ * with a sentence that names what is missing.
+ */
+export function takeEnvironment(env: NodeJS.ProcessEnv): Environment {
+  const environment = readEnvironment(env);
+  delete env[BACKEND_ENVIRONMENT.capability];
+  delete env[BACKEND_ENVIRONMENT.brokerCapability];
+  return environment;
+}
+
+function readEnvironment(env: NodeJS.ProcessEnv): Environment {
   const optional = (name: keyof typeof BACKEND_ENVIRONMENT) =>
     env[BACKEND_ENVIRONMENT[name]] || null;
 

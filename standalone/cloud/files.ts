@@ -1,10 +1,10 @@
 import { createHmac, randomUUID } from 'node:crypto';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudRequests, StoredSnapshot, UploadedFile } from '#api/cloud.ts';
 import { answerWithFile } from '../http/files.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import type { Records } from '../storage/records.ts';
+import { writeWholeFile } from '../storage/whole-file.ts';
 import { type Account, isSame } from './accounts.ts';
 
 const BUCKET = 'standalone';
@@ -27,9 +27,7 @@ export class CloudFiles {
 
   async store(owner: Account, filename: string, type: string, bytes: Uint8Array) {
     const key = randomUUID();
-    await mkdir(this.folder, { recursive: true, mode: 0o700 });
-    await writeFile(join(this.folder, `${key}.part`), bytes, { mode: 0o600 });
-    await rename(join(this.folder, `${key}.part`), join(this.folder, key));
+    await writeWholeFile(join(this.folder, key), bytes);
     const id = this.records.nextId('files');
     const file: UploadedFile = {
       chat_file_id: id,

@@ -11,27 +11,23 @@ import { eventStream } from '../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import type { Records } from '../storage/records.ts';
 import type { Account } from './accounts.ts';
+import type { RunSteps } from './run-steps.ts';
 
 const COMPLETED = 2;
 /** Nobody needs to wait longer between two steps of a playback. */
 const LONGEST_PAUSE_SECONDS = 5;
 
 type Owned<Item> = Item & { owner: number };
-interface RunSteps {
-  owner: number;
-  steps: ChatStep[];
-}
 interface Share {
   task_id: string;
   owner: number;
 }
 
 /** What was asked in a user's sessions, and what came of it. */
-export function historyRoutes(records: Records): Routes<CloudRequests, Account> {
+export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, Account> {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
   const triggers = records.table<CloudTrigger & { user_id: number }>('triggers');
-  const steps = records.table<RunSteps>('steps');
   const shares = records.table<Share>('shares');
 
   function historyOf(caller: Account, id: string): Owned<StoredHistory> {
@@ -109,9 +105,9 @@ export function historyRoutes(records: Records): Routes<CloudRequests, Account> 
         }),
       );
     },
-    'DELETE /api/v1/chat/history/{historyId}': ({ caller, parameters }) => {
+    'DELETE /api/v1/chat/history/{historyId}': async ({ caller, parameters }) => {
       const history = historyOf(caller, parameters.historyId);
-      steps.remove(history.task_id);
+      await steps.remove(history.task_id);
       histories.remove(history.id);
       return {};
     },
@@ -145,16 +141,17 @@ export function historyRoutes(records: Records): Routes<CloudRequests, Account> 
       return { code: 0 };
     },
 
-    'POST /api/v1/chat/steps': ({ caller, body }) => {
+    'POST /api/v1/chat/steps': async ({ caller, body }) => {
       const taskId = requiredText(body, 'task_id');
-      const before = steps.get(taskId);
-      if (before && before.owner !== caller.id) throw new Refused(404, 'Task not found');
-      steps.put(taskId, { owner: caller.id, steps: body.steps });
+      const owner = steps.ownerOf(taskId) ?? caller.id;
+      if (owner !== caller.id) throw new Refused(404, 'Task not found');
+      await steps.keep(taskId, owner, body.steps);
       return {};
     },
-    'GET /api/v1/chat/steps/playback/{taskId}': ({ caller, parameters, query, request }) => {
-      const run = steps.get(parameters.taskId);
-      return playBack(run?.owner === caller.id ? run.steps : null, query.delay_time, request);
+    'GET /api/v1/chat/steps/playback/{taskId}': async ({ caller, parameters, query, request }) => {
+      const { taskId } = parameters;
+      const own = steps.ownerOf(taskId) === caller.id ? await steps.read(taskId) : null;
+      return playBack(own, query.delay_time, request);
     },
     'POST /api/v1/chat/share': ({ caller, body }) => {
       const taskId = requiredText(body, 'task_id');
@@ -169,10 +166,9 @@ export function historyRoutes(records: Records): Routes<CloudRequests, Account> 
 }
 
 /** For everybody who was given the link. */
-export function sharedRoutes(records: Records): Routes<CloudRequests, null> {
+export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, null> {
   const shares = records.table<Share>('shares');
   const histories = records.table<StoredHistory>('histories');
-  const steps = records.table<RunSteps>('steps');
 
   return {
     'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
@@ -181,10 +177,10 @@ export function sharedRoutes(records: Records): Routes<CloudRequests, null> {
       if (!history) throw new Refused(404, 'This link is not valid');
       return { question: history.question };
     },
-    'GET /api/v1/chat/share/playback/{shareToken}': ({ parameters, query, request }) => {
+    'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
       const share = shares.get(parameters.shareToken);
-      const run = share && steps.get(share.task_id);
-      return playBack(run?.steps ?? null, query.delay_time, request);
+      const shared = share ? await steps.read(share.task_id) : null;
+      return playBack(shared, query.delay_time, request);
     },
   };
 }

@@ -9,6 +9,7 @@ import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.
 import { automationRoutes } from './automations.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { historyRoutes, sharedRoutes } from './histories.ts';
+import { RunSteps } from './run-steps.ts';
 import { settingsRoutes } from './settings.ts';
 import { openSockets, type SocketName } from './sockets.ts';
 import { spaceRoutes } from './spaces.ts';
@@ -28,6 +29,7 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
   const keys = records.table<string>('keys');
   const signingKey = keys.get('signing') ?? keys.put('signing', randomBytes(32).toString('hex'));
   const accounts = new Accounts(records, signingKey);
+  const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
 
   const app = createService({
@@ -51,12 +53,12 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
   );
   addRoutes<CloudRequests, null>(app, () => null, {
     ...signInRoutes(accounts),
-    ...sharedRoutes(records),
+    ...sharedRoutes(records, steps),
   });
   addRoutes<CloudRequests, Account>(app, signedIn, {
     ...accountRoutes(accounts),
     ...spaceRoutes(records),
-    ...historyRoutes(records),
+    ...historyRoutes(records, steps),
     ...fileRoutes(records, files),
     ...settingsRoutes(records),
     ...automationRoutes(records),

@@ -1,7 +1,7 @@
 import type { IncomingMessage, Server } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { isLoopbackHost } from '../http/service.ts';
+import { isLoopbackHost } from '#api/loopback.ts';
 import type { Accounts } from './accounts.ts';
 
 const PATHS = {

@@ -2,6 +2,7 @@ import type { Server } from 'node:http';
 import { type HttpBindings, serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
+import { isLoopbackHost } from '#api/loopback.ts';
 import { type Control, watchAndDisturb } from './control.ts';
 import { Refused } from './routes.ts';
 
@@ -60,15 +61,13 @@ export function createService({ origins, control }: ServiceOptions): Hono {
   return app as unknown as Hono;
 }
 
-export function isLoopbackHost(host: string): boolean {
-  return /^(([a-z0-9-]+\.)*localhost|127\.0\.0\.1)(:\d+)?$/i.test(host);
-}
-
 /** Listens on the loopback address; resolves when requests are answered. */
 export function listen(app: Hono, port: number): Promise<{ port: number; server: Server }> {
   return new Promise((resolve, reject) => {
     const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port }, (address) => {
       server.off('error', reject);
+      // Such as too many open files: the next request may get through.
+      server.on('error', (error: Error) => console.error(error.message));
       resolve({ port: address.port, server: server as Server });
     });
     server.once('error', reject);
@@ -77,8 +76,17 @@ export function listen(app: Hono, port: number): Promise<{ port: number; server:
 
 const PARENT_CHECK_MS = 1000;
 
+/** The process that started this one. It tells its id, since it may be gone before it is looked for. */
+function findParent(): number {
+  return Number(process.argv[2]) || process.ppid;
+}
+
 /** Ends the program when it is asked to, or its parent is gone, with every open answer. */
-export function endOnSignal(server: Server, close: () => void | Promise<void>): void {
+export function endOnSignal(
+  server: Server,
+  close: () => void | Promise<void>,
+  parent = findParent(),
+): void {
   async function end(): Promise<void> {
     server.close();
     server.closeAllConnections();
@@ -87,6 +95,19 @@ export function endOnSignal(server: Server, close: () => void | Promise<void>): 
   }
   process.once('SIGTERM', () => void end());
   process.once('SIGINT', () => void end());
-  const parent = process.ppid;
-  setInterval(() => process.ppid !== parent && void end(), PARENT_CHECK_MS).unref();
+  const check = setInterval(() => {
+    if (process.ppid === parent && isRunning(parent)) return;
+    clearInterval(check);
+    void end();
+  }, PARENT_CHECK_MS);
+  check.unref();
+}
+
+/** Windows goes on naming a parent that is gone. */
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
 }

@@ -1,13 +1,6 @@
-import {
-  closeSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  writeFileSync,
-  writeSync,
-} from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { appendLine } from './append-line.ts';
 
 /** Records of one kind, by their id. */
 export interface Table<Item> {
@@ -93,7 +86,7 @@ export class Records {
   }
 
   private store(change: Change): void {
-    writeSync(this.descriptor, `${JSON.stringify(change)}\n`);
+    appendLine(this.descriptor, JSON.stringify(change));
     this.change(...(change as [string, string, unknown]));
     this.spareChanges += 1;
     if (this.spareChanges < SPARE_CHANGES + this.size()) return;
@@ -113,7 +106,8 @@ export class Records {
     for (const [name, items] of this.tables) {
       for (const [id, item] of items) lines.push(`${JSON.stringify([name, id, item])}\n`);
     }
-    writeFileSync(`${this.file}.new`, lines.join(''), { mode: 0o600 });
+    // A power cut right after the renaming must not find an empty file.
+    writeFileSync(`${this.file}.new`, lines.join(''), { mode: 0o600, flush: true });
     renameSync(`${this.file}.new`, this.file);
     this.spareChanges = 0;
     return openSync(this.file, 'a', 0o600);

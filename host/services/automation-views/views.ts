@@ -92,6 +92,7 @@ export function createAutomationViews(
   async function renew(view: View): Promise<void> {
     views.delete(view.id);
     const page = await view.opened.catch(() => null);
+    if (isStopped) return;
     open(view.id);
     await attempt(view, 'close', page?.close());
   }

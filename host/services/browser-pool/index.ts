@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { createTurns } from '#api/turns.ts';
 import type { CdpBrowserEntry, IpcResult } from '#bridge/records.ts';
 import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import { findFreePort } from '../backend/free-port.ts';
@@ -22,20 +23,21 @@ export function createBrowserPool(
   { ownPort }: BrowserPoolOptions,
 ): Service & { start(): Promise<void>; stop(): Promise<void> } {
   let browsers: CdpBrowserEntry[] = [];
+  const savingInTurn = createTurns();
   let lastSaving = Promise.resolve();
   let regularCheck: NodeJS.Timeout | undefined;
   let isChecking = false;
   /** Ids of those that did not answer the last check. */
   let silent = new Set<string>();
   let lastPort = FIRST_PORT - 1;
-  let lastSearch: Promise<number | null> = Promise.resolve(null);
+  const searchInTurn = createTurns();
 
   function change(next: CdpBrowserEntry[]): Promise<void> {
     browsers = next;
     notify('cdp-pool-changed', browsers);
-    lastSaving = lastSaving
-      .then(() => writeFileAtomically(folders.browserPool, JSON.stringify(browsers, null, 2)))
-      .catch((error) => log.error(`[CDP POOL] Could not save the list: ${error}`));
+    lastSaving = savingInTurn(() =>
+      writeFileAtomically(folders.browserPool, JSON.stringify(browsers, null, 2)),
+    ).catch((error) => log.error(`[CDP POOL] Could not save the list: ${error}`));
     return lastSaving;
   }
 
@@ -81,8 +83,7 @@ export function createBrowserPool(
 
   async function launch(): Promise<IpcResult<{ port: number; data: CdpBrowserEntry }>> {
     // Searches at the same time would find the same port.
-    lastSearch = lastSearch.then(findPort);
-    const port = await lastSearch;
+    const port = await searchInTurn(findPort);
     if (!port) {
       return { success: false, error: `No available port in ${FIRST_PORT}-${LAST_PORT}` };
     }

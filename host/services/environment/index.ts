@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { createTurns } from '#api/turns.ts';
 import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { readValue, removeValue, setValue } from './env-text.ts';
@@ -20,12 +21,7 @@ export function createEnvironment(
   { template }: EnvironmentOptions,
 ): Service {
   // The page sends several changes at once, and each one rewrites a whole file.
-  let lastChange: Promise<unknown> = Promise.resolve();
-  function inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
-    const result = lastChange.then(change, change);
-    lastChange = result;
-    return result;
-  }
+  const inTurn = createTurns();
 
   async function readUsersFile(email: string): Promise<string> {
     const path = folders.userEnv(email);

@@ -4,9 +4,10 @@ import { get, type IncomingMessage, type RequestOptions, request } from 'node:ht
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { toLocalFileTwin, toLocalFileUrl } from '#bridge/local-file-address.ts';
-import { createAcceptedPaths } from './accepted-paths.ts';
+import { type AcceptedFile, createAcceptedPaths } from './accepted-paths.ts';
 import { createLocalFileServer } from './local-file-server.ts';
 
 const pageOrigin = 'https://page.test';
@@ -97,6 +98,28 @@ test.each([
   [{ origin: pageOrigin }, 200],
 ])('a request with %j is answered with %i', async (headers, status) => {
   expect((await ask('ten.txt', { headers })).statusCode).toBe(status);
+});
+
+test('a file is closed when whoever asked has left before it was open', async () => {
+  const accepted = createAcceptedPaths({ appFolder: folder });
+  let leave = () => {};
+  const opened = new Promise<AcceptedFile>((resolve) => {
+    accepted.open = async (path) => {
+      const file = await createAcceptedPaths({ appFolder: folder }).open(path);
+      leave();
+      await setTimeout(100);
+      resolve(file);
+      return file;
+    };
+  });
+  const log = { info() {}, warn() {}, error() {} };
+  const other = createLocalFileServer({ accepted, pageOrigin, log });
+  const asking = get((await other.find(toLocalFileUrl(join(folder, 'large.mp4')))) ?? '');
+  asking.on('error', () => {});
+  leave = () => asking.destroy();
+  const { handle } = await opened;
+  await expect.poll(() => handle.fd).toBe(-1);
+  await other.stop();
 });
 
 test('nobody gets a file without the secret', async () => {

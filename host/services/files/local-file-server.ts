@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { readRange } from '#api/byte-range.ts';
 import { localFilePath } from '#bridge/local-file-address.ts';
+import { listenOnLoopback } from '#host/services/loopback-server.ts';
 import type { Log } from '#host/shell/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { mediaType } from './media-type.ts';
@@ -20,20 +20,19 @@ interface LocalFileServerOptions {
  */
 export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileServerOptions) {
   const secret = randomBytes(32).toString('base64url');
-  let starting: Promise<Server> | null = null;
+  let starting: Promise<{ server: Server; port: number }> | null = null;
 
-  async function start(): Promise<Server> {
+  async function start() {
     const server = createServer((request, response) => {
       answer(request, response).catch((error: Error) => {
         log.error(`[PROTOCOL] Local file failed: ${error.message}`);
         refuse(response, 500, 'Internal Server Error');
       });
     });
-    server.listen(0, '127.0.0.1');
-    await once(server, 'listening');
+    const port = await listenOnLoopback(server);
     // The window must not keep the host alive by a file that it once showed.
     server.unref();
-    return server;
+    return { server, port };
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -66,13 +65,16 @@ export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileSe
     async find(address: string): Promise<string | null> {
       const path = localFilePath(address);
       if (path === null) return null;
-      starting ??= start();
-      const { port } = (await starting).address() as AddressInfo;
+      starting ??= start().catch((error) => {
+        starting = null;
+        throw error;
+      });
+      const { port } = await starting;
       return `http://127.0.0.1:${port}/${secret}?path=${encodeURIComponent(path)}`;
     },
 
     async stop(): Promise<void> {
-      const server = await starting;
+      const { server } = (await starting) ?? {};
       server?.close();
       server?.closeAllConnections();
     },
@@ -85,6 +87,8 @@ async function stream(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  // Gone while the file was opened, as a player does that looks for a place in a film.
+  if (response.destroyed) return handle.close();
   const range = readRange(request.headers.range, size);
   response.setHeader('Accept-Ranges', 'bytes');
   // Files change, and copies of them have no place in the browser's profile.

@@ -1,8 +1,8 @@
 import { openAsBlob } from 'node:fs';
 import { lstat, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { createTurns } from '#api/turns.ts';
 import type { IpcResult } from '#bridge/records.ts';
-import { createTurns } from '#host/services/secrets/index.ts';
 import type { ServiceContext } from '#host/services/service.ts';
 import { safeId } from '#host/shell/folders.ts';
 import { entriesOf, saveFile, zip } from './archive.ts';

@@ -1,3 +1,2 @@
 export { type GetCipher, shareCipher } from './shared-cipher.ts';
-export { createTurns } from './turns.ts';
 export { createSecretVault, type ResolvedSecret, type SecretVault } from './vault.ts';

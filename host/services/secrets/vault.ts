@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createTurns } from '#api/turns.ts';
 import type { WorkspaceSecretBinding, WorkspaceSecretScope } from '#bridge/records.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import type { GetCipher } from './shared-cipher.ts';
-import { createTurns } from './turns.ts';
 
 const MAXIMUM_VAULT_BYTES = 8 * 1024 * 1024;
 const MAXIMUM_VALUE_BYTES = 65_536;

@@ -1,6 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
+import { createTurns } from '#api/turns.ts';
 import type { CodexSubscriptionStatus } from '#bridge/records.ts';
-import { createTurns, type GetCipher } from '#host/services/secrets/index.ts';
+import type { GetCipher } from '#host/services/secrets/index.ts';
 import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import { type Grant, type Provider, SignInError } from './provider.ts';
 

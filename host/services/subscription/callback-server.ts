@@ -1,5 +1,5 @@
-import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
+import { listenOnLoopback } from '#host/services/loopback-server.ts';
 
 const PAGE = `<!doctype html>
 <html lang="en">
@@ -31,9 +31,6 @@ export async function openCallbackServer(
     response.end(PAGE);
     onCallback(url.searchParams);
   });
-  server.listen(Number(address.port) || 80, '127.0.0.1');
-  await once(server, 'listening');
-  // Such as too many open files: the next browser may get through.
-  server.on('error', () => {});
+  await listenOnLoopback(server, Number(address.port) || 80);
   return server;
 }

@@ -1,7 +1,9 @@
-import { readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { createTurns } from '#api/turns.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { writeWholeFile } from '../../storage/whole-file.ts';
 
 const NO_TOOLS = 'The standalone agent backend has no integrations.';
 
@@ -11,7 +13,7 @@ interface ConnectorsFile {
 
 /** The user's connector servers, in a file that other programs may write too. */
 export function connectorRoutes(file: string): Routes<BackendRequests, null> {
-  let turn: Promise<unknown> = Promise.resolve();
+  const inTurn = createTurns();
 
   async function read(): Promise<ConnectorsFile> {
     const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
@@ -24,16 +26,12 @@ export function connectorRoutes(file: string): Routes<BackendRequests, null> {
 
   /** One change after the other, so that none is lost. */
   function change(act: (servers: Record<string, McpServer>) => void): Promise<{ success: true }> {
-    const done = turn.then(async () => {
+    return inTurn(async () => {
       const content = await read();
       act(content.mcpServers);
-      // It may hold keys of outside services.
-      await writeFile(`${file}.new`, `${JSON.stringify(content, null, 2)}\n`, { mode: 0o600 });
-      await rename(`${file}.new`, file);
-      return { success: true } as const;
+      await writeWholeFile(file, `${JSON.stringify(content, null, 2)}\n`);
+      return { success: true };
     });
-    turn = done.catch(() => {});
-    return done;
   }
 
   return {

@@ -14,6 +14,7 @@ import type {
 import { answerWithFile } from '../../http/files.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import type { Records } from '../../storage/records.ts';
+import { writeWholeFile } from '../../storage/whole-file.ts';
 import { isInside } from '../spaces/workspaces.ts';
 import { readArchive } from './archive.ts';
 import { readSkillHeader, type SkillHeader } from './skill-header.ts';
@@ -50,10 +51,7 @@ class Skills {
   }
 
   async write(name: string, content: string): Promise<void> {
-    const file = join(this.pathOf(name), MAIN_FILE);
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(`${file}.new`, content);
-    await rename(`${file}.new`, file);
+    await writeWholeFile(join(this.pathOf(name), MAIN_FILE), content);
   }
 
   async remove(name: string): Promise<void> {
@@ -108,12 +106,16 @@ class Skills {
       }
       // Complete before it takes its place, so that no half of a skill is ever found.
       const draft = join(this.folder, `.${randomUUID()}`);
-      for (const [path, content] of files) {
-        await mkdir(dirname(join(draft, path)), { recursive: true });
-        await writeFile(join(draft, path), content);
+      try {
+        for (const [path, content] of files) {
+          await mkdir(dirname(join(draft, path)), { recursive: true });
+          await writeFile(join(draft, path), content);
+        }
+        await rm(target, { recursive: true, force: true });
+        await rename(draft, target);
+      } finally {
+        await rm(draft, { recursive: true, force: true });
       }
-      await rm(target, { recursive: true, force: true });
-      await rename(draft, target);
     }
     // Whoever sends replacements has decided about every conflict.
     return conflicts.length > 0 && replacements === null

@@ -8,6 +8,9 @@ import { Session } from './session.ts';
 /** What a run does once it has begun; it has ended well when the promise is kept. */
 export type Work = (run: Run) => Promise<void>;
 
+/** A page that lost the connection is back long before. */
+const FORGOTTEN_AFTER_MS = 10 * 60_000;
+
 interface OpenSession {
   session: Session;
   /** That of the newest run; the next message brings only its text. */
@@ -44,6 +47,7 @@ export class Conductor {
     }
 
     if (current) this.end(request.project_id);
+    this.forgetUnread();
     const session = new Session(request.project_id);
     this.sessions.set(
       request.project_id,
@@ -105,6 +109,13 @@ export class Conductor {
     for (const projectId of [...this.sessions.keys()]) this.end(projectId);
   }
 
+  /** Their steps would fill the memory of a program that runs for months; the journals keep them. */
+  private forgetUnread(): void {
+    for (const [projectId, { session, isBusy }] of this.sessions) {
+      if (!isBusy && session.unreadFor() > FORGOTTEN_AFTER_MS) this.end(projectId);
+    }
+  }
+
   private beginRun(
     session: Session,
     { request, authorization }: Pick<Run, 'request' | 'authorization'>,
@@ -119,9 +130,12 @@ export class Conductor {
       run,
       runIds: runIds.add(run.id),
       isBusy: true,
-      lastWork: this.carryOut(run, after).then(() => {
-        open.isBusy = false;
-      }),
+      lastWork: this.carryOut(run, after)
+        // Such as a full disk: other runs go on.
+        .catch((error) => console.error(`The end of run ${run.id} was not written down:`, error))
+        .then(() => {
+          open.isBusy = false;
+        }),
     };
     return open;
   }
@@ -136,6 +150,8 @@ export class Conductor {
       await this.work(run);
       run.finish('completed');
     } catch (error) {
+      // A test began anew meanwhile.
+      if (!this.runs.get(run.id)) return;
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);
         run.step('error', { message: (error as Error).message, retryable: true });

@@ -1,14 +1,7 @@
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  truncateSync,
-  writeSync,
-} from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, truncateSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
+import { appendLine } from '../../storage/append-line.ts';
 
 /** What the writer of an event leaves to the journal. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
@@ -51,7 +44,7 @@ export class Journal {
     };
     const line = JSON.stringify(event);
     this.descriptor ??= this.openFile();
-    writeSync(this.descriptor, `${line}\n`);
+    appendLine(this.descriptor, line);
     this.length = sequence;
     for (const follow of this.followers) follow(event, line);
     return event;

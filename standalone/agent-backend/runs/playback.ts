@@ -1,5 +1,5 @@
+import { isLoopbackHost } from '#api/loopback.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
-import { isLoopbackHost } from '../../http/service.ts';
 import type { Run } from './run.ts';
 import type { RunStore } from './run-store.ts';
 

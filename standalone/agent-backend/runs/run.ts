@@ -9,6 +9,7 @@ import type {
   StepName,
   Subtask,
 } from '#api/run-stream.ts';
+import { fitEvent } from './fit-event.ts';
 import type { Journal, NewEvent } from './journal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import type { Session } from './session.ts';
@@ -78,10 +79,11 @@ export class Run {
   }
 
   /** Tells the page, and remembers it. */
-  step<Name extends StepName>(step: Name, data: StepData[Name]): void {
+  step<Name extends StepName>(step: Name, whole: StepData[Name]): void {
+    const data = fitEvent(whole);
     this.session.send({ step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
-    if (step === 'artifact_manifest') this.runs.keepManifest(this.id, data as ArtifactManifest);
+    if (step === 'artifact_manifest') this.runs.keepManifest(this.id, whole as ArtifactManifest);
     // The plan as it is being written is of no use later.
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
@@ -94,7 +96,7 @@ export class Run {
 
   /** Only for those who read the journal. */
   record(event: NewEvent): void {
-    this.journal.append(event);
+    this.journal.append({ ...event, payload: fitEvent(event.payload) });
   }
 
   setStatus(status: RunStatus, change: Partial<StoredRun> = {}): void {

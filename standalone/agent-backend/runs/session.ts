@@ -13,6 +13,7 @@ export class Session {
   private readonly steps: SentStep[] = [];
   private readonly readers = new Set<(step: SentStep) => void>();
   private readonly ending = new AbortController();
+  private lastReadAt = Date.now();
 
   /** Aborts when no further step will come. */
   readonly ended = this.ending.signal;
@@ -29,7 +30,15 @@ export class Session {
   read(after: number, reader: (step: SentStep) => void): () => void {
     for (const step of this.steps.slice(after)) reader(step);
     this.readers.add(reader);
-    return () => this.readers.delete(reader);
+    return () => {
+      this.readers.delete(reader);
+      this.lastReadAt = Date.now();
+    };
+  }
+
+  /** For how long no page has had it open, in milliseconds. */
+  unreadFor(): number {
+    return this.readers.size > 0 ? 0 : Date.now() - this.lastReadAt;
   }
 
   end(): void {

@@ -20,7 +20,7 @@ export async function takeBrowserView(request: ChatRunRequest): Promise<BrowserV
   const offered = request.cdp_browsers?.find((browser) => browser.managedBy === 'desktop');
   if (!offered) return null;
   const target = await findTarget(offered.port, offered.targetUrl).catch(() => null);
-  return target && connect(target.webSocketDebuggerUrl);
+  return target && connect(target.webSocketDebuggerUrl).catch(() => null);
 }
 
 async function findTarget(port: number, address = ''): Promise<Target | null> {

@@ -20,8 +20,9 @@ export async function readFolder(folder: string): Promise<FolderState> {
       const path = join(next, entry.name);
       if (entry.isDirectory()) folders.push(path);
       if (!entry.isFile()) continue;
-      const { size, mtimeMs } = await stat(path);
-      state.set(path, { size, modifiedAt: mtimeMs });
+      // Programs that are at work there take their files away again.
+      const stats = await stat(path).catch(() => null);
+      if (stats) state.set(path, { size: stats.size, modifiedAt: stats.mtimeMs });
     }
   }
   return state;

@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
 
 const KEPT_OUTPUT = 100_000;
+/** All that is told is also written down, and some commands never stop printing. */
+const TOLD_OUTPUT = 1_000_000;
 
 interface CommandRun {
   command: string;
@@ -32,9 +34,16 @@ export function runCommand({ command, folder, signal, onOutput }: CommandRun): P
       else endGroup(child.pid);
     };
     let output = '';
+    let told = 0;
+    function tell(text: string): void {
+      if (told >= TOLD_OUTPUT) return;
+      told += text.length;
+      onOutput(text);
+      if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
+    }
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', (text: string) => {
-        onOutput(text);
+        tell(text);
         output = (output + text).slice(0, KEPT_OUTPUT);
       });
     }

@@ -1,0 +1,125 @@
+import { FirstRun } from './first-run.ts';
+import { SignIn } from './sign-in.ts';
+import { expect, test } from './web-application.ts';
+
+test('a new user comes in by keyboard alone, and finds everything again', async ({ quelix }) => {
+  const { keyboard } = quelix.page;
+  await quelix.reach('Sign up');
+  await keyboard.press('Enter');
+  await quelix.reach('Email');
+  await keyboard.type('ann@example.test');
+  await quelix.reach('Password');
+  await keyboard.type('long enough');
+  await keyboard.press('Enter');
+  await quelix.passFirstRun();
+
+  await quelix.reach('Current Space: Untitled Space');
+  await keyboard.press('Enter');
+  await quelix.reach('More actions for Untitled Space');
+  await keyboard.press('Enter');
+  await keyboard.press('Enter');
+  await keyboard.press('ControlOrMeta+A');
+  await keyboard.type('Plans');
+  await keyboard.press('Enter');
+  await quelix.expectInSpace('Plans');
+  await quelix.reach('Home');
+  await keyboard.press('Enter');
+  await expect(quelix.page.getByRole('heading', { name: 'Spaces' })).toBeVisible();
+
+  await keyboard.press('ControlOrMeta+/');
+  await expect(quelix.page.getByRole('dialog', { name: 'Keyboard Shortcuts' })).toBeVisible();
+  await keyboard.press('Escape');
+
+  await quelix.reopen();
+  await new FirstRun(quelix.page).expectOver();
+  await quelix.expectInSpace('Plans');
+});
+
+test('a slow cloud takes longer and loses nothing', async ({ quelix }) => {
+  await quelix.cloudIs('slow');
+  await quelix.signUp('ann@example.test');
+  await expect(quelix.page.getByRole('button', { name: 'Signing up...' })).toBeVisible();
+  await quelix.passFirstRun();
+  await quelix.expectInSpace('Untitled Space');
+  await quelix.renameSpace('Plans');
+  await quelix.reopen();
+  await quelix.expectInSpace('Plans');
+});
+
+for (const cloud of ['refusing', 'away'] as const) {
+  test(`when the cloud is ${cloud}, words say so and the next try succeeds`, async ({ quelix }) => {
+    const { page } = quelix;
+    await quelix.cloudIs(cloud);
+    await quelix.signUp('ann@example.test');
+    await new SignIn(page).expectComplaint('Sign up failed, please try again');
+
+    await quelix.cloudIsWell();
+    await quelix.cloudIs(cloud, '/api/v1/spaces');
+    await page.keyboard.press('Enter');
+    await quelix.passFirstRun();
+    await expect(page.getByText("Your Spaces couldn't be loaded.")).toBeVisible();
+    await quelix.cloudIsWell();
+    await page.getByRole('button', { name: 'Retry' }).click();
+    await quelix.renameSpace('Plans');
+
+    await quelix.cloudIs(cloud);
+    await quelix.createSpace();
+    await expect(page.getByText('Failed to create Space')).toBeVisible();
+    await quelix.reopen();
+    await quelix.expectInSpace('Plans');
+
+    await quelix.cloudIsWell();
+    await quelix.createSpace();
+    await quelix.expectInSpace('Untitled Space');
+  });
+}
+
+test('an account whose answer got lost can be used', async ({ quelix }) => {
+  const signIn = new SignIn(quelix.page);
+  await quelix.cloudIs('cut off');
+  await quelix.signUp('ann@example.test');
+  await signIn.expectComplaint('Sign up failed, please try again');
+  await quelix.cloudIsWell();
+  await quelix.page.keyboard.press('Enter');
+  await signIn.expectComplaint('An account with this e-mail exists already');
+  await quelix.page.getByRole('link', { name: 'Login' }).click();
+  await signIn.correctPassword('long enough');
+  await quelix.passFirstRun();
+});
+
+test('the next user of the computer sees nothing of the last one', async ({ quelix }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await quelix.renameSpace('Plans of Ann');
+
+  // The answer to Ann's page comes when Bob has signed in.
+  await quelix.cloudIs('slow', '/api/v1/spaces');
+  await quelix.reopen();
+  const late = quelix.page.waitForResponse(/spaces$/);
+  await quelix.logOut();
+  await quelix.signUp('bob@example.test');
+  await late;
+  await quelix.expectInSpace('Untitled Space');
+  await quelix.page.getByRole('button', { name: 'Home' }).click();
+  await expect(quelix.page.getByText('Ann')).toHaveCount(0);
+  const kept = await quelix.page.evaluate(() => JSON.stringify(localStorage));
+  expect(kept).not.toMatch(/plans of ann|ann@/i);
+});
+
+test('damaged records never keep the application from starting', async ({ quelix }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await quelix.renameSpace('Plans');
+
+  for (const damage of ['{"state":', 'null', '{"state":null}', '{"state":7,"version":3}']) {
+    await quelix.damageRecords(damage, { except: 'auth-storage' });
+    await quelix.reopen();
+    await new FirstRun(quelix.page).expectOver();
+    await quelix.expectInSpace('Plans');
+  }
+  await quelix.damageRecords('{"state":');
+  await quelix.reopen();
+  await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
+  await quelix.passFirstRun();
+  await quelix.expectInSpace('Plans');
+});

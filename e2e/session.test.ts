@@ -1,0 +1,88 @@
+import { Session, scriptNextRun } from './session.ts';
+import { test } from './web-application.ts';
+
+const DEVELOPER = {
+  agent_id: 'developer',
+  agent_name: 'developer_agent',
+  process_task_id: '1',
+  state: '',
+};
+const ASK = { agent: 'developer', run_id: '', version: 1 };
+
+test('a user and a team write a report together', async ({ quelix, addresses }) => {
+  const session = new Session(quelix.page);
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await scriptNextRun(addresses.backend, [
+    {
+      step: 'to_sub_tasks',
+      data: {
+        sub_tasks: [{ id: '1', content: 'Read about tea' }],
+        summary_task: 'Report on tea|A short report',
+      },
+    },
+    { waitFor: 'start' },
+    { step: 'create_agent', data: { ...DEVELOPER, tools: ['Terminal Toolkit'] } },
+    {
+      step: 'assign_task',
+      data: {
+        assignee_id: 'developer',
+        task_id: '1',
+        content: 'Read about green tea',
+        state: 'running',
+        failure_count: 0,
+      },
+    },
+    { step: 'activate_agent', data: { ...DEVELOPER, message: 'I look for books on tea.' } },
+    {
+      step: 'ask',
+      data: {
+        ...ASK,
+        interaction_id: 'length',
+        interaction_type: 'question',
+        question: 'How long should it be?',
+      },
+    },
+    { waitFor: 'human-reply' },
+    {
+      step: 'ask',
+      data: {
+        ...ASK,
+        interaction_id: 'order',
+        interaction_type: 'approval',
+        question: 'May I order a book?',
+        allowed_scopes: ['once'],
+      },
+    },
+    { waitFor: 'human-reply' },
+    { waitFor: 'resume' },
+    {
+      step: 'task_state',
+      data: { task_id: '1', state: 'DONE', result: 'Read', failure_count: 0 },
+    },
+    { step: 'end', data: { message: 'The report on tea is written.' } },
+  ]);
+
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Write a report on tea');
+  await session.expectPlan('Read about tea');
+  await session.changeStep(1, 'Read about green tea');
+  await session.startPlan();
+  await session.expectToSee('I look for books on tea.');
+
+  await session.expectToSee('How long should it be?');
+  await session.say('One page');
+  await session.expectToSee('May I order a book?');
+  await session.approve();
+
+  await session.say('Now sum it up in a file');
+  await session.expectToSee('Queued');
+  await session.pause();
+  await session.resume();
+  await session.expectToSee('The report on tea is written.');
+
+  await session.startPlan();
+  await session.reopen('Write a report on tea');
+  await session.expectToSee(/\.md$/);
+});

@@ -1,0 +1,87 @@
+import { expect, type Page } from '@playwright/test';
+import type { ChatStep } from '../api/run-stream.ts';
+
+type ScriptedStep = ChatStep | { waitFor: 'start' | 'human-reply' | 'skip' | 'resume' };
+
+/** What the team of the tests says about its work, in place of a real one. */
+export async function scriptNextRun(backend: string, steps: ScriptedStep[]): Promise<void> {
+  const answer = await fetch(`${backend}/__control/run`, {
+    method: 'POST',
+    body: JSON.stringify({ steps }),
+  });
+  expect(answer.ok).toBe(true);
+}
+
+/** A session, from the first words on, as the user deals with it. */
+export class Session {
+  constructor(private readonly page: Page) {}
+
+  async begin(): Promise<void> {
+    await this.page.getByRole('button', { name: 'New', exact: true }).click();
+  }
+
+  async workWithTeam(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Single Agent' }).click();
+    await expect(this.page.getByRole('button', { name: 'Browser Agent' })).toBeVisible();
+  }
+
+  async say(text: string): Promise<void> {
+    const composer = this.page.locator('[role=textbox][contenteditable=true]');
+    await composer.click();
+    await this.page.keyboard.type(text);
+    await this.page.keyboard.press('Enter');
+    await expect(composer).toHaveText('');
+  }
+
+  async expectPlan(...steps: string[]): Promise<void> {
+    for (const [index, step] of steps.entries()) {
+      await expect(this.page.getByRole('textbox', { name: `Task step ${index + 1}` })).toHaveValue(
+        step,
+      );
+    }
+    await expect(this.page.getByText(/Auto-start in \d+s/)).toBeVisible();
+  }
+
+  async changeStep(number: number, text: string): Promise<void> {
+    await this.page.getByRole('textbox', { name: `Task step ${number}` }).fill(text);
+    await this.page.getByRole('button', { name: 'Save' }).click();
+  }
+
+  async startPlan(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Start now' }).click();
+  }
+
+  async expectToSee(text: string | RegExp): Promise<void> {
+    await expect(this.page.getByText(text).last()).toBeVisible();
+  }
+
+  async approve(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Approve once' }).click();
+  }
+
+  /** Right after a message it takes a second try: the first may be the end of a double click. */
+  async pause(): Promise<void> {
+    await expect(async () => {
+      await this.page.getByRole('button', { name: 'Pause' }).click();
+      await expect(this.resumeButton).toBeVisible({ timeout: 1000 });
+    }).toPass();
+  }
+
+  async resume(): Promise<void> {
+    await this.resumeButton.click();
+  }
+
+  private get resumeButton() {
+    return this.page.getByRole('button', { name: 'Continue' });
+  }
+
+  async stop(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Stop Task' }).click();
+  }
+
+  /** From another screen, by its row in the sidebar. */
+  async reopen(title: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Workspace', exact: true }).click();
+    await this.page.getByRole('listitem').getByRole('button', { name: title }).click();
+  }
+}

@@ -1,0 +1,181 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import {
+  type BrowserContext,
+  test as base,
+  chromium,
+  expect,
+  type Page,
+  type Route,
+} from '@playwright/test';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { FirstRun } from './first-run.ts';
+import { SignIn } from './sign-in.ts';
+
+interface Addresses {
+  page: string;
+  cloud: string;
+  backend: string;
+}
+
+const CLOUDS = {
+  slow: async (route) => {
+    await sleep(3000);
+    await route.continue();
+  },
+  refusing: (route) =>
+    route.fulfill({ status: 503, headers: { 'Access-Control-Allow-Origin': '*' } }),
+  away: (route) => route.abort('connectionreset'),
+  /** It does what it is asked for, and goes away before it can say so. */
+  'cut off': async (route) => {
+    await route.fetch();
+    await route.abort('connectionreset');
+  },
+} satisfies Record<string, (route: Route) => Promise<void>>;
+export type Cloud = keyof typeof CLOUDS;
+
+/** The application as a page in one user's browser. */
+export class WebApplication {
+  constructor(
+    public page: Page,
+    private readonly context: BrowserContext,
+    private readonly addresses: Addresses,
+  ) {}
+
+  async open(path = '/'): Promise<void> {
+    await this.page.goto(this.addresses.page + path);
+  }
+
+  /** Closes the page and opens it again, as on the next day. */
+  async reopen(): Promise<void> {
+    await this.page.close({ runBeforeUnload: true });
+    this.page = await this.context.newPage();
+    await this.open();
+  }
+
+  async signUp(email: string): Promise<void> {
+    await new SignIn(this.page).signUp(email, 'long enough');
+  }
+
+  async passFirstRun(): Promise<void> {
+    const firstRun = new FirstRun(this.page);
+    for (const step of ['your language', 'your look', 'your workspace background']) {
+      await firstRun.expectStep(`Choose ${step}`);
+      await firstRun.goOn();
+    }
+    await firstRun.expectOver();
+  }
+
+  async logOut(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Account' }).click();
+    await this.page.getByRole('menuitem', { name: 'Log out' }).click();
+    await expect(this.page.getByRole('heading', { name: 'Login' })).toBeVisible();
+  }
+
+  async createSpace(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Current Space' }).click();
+    await this.page.getByRole('button', { name: 'Create new space' }).click();
+    await this.page.getByRole('button', { name: 'Start from scratch' }).click();
+  }
+
+  async renameSpace(name: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Current Space' }).click();
+    await this.page.getByRole('button', { name: 'More actions for' }).click();
+    await this.page.getByRole('menuitem', { name: 'Rename' }).click();
+    await this.page.getByRole('alertdialog').getByRole('textbox').fill(name);
+    await this.page.keyboard.press('Enter');
+    await this.expectInSpace(name);
+  }
+
+  async expectInSpace(name: string): Promise<void> {
+    await expect(
+      this.page.getByRole('button', { name: `Current Space: ${name}`, exact: true }),
+    ).toBeVisible({ timeout: 15_000 });
+  }
+
+  /** Goes there with Tab, as whoever has no mouse. */
+  async reach(name: string): Promise<void> {
+    const target = this.page.getByLabel(name).or(this.page.getByText(name, { exact: true }));
+    const isThere = () =>
+      target.evaluateAll((found) =>
+        found.some((one) => document.activeElement === one.closest('a, button, input')),
+      );
+    await expect(target.first()).toBeVisible();
+    for (let steps = 0; steps < 30; steps++) {
+      if (await isThere()) return;
+      await this.page.keyboard.press('Tab');
+    }
+    throw new Error(`The keyboard does not reach "${name}"`);
+  }
+
+  /** Writes this in place of everything that the application keeps on the computer. */
+  async damageRecords(text: string, { except = '' } = {}): Promise<void> {
+    // From a page without the application, which writes its records once more when it goes.
+    await this.page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html' }));
+    await this.open('/empty');
+    await this.page.evaluate(
+      ([text, except]) => {
+        for (const name of Object.keys(localStorage)) {
+          if (name !== except) localStorage.setItem(name, text);
+        }
+      },
+      [text, except] as const,
+    );
+  }
+
+  /** Until it is well again. */
+  async cloudIs(cloud: Cloud, path = '/api/'): Promise<void> {
+    await this.context.route(
+      (url) => url.href.startsWith(this.addresses.cloud + path),
+      // A page that has been closed meanwhile waits for nothing.
+      (route) => CLOUDS[cloud](route).catch(() => {}),
+    );
+  }
+
+  async cloudIsWell(): Promise<void> {
+    await this.context.unrouteAll({ behavior: 'ignoreErrors' });
+  }
+}
+
+/** One server for the tests of a worker; each test begins with an empty cloud and a new browser. */
+export const test = base.extend<{ quelix: WebApplication }, { addresses: Addresses }>({
+  addresses: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
+    async ({}, use) => {
+      const data = await mkdtemp(join(tmpdir(), 'quelix-web-'));
+      const script = fileURLToPath(new URL('../tools/web.mjs', import.meta.url));
+      const server = spawn(process.execPath, [script, '--port', '0', '--data', data], {
+        env: { ...process.env, QUELIX_TEST_CONTROL: '1' },
+        stdio: ['ignore', 'pipe', 'inherit'],
+      });
+      const gone = once(server, 'exit');
+      const [line] = await once(createInterface(server.stdout), 'line');
+      await use(JSON.parse(line));
+      server.kill('SIGTERM');
+      await gone;
+      await rm(data, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
+  quelix: async ({ addresses, headless }, use) => {
+    test.skip(!headless, 'A page in a browser is the same with and without a screen');
+    const browser = await chromium.launch({
+      executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
+      chromiumSandbox: process.getuid?.() !== 0,
+    });
+    const context = await browser.newContext();
+    const application = new WebApplication(await context.newPage(), context, addresses);
+    await fetch(`${addresses.cloud}/__control/reset`, { method: 'POST' });
+    await application.open();
+    await use(application);
+    await browser.close();
+  },
+});
+
+export { expect } from '@playwright/test';

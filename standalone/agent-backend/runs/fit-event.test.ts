@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { fitEvent } from './fit-event.ts';
+
+test('cuts only what would be too long for the page, however it is written as JSON', () => {
+  const usual = { message: 'x'.repeat(100_000), ids: [1, 2] };
+  expect(fitEvent(usual)).toBe(usual);
+
+  const file = { path: '/home/ann/notes/a.md', artifact_id: 'a'.repeat(400) };
+  const artifacts = Array.from({ length: 10_000 }, () => file);
+  for (const data of [{ process_task_id: 's1', output: '\u0001'.repeat(100_000) }, { artifacts }]) {
+    const text = JSON.stringify(fitEvent(data));
+    expect(text.length).toBeLessThan(131_072);
+    expect(text.length).toBeGreaterThan(30_000);
+  }
+  expect(fitEvent({ artifacts }).artifacts[0]).toEqual(file);
+});

@@ -1,0 +1,45 @@
+import { createHash } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ChatStep } from '#api/run-stream.ts';
+import type { Records } from '../storage/records.ts';
+import { writeWholeFile } from '../storage/whole-file.ts';
+
+/**
+ * The steps of runs, for playing them back. They make up almost all that the cloud keeps and are hardly
+ * ever read: each run has a file of its own, which takes no room in memory.
+ */
+export class RunSteps {
+  private readonly owners;
+
+  constructor(
+    records: Records,
+    private readonly folder: string,
+  ) {
+    this.owners = records.table<number>('steps');
+  }
+
+  ownerOf(taskId: string): number | undefined {
+    return this.owners.get(taskId);
+  }
+
+  async read(taskId: string): Promise<ChatStep[] | null> {
+    if (this.ownerOf(taskId) === undefined) return null;
+    return JSON.parse(await readFile(this.place(taskId), 'utf8'));
+  }
+
+  async keep(taskId: string, owner: number, steps: ChatStep[]): Promise<void> {
+    await writeWholeFile(this.place(taskId), JSON.stringify(steps));
+    this.owners.put(taskId, owner);
+  }
+
+  async remove(taskId: string): Promise<void> {
+    this.owners.remove(taskId);
+    await rm(this.place(taskId), { force: true });
+  }
+
+  /** Ids come from outside and may be no names of files. */
+  private place(taskId: string): string {
+    return join(this.folder, createHash('sha256').update(taskId).digest('hex'));
+  }
+}

@@ -1,0 +1,232 @@
+import type { Page } from 'puppeteer-core';
+import { startScreen } from '#page/workspace/chat/composer/testing/browser-screen.ts';
+import type { Bench } from '../bench.mjs';
+import type { BenchSession } from './chat/session-page.tsx';
+
+declare const session: BenchSession;
+
+const TURNS = 300;
+const PARAGRAPH =
+  'The figures of the three regions agree with the invoices, **except for one**, as `sales.csv` says. ';
+const CHAPTER = `## Chapter\n\n${PARAGRAPH.repeat(4)}\n\n| Region | Change |\n| --- | --- |\n| North | +12 % |\n\n- ${PARAGRAPH}\n- Two\n\n\`\`\`ts\nconst sum = 1 + 2;\n\`\`\`\n\n`;
+const LONG_ANSWER = CHAPTER.repeat(5);
+const ANSWER_OF_200_KB = CHAPTER.repeat(Math.ceil(200_000 / CHAPTER.length)).slice(0, 200_000);
+
+/** What the user feels of a long session, and of agents that are hard at work in it. */
+export async function measure({ figure, median }: Bench): Promise<void> {
+  const screen = await startScreen('../tools/bench/chat/session-page.tsx');
+  const open = async () => {
+    const page = await screen.open(answer);
+    await page.setViewport({ width: 1280, height: 900 });
+    await page.evaluate((text) => {
+      session.add('short', 1, text);
+      session.add('long', 0, text);
+      session.show('short');
+    }, LONG_ANSWER);
+    await page.waitForSelector('[role=textbox]');
+    return page;
+  };
+  try {
+    let scrolled = { longest: 0, late: 0 };
+    figure({
+      name: `open a session of ${TURNS} turns with long answers`,
+      value: await median(5, async () => {
+        const page = await open();
+        const time = await page.evaluate(openLongSession, TURNS, LONG_ANSWER);
+        scrolled = await page.evaluate(scrollThrough);
+        await page.close();
+        return time;
+      }),
+      unit: 'ms',
+      atMost: 500,
+    });
+    figure({ name: 'frames dropped while it scrolls', value: scrolled.late, unit: '', atMost: 0 });
+
+    for (const mode of ['single-agent', 'workforce'] as const) {
+      const page = await open();
+      const { longest, longestKey } = await work(page, mode);
+      await page.close();
+      const name = mode === 'workforce' ? 'a workforce' : 'an agent';
+      figure({
+        name: `longest wait for a typed letter, ${name}`,
+        value: longestKey,
+        unit: 'ms',
+        atMost: 50,
+      });
+      figure({
+        name: `longest blocked stretch of the page, ${name}`,
+        value: longest,
+        unit: 'ms',
+        atMost: 50,
+      });
+    }
+  } finally {
+    await screen.close();
+  }
+}
+
+/** What the page asks of its services; the run's own stream is in the page. */
+function answer(request: string): unknown {
+  if (request === 'GET /api/v1/user/key') return { value: 'key', api_url: 'https://models.test' };
+  if (request === 'POST /api/v1/chat/history') return { id: 1 };
+  if (/history|snapshots|providers|follow/.test(request)) return [];
+  return {};
+}
+
+/** Runs in the page: until the last turn stands there and has been painted. */
+async function openLongSession(turns: number, text: string): Promise<number> {
+  session.add('filled', turns, text);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const start = performance.now();
+  session.show('filled');
+  const isThere = () =>
+    [...document.querySelectorAll('[data-user-query-anchor]')]
+      .at(-1)
+      ?.textContent?.includes(`Question ${turns - 1}`);
+  while (!isThere()) await new Promise((resolve) => requestAnimationFrame(resolve));
+  // The next frame begins when this one has been painted.
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  return performance.now() - start;
+}
+
+/** Runs in the page: up through the session, as fast as a wheel turns. */
+async function scrollThrough(): Promise<{ longest: number; late: number }> {
+  const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  const area = [...document.querySelectorAll<HTMLElement>('.overflow-y-auto')].find(
+    (one) => one.scrollHeight > one.clientHeight * 2,
+  );
+  if (!area) throw new Error('Nothing scrolls');
+  let longest = 0;
+  let late = 0;
+  let last = await nextFrame();
+  for (let frame = 0; frame < 300; frame++) {
+    area.scrollTop -= 100;
+    const now = await nextFrame();
+    longest = Math.max(longest, now - last);
+    if (now - last > 25) late++;
+    last = now;
+  }
+  return { longest, late };
+}
+
+const EVENTS = 10_000;
+const AT_ONCE = 20;
+
+/** 5,000 calls of tools and a long answer, while the user writes the next message. */
+async function work(page: Page, mode: 'single-agent' | 'workforce') {
+  await page.evaluate((wanted) => session.begin('short', wanted), mode);
+  const send = (steps: { step: string; data: unknown }[]) =>
+    page.evaluate((sent) => session.send(sent), steps);
+  await send([{ step: 'confirmed', data: { question: 'Compare all' } }, ...beginning(mode)]);
+  if (mode === 'workforce') {
+    await page.waitForFunction(() => document.body.textContent?.includes('Write the report'));
+    await page.evaluate(() => session.confirmPlan('short'));
+  }
+  await send(agentTurns(mode));
+  await page.click('[role=textbox]');
+  await page.evaluate(watch);
+
+  let isWorking = true;
+  const typing = (async () => {
+    while (isWorking) await page.keyboard.type('and then ', { delay: 40 });
+  })();
+  const finished = page.evaluate(
+    async (steps, atOnce, text) => {
+      for (let from = 0; from < steps.length; from += atOnce) {
+        session.send(steps.slice(from, from + atOnce));
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+      session.send([{ step: 'end', data: { message: text, tokens: 10 } }]);
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+    },
+    Array.from({ length: EVENTS }, (_, index) => toolStep(index, mode)),
+    AT_ONCE,
+    ANSWER_OF_200_KB,
+  );
+  await finished;
+  isWorking = false;
+  await typing;
+  return page.evaluate(() => watched);
+}
+
+declare const watched: { longest: number; longestKey: number; keys: number };
+
+/** Runs in the page. */
+function watch(): void {
+  const found = { longest: 0, longestKey: 0, keys: 0 };
+  Object.assign(window, { watched: found });
+  let last = performance.now();
+  const frame = (now: number) => {
+    found.longest = Math.max(found.longest, now - last);
+    last = now;
+    requestAnimationFrame(frame);
+  };
+  requestAnimationFrame(frame);
+  // From the key to the frame that shows its letter.
+  new PerformanceObserver((list) => {
+    for (const { name, duration } of list.getEntries()) {
+      if (name !== 'keydown' && name !== 'input') continue;
+      found.keys++;
+      found.longestKey = Math.max(found.longestKey, duration);
+    }
+  }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
+}
+
+const AGENTS = [
+  { agent_id: 'ag-b', agent_name: 'browser_agent', process_task_id: 's1' },
+  { agent_id: 'ag-d', agent_name: 'document_agent', process_task_id: 's2' },
+];
+const ALONE = { agent_id: 'ag-s', agent_name: 'single_agent', process_task_id: 't1' };
+
+function beginning(mode: string): { step: string; data: unknown }[] {
+  if (mode === 'single-agent') {
+    const todos = [
+      { id: 't1', content: 'Compare', active_form: 'Comparing', status: 'in_progress' },
+    ];
+    return [{ step: 'todo_state', data: { agent_id: 'ag-s', todos } }];
+  }
+  const sub_tasks = [
+    { id: 's1', content: 'Research' },
+    { id: 's2', content: 'Write the report' },
+  ];
+  return [
+    ...AGENTS.map((agent) => ({ step: 'create_agent', data: { ...agent, tools: [] } })),
+    { step: 'to_sub_tasks', data: { summary_task: 'Regions|Compare them', sub_tasks } },
+  ];
+}
+
+function agentTurns(mode: string): { step: string; data: unknown }[] {
+  if (mode === 'single-agent') return [];
+  return AGENTS.flatMap((agent) => [
+    {
+      step: 'assign_task',
+      data: { assignee_id: agent.agent_id, task_id: agent.process_task_id, state: 'running' },
+    },
+    { step: 'activate_agent', data: { ...agent, message: 'I look at the figures first.' } },
+  ]);
+}
+
+const TOOLS = [
+  ['Search Toolkit', 'search_google', 'note apps for small teams'],
+  ['Browser Toolkit', 'visit page', 'https://example.test/notes'],
+  ['Terminal Toolkit', 'shell exec', 'wc -l sales.csv'],
+  ['Note Taking Toolkit', 'append note', 'The north has grown by 12 % since Monday'],
+];
+
+/** Every call begins and ends. In a workforce the agents take turns of a hundred calls. */
+function toolStep(index: number, mode: string): { step: string; data: unknown } {
+  const call = Math.floor(index / 2);
+  const [toolkit_name, method_name, input] = TOOLS[call % TOOLS.length] ?? [];
+  const agent = mode === 'single-agent' ? ALONE : AGENTS[Math.floor(call / 100) % 2];
+  const isBeginning = index % 2 === 0;
+  return {
+    step: isBeginning ? 'activate_toolkit' : 'deactivate_toolkit',
+    data: {
+      ...agent,
+      toolkit_name,
+      method_name,
+      message: isBeginning ? `${input} ${call}` : `Ten results, of which three fit (${call})`,
+    },
+  };
+}

@@ -1,0 +1,190 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import { gzipSync } from 'node:zlib';
+import puppeteer from 'puppeteer-core';
+import { findBrowserPath } from '../../host/platform/browser-places.mjs';
+
+const SPACES = 200;
+const SESSIONS = 2000;
+/** The last changed one stands first in the list. */
+const NEWEST = `Space ${SPACES}`;
+/** Nothing that the start causes comes later. */
+const QUIET_MS = 1000;
+const USER = { email: 'ann@example.test', password: 'long enough' };
+
+const web = fileURLToPath(new URL('../web.mjs', import.meta.url));
+const page = new URL('../../dist/page/', import.meta.url);
+
+/**
+ * How long a user with much in the cloud waits for the home page, and what the page asks for and loads
+ * meanwhile.
+ * @param {import('../bench.mjs').Bench} bench
+ */
+export async function measure({ env, figure, median }) {
+  figure({
+    name: "first screen's own JavaScript, compressed",
+    value: (await firstScripts()) / 1024,
+    unit: 'KB',
+    atMost: 250,
+  });
+
+  const folder = await mkdtemp(join(env.HOME ?? '', 'frame-'));
+  const server = spawn(process.execPath, [web, '--port', '0', '--data', join(folder, 'data')], {
+    env: { ...env, QUELIX_TEST_CONTROL: '1' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const gone = once(server, 'exit');
+  const [line] = await once(createInterface(server.stdout), 'line');
+  /** @type {Record<'page' | 'backend' | 'cloud', string>} */
+  const addresses = JSON.parse(line);
+  const browser = await puppeteer.launch({
+    executablePath: findBrowserPath({ env, platform: process.platform }) ?? '',
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    env,
+  });
+  try {
+    const home = await browser.newPage();
+    await signUp(home, addresses);
+    /** @type {Map<string, number>} */
+    const asked = new Map();
+    const start = async () => {
+      const before = await Promise.all([seen(addresses.backend), seen(addresses.cloud)]);
+      const time = await timeToHome(home, addresses.page);
+      await new Promise((resolve) => setTimeout(resolve, QUIET_MS));
+      const after = await Promise.all([seen(addresses.backend), seen(addresses.cloud)]);
+      const requests = after.flatMap((all, index) => all.slice(before[index]?.length));
+      for (const [request, times] of countEach(requests)) {
+        asked.set(request, Math.max(times, asked.get(request) ?? 0));
+      }
+      return time / 1000;
+    };
+    const name = `${SPACES} Spaces, ${SESSIONS} sessions`;
+    // What this computer knows already is lost with the first start after the seeding.
+    figure({ name: `first home page, ${name}`, value: await start(), unit: 's', atMost: 1.5 });
+    figure({ name: `home page, ${name}`, value: await median(5, start), unit: 's', atMost: 1.5 });
+    const repeated = [...asked].filter(([, times]) => times > 1);
+    for (const [request, times] of repeated) console.log(`${times} times: ${request}`);
+    figure({ name: 'requests sent twice', value: repeated.length, unit: '', atMost: 0 });
+  } finally {
+    await browser.close();
+    server.kill('SIGTERM');
+    await gone;
+  }
+}
+
+/** Those that the page's document names: the others wait until somebody needs them. */
+async function firstScripts() {
+  const html = await readFile(new URL('index.html', page), 'utf8');
+  const places = [...html.matchAll(/(?:src|href)="\/([^"]+\.js)"/g)].map(([, place = '']) => place);
+  if (places.length === 0) throw new Error('The page has no scripts');
+  const sizes = places.map(async (place) => gzipSync(await readFile(new URL(place, page))).length);
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+}
+
+/**
+ * Gives the new user much to come back to.
+ * @param {import('puppeteer-core').Page} home
+ * @param {Record<'page' | 'cloud', string>} addresses
+ */
+async function signUp(home, { page, cloud }) {
+  await home.goto(`${page}/signup`);
+  await home.locator('input[name=email]').fill(USER.email);
+  await home.locator('input[name=password]').fill(USER.password);
+  await home.keyboard.press('Enter');
+  for (const step of ['language', 'look', 'background']) {
+    await home
+      .locator(`::-p-aria(Choose your ${step === 'background' ? 'workspace ' : ''}${step})`)
+      .wait();
+    await home.keyboard.press('Enter');
+  }
+  await home.locator('::-p-aria([name="Account"][role="button"])').wait();
+
+  const user = { id: 1, user_id: 1, username: 'ann', email: USER.email, password: '' };
+  const date = (/** @type {number} */ minutes) => new Date(minutes * 60_000).toISOString();
+  const shared = { user_id: user.id, status: 'active', description: null, metadata: {} };
+  const spaces = Array.from({ length: SPACES }, (_, index) => ({
+    ...shared,
+    id: `space-${index + 1}`,
+    name: `Space ${index + 1}`,
+    source_type: 'blank',
+    root_path: null,
+    root_fingerprint: null,
+    schema_version: 2,
+    created_at: date(index),
+    updated_at: date(index),
+  }));
+  const projects = Array.from({ length: SESSIONS }, (_, index) => ({
+    ...shared,
+    id: `session-${index + 1}`,
+    space_id: `space-${(index % SPACES) + 1}`,
+    name: `Session ${index + 1}`,
+    mode: null,
+    workdir_mode: null,
+    created_at: date(index),
+    updated_at: date(index),
+  }));
+  const histories = projects.map(({ id, space_id, created_at }, index) => ({
+    id: index + 1,
+    owner: user.id,
+    user_id: user.id,
+    space_id,
+    project_id: id,
+    task_id: `task-${index + 1}`,
+    run_id: `run-${index + 1}`,
+    question: 'Compare three note apps',
+    project_name: null,
+    summary: null,
+    status: 2,
+    tokens: 100,
+    created_at,
+    updated_at: created_at,
+  }));
+  const response = await fetch(`${cloud}/__control/reset`, {
+    method: 'POST',
+    headers: { Origin: page },
+    body: JSON.stringify({ seed: { users: [user], spaces, projects, histories } }),
+  });
+  if (!response.ok) throw new Error(await response.text());
+}
+
+/**
+ * Until the user can open the Space that was changed last.
+ * @param {import('puppeteer-core').Page} home
+ * @param {string} address
+ */
+async function timeToHome(home, address) {
+  await home.goto('about:blank');
+  await home.goto(`${address}/home`, { waitUntil: 'domcontentloaded' });
+  const time = await home.waitForFunction(
+    (name) => {
+      const choices = [...document.querySelectorAll('main button, main a')];
+      const isThere = choices.some((one) => one.textContent?.includes(name));
+      return isThere && !document.querySelector('header')?.closest('[inert]') && performance.now();
+    },
+    { polling: 'raf' },
+    NEWEST,
+  );
+  return Number(await time.jsonValue());
+}
+
+/**
+ * @param {string} service
+ * @returns {Promise<{ method: string, path: string, query: object }[]>}
+ */
+async function seen(service) {
+  return (await fetch(`${service}/__control/requests`)).json();
+}
+
+/** @param {{ method: string, path: string, query: object }[]} requests */
+function countEach(requests) {
+  const counts = new Map();
+  for (const { method, path, query } of requests) {
+    const request = `${method} ${path} ${JSON.stringify(query)}`;
+    counts.set(request, (counts.get(request) ?? 0) + 1);
+  }
+  return counts;
+}
