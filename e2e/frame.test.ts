@@ -2,6 +2,8 @@ import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
 import { expect, test } from './web-application.ts';
 
+test.skip(({ headless }) => !headless, 'A browser shows the same with and without a screen');
+
 test('a new user comes in by keyboard alone, and finds everything again', async ({ quelix }) => {
   const { keyboard } = quelix.page;
   await quelix.reach('Sign up');
@@ -111,15 +113,28 @@ test('damaged records never keep the application from starting', async ({ quelix
   await quelix.passFirstRun();
   await quelix.renameSpace('Plans');
 
-  for (const damage of ['{"state":', 'null', '{"state":null}', '{"state":7,"version":3}']) {
-    await quelix.damageRecords(damage, { except: 'auth-storage' });
+  const damages = [
+    (text: string) => text.slice(0, text.length / 2),
+    (text: string) => withEachField(text, 7),
+  ];
+  for (const damage of damages) {
+    await quelix.changeRecords((text, name) => (name === 'auth-storage' ? text : damage(text)));
     await quelix.reopen();
     await new FirstRun(quelix.page).expectOver();
     await quelix.expectInSpace('Plans');
   }
-  await quelix.damageRecords('{"state":');
-  await quelix.reopen();
-  await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
-  await quelix.passFirstRun();
-  await quelix.expectInSpace('Plans');
+  for (const damage of damages) {
+    await quelix.changeRecords(damage);
+    await quelix.reopen();
+    await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
+    await quelix.passFirstRun();
+    await quelix.expectInSpace('Plans');
+  }
 });
+
+function withEachField(text: string, value: unknown): string {
+  if (!text.startsWith('{"state"')) return text;
+  const { state, version } = JSON.parse(text);
+  const fields = Object.keys(state).map((name) => [name, value]);
+  return JSON.stringify({ state: Object.fromEntries(fields), version });
+}

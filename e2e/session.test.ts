@@ -14,6 +14,7 @@ test('a user and a team write a report together', async ({ quelix, addresses }) 
   await quelix.signUp('ann@example.test');
   await quelix.passFirstRun();
   await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Write a report on tea' } },
     {
       step: 'to_sub_tasks',
       data: {
@@ -56,11 +57,9 @@ test('a user and a team write a report together', async ({ quelix, addresses }) 
     },
     { waitFor: 'human-reply' },
     { waitFor: 'resume' },
-    {
-      step: 'task_state',
-      data: { task_id: '1', state: 'DONE', result: 'Read', failure_count: 0 },
-    },
-    { step: 'end', data: { message: 'The report on tea is written.' } },
+    { step: 'activate_agent', data: { ...DEVELOPER, message: 'I write the report.' } },
+    { waitFor: 'skip' },
+    { step: 'end', data: { message: 'The report is not written yet.' } },
   ]);
 
   await session.begin();
@@ -76,13 +75,13 @@ test('a user and a team write a report together', async ({ quelix, addresses }) 
   await session.expectToSee('May I order a book?');
   await session.approve();
 
-  await session.say('Now sum it up in a file');
-  await session.expectToSee('Queued');
   await session.pause();
   await session.resume();
-  await session.expectToSee('The report on tea is written.');
+  await session.expectToSee('I write the report.');
 
+  await session.say('Now sum it up in a file');
+  await session.stop();
   await session.startPlan();
-  await session.reopen('Write a report on tea');
+  await session.reopen('Now sum it up in a file');
   await session.expectToSee(/\.md$/);
 });

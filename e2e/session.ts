@@ -59,7 +59,7 @@ export class Session {
     await this.page.getByRole('button', { name: 'Approve once' }).click();
   }
 
-  /** Right after a message it takes a second try: the first may be the end of a double click. */
+  /** Right after a message the first try may be the end of a double click. */
   async pause(): Promise<void> {
     await expect(async () => {
       await this.page.getByRole('button', { name: 'Pause' }).click();

@@ -38,7 +38,7 @@ const CLOUDS = {
     await route.abort('connectionreset');
   },
 } satisfies Record<string, (route: Route) => Promise<void>>;
-export type Cloud = keyof typeof CLOUDS;
+type Cloud = keyof typeof CLOUDS;
 
 /** The application as a page in one user's browser. */
 export class WebApplication {
@@ -114,19 +114,16 @@ export class WebApplication {
     throw new Error(`The keyboard does not reach "${name}"`);
   }
 
-  /** Writes this in place of everything that the application keeps on the computer. */
-  async damageRecords(text: string, { except = '' } = {}): Promise<void> {
+  /** Changes what the application keeps on the computer. */
+  async changeRecords(change: (text: string, name: string) => string): Promise<void> {
     // From a page without the application, which writes its records once more when it goes.
     await this.page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html' }));
     await this.open('/empty');
-    await this.page.evaluate(
-      ([text, except]) => {
-        for (const name of Object.keys(localStorage)) {
-          if (name !== except) localStorage.setItem(name, text);
-        }
-      },
-      [text, except] as const,
-    );
+    const records = await this.page.evaluate(() => Object.entries<string>({ ...localStorage }));
+    const changed = records.map(([name, text]) => [name, change(text, name)] as const);
+    await this.page.evaluate((all) => {
+      for (const [name, text] of all) localStorage.setItem(name, text);
+    }, changed);
   }
 
   /** Until it is well again. */
@@ -163,8 +160,7 @@ export const test = base.extend<{ quelix: WebApplication }, { addresses: Address
     },
     { scope: 'worker' },
   ],
-  quelix: async ({ addresses, headless }, use) => {
-    test.skip(!headless, 'A page in a browser is the same with and without a screen');
+  quelix: async ({ addresses }, use) => {
     const browser = await chromium.launch({
       executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
       chromiumSandbox: process.getuid?.() !== 0,

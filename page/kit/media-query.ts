@@ -1,13 +1,46 @@
-import { useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
+
+interface FollowedQuery {
+  matches: boolean;
+  listeners: Set<() => void>;
+  stop(): void;
+}
+
+/** Hundreds of components may ask the same: the browser is asked once. */
+const followed = new Map<string, FollowedQuery>();
 
 /** Whether the query holds, now and after every change; false where nothing can evaluate it. */
 export function useMediaQuery(query: string): boolean {
+  const subscribe = useCallback((listener: () => void) => follow(query, listener), [query]);
   return useSyncExternalStore(
-    (onChange) => {
-      const list = globalThis.matchMedia?.(query);
-      list?.addEventListener('change', onChange);
-      return () => list?.removeEventListener('change', onChange);
-    },
-    () => globalThis.matchMedia?.(query).matches ?? false,
+    subscribe,
+    () => followed.get(query)?.matches ?? globalThis.matchMedia?.(query).matches ?? false,
   );
+}
+
+function follow(query: string, listener: () => void): () => void {
+  const one = followed.get(query) ?? begin(query);
+  one.listeners.add(listener);
+  return () => {
+    one.listeners.delete(listener);
+    if (one.listeners.size > 0) return;
+    one.stop();
+    followed.delete(query);
+  };
+}
+
+function begin(query: string): FollowedQuery {
+  const list = globalThis.matchMedia?.(query);
+  const tell = () => {
+    one.matches = list?.matches ?? false;
+    for (const listener of [...one.listeners]) listener();
+  };
+  const one: FollowedQuery = {
+    matches: list?.matches ?? false,
+    listeners: new Set(),
+    stop: () => list?.removeEventListener('change', tell),
+  };
+  list?.addEventListener('change', tell);
+  followed.set(query, one);
+  return one;
 }

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
-import type { AppCommandId } from '#bridge/app-commands.ts';
+import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
 import { menuEntry } from '#bridge/menu-table.ts';
 import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -48,17 +48,23 @@ const PAGE_KEYS = ['new-project', 'toggle-workspace-sidebar', 'close-window'] as
 /** They have their own use for these keys. */
 const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), .xterm';
 
-/** Off macOS the menu only shows these keys, as they depend on what has the focus. */
+/**
+ * Off macOS the menu only shows `PAGE_KEYS`, as they depend on what has the focus. In an ordinary
+ * browser there is no menu, and the page answers all of its keys.
+ */
 function usePageKeys(dispatch: (command: AppCommandId) => void): void {
   const { desktopApi } = useHost();
   useEffect(() => {
     function answerKey(event: KeyboardEvent): void {
       const { ctrlKey, metaKey, shiftKey, altKey, target } = event;
-      if (!ctrlKey || metaKey || shiftKey || altKey || event.defaultPrevented) return;
-      if (target instanceof Element && target.closest(TYPING)) return;
-      const command = PAGE_KEYS.find((id) => {
-        const { keys, bindsKeys } = menuEntry(id, detectPlatform());
-        return !bindsKeys && keys === `Mod+${letterOf(event)}`;
+      const platform = detectPlatform();
+      const [modifier, other] = platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
+      if (!modifier || other || altKey || event.defaultPrevented) return;
+      const isTyping = target instanceof Element && target.closest(TYPING) !== null;
+      const pressed = `Mod+${shiftKey ? 'Shift+' : ''}${keyOf(event)}`;
+      const command = (desktopApi ? PAGE_KEYS : APP_COMMAND_IDS).find((id) => {
+        const { keys, bindsKeys } = menuEntry(id, platform);
+        return keys === pressed && (bindsKeys ? !desktopApi : !isTyping);
       });
       if (!command) return;
       event.preventDefault();
@@ -72,8 +78,9 @@ function usePageKeys(dispatch: (command: AppCommandId) => void): void {
 }
 
 /** On a Cyrillic or Greek keyboard the key's place tells which letter is meant. */
-function letterOf({ key, code }: KeyboardEvent): string {
-  return /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '');
+function keyOf({ key, code }: KeyboardEvent): string {
+  const isForeignLetter = code.startsWith('Key') && !/^[a-z]$/i.test(key);
+  return isForeignLetter ? code.replace('Key', '') : key.toUpperCase();
 }
 
 function useMenuLanguage(): void {

@@ -86,16 +86,13 @@ function InvitationCode({ onFailure }: { onFailure: () => void }) {
           {t(isCopied ? 'layout.invitation-code-copy-success' : 'layout.copy-code')}
         </Button>
       </div>
-      {/* Keeps its place, so that the button doesn't move away under the pointer. */}
-      <p role="status" className="min-h-4 text-ds-ink-muted-default text-ds-text-meta">
+      <p role="status" className="text-ds-ink-muted-default text-ds-text-meta">
         {isCopied && (
-          <>
-            <span className="font-medium text-ds-ink-default-default">
-              {t('layout.invitation-code-copied-title')}
-            </span>{' '}
-            {t('layout.invitation-code-copied-description')}
-          </>
+          <span className="font-medium text-ds-ink-default-default">
+            {t('layout.invitation-code-copied-title')}{' '}
+          </span>
         )}
+        {t('layout.invitation-code-copied-description')}
       </p>
     </div>
   );

@@ -5,10 +5,9 @@ import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of a page comes when it is first visited.
-const Login = lazy(() => import('#page/foundation/sign-in/login.tsx'));
-const SignUp = lazy(() => import('#page/foundation/sign-in/sign-up.tsx'));
+const SignInPage = lazy(() => import('#page/foundation/sign-in/sign-in-page.tsx'));
 const Layout = lazy(() => import('./layout.tsx'));
-const WorkspaceScreen = lazy(() => import('./workspace-screen.tsx'));
+const WorkspacePage = lazy(() => import('#page/workspace/workspace-page.tsx'));
 const HomeScreen = lazy(() => import('./home-screen.tsx'));
 const LegacyWorkflowLauncher = lazy(() => import('./legacy-workflow.tsx'));
 const NotFound = lazy(() => import('./not-found.tsx'));
@@ -16,11 +15,11 @@ const NotFound = lazy(() => import('./not-found.tsx'));
 export function AppRoutes() {
   return (
     <Routes>
-      <Route path="/login" element={<Login />} />
-      <Route path="/signup" element={<SignUp />} />
+      <Route path="/login" element={<SignInPage key="login" kind="login" />} />
+      <Route path="/signup" element={<SignInPage key="sign-up" kind="signUp" />} />
       <Route element={<AuthGuard />}>
         <Route element={<Layout />}>
-          <Route element={<WorkspaceKeepAlive workspace={<WorkspaceScreen />} />}>
+          <Route element={<WorkspaceKeepAlive workspace={<WorkspacePage />} />}>
             {/* The workspace itself is kept by the element around it. */}
             <Route index element={null} />
             <Route

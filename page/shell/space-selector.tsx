@@ -53,7 +53,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
             ref={trigger}
             type="button"
             aria-label={`${t('layout.spaces-current-space')}: ${name}`}
-            className={joinClassNames(TOPBAR_PILL_CLASS, 'cursor-pointer')}
+            className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
           >
             <span className="truncate">{name}</span>
             <ChevronsUpDown aria-hidden className="size-icon-xs shrink-0 opacity-60" />

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SystemInfo } from '#bridge/records.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { settings } from '#page/foundation/settings.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -107,7 +108,9 @@ function BugReportForm() {
           </NoticeLine>
         </div>
         <Button type="submit" aria-disabled={isSaving} className="aria-disabled:opacity-70">
-          {t('layout.report-bug-open-github')}
+          {t(
+            settings.issueReportPage ? 'layout.report-bug-open-github' : 'layout.support-download',
+          )}
         </Button>
       </div>
     </form>

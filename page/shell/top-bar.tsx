@@ -113,7 +113,7 @@ function WorkspacePill() {
     <TooltipSimple content={t('layout.back-to-workspace-tooltip')}>
       <button
         type="button"
-        className={joinClassNames(TOPBAR_PILL_CLASS, 'cursor-pointer')}
+        className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
         onClick={() => void runAfterPendingSave(() => navigate('/'))}
       >
         <span className="truncate">

@@ -1,4 +1,5 @@
 import type { Page } from 'puppeteer-core';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { startScreen } from '#page/workspace/chat/composer/testing/browser-screen.ts';
 import type { Bench } from '../bench.mjs';
 import type { BenchSession } from './chat/session-page.tsx';
@@ -6,6 +7,7 @@ import type { BenchSession } from './chat/session-page.tsx';
 declare const session: BenchSession;
 
 const TURNS = 300;
+const EVENTS = 10_000;
 const PARAGRAPH =
   'The figures of the three regions agree with the invoices, **except for one**, as `sales.csv` says. ';
 const CHAPTER = `## Chapter\n\n${PARAGRAPH.repeat(4)}\n\n| Region | Change |\n| --- | --- |\n| North | +12 % |\n\n- ${PARAGRAPH}\n- Two\n\n\`\`\`ts\nconst sum = 1 + 2;\n\`\`\`\n\n`;
@@ -110,41 +112,16 @@ async function scrollThrough(): Promise<{ longest: number; late: number }> {
   return { longest, late };
 }
 
-const EVENTS = 10_000;
-const AT_ONCE = 20;
-
 /** 5,000 calls of tools and a long answer, while the user writes the next message. */
-async function work(page: Page, mode: 'single-agent' | 'workforce') {
+async function work(page: Page, mode: SessionMode) {
   await page.evaluate((wanted) => session.begin('short', wanted), mode);
-  const send = (steps: { step: string; data: unknown }[]) =>
-    page.evaluate((sent) => session.send(sent), steps);
-  await send([{ step: 'confirmed', data: { question: 'Compare all' } }, ...beginning(mode)]);
-  if (mode === 'workforce') {
-    await page.waitForFunction(() => document.body.textContent?.includes('Write the report'));
-    await page.evaluate(() => session.confirmPlan('short'));
-  }
-  await send(agentTurns(mode));
   await page.click('[role=textbox]');
   await page.evaluate(watch);
-
   let isWorking = true;
   const typing = (async () => {
     while (isWorking) await page.keyboard.type('and then ', { delay: 40 });
   })();
-  const finished = page.evaluate(
-    async (steps, atOnce, text) => {
-      for (let from = 0; from < steps.length; from += atOnce) {
-        session.send(steps.slice(from, from + atOnce));
-        await new Promise((resolve) => setTimeout(resolve, 20));
-      }
-      session.send([{ step: 'end', data: { message: text, tokens: 10 } }]);
-      await new Promise((resolve) => setTimeout(resolve, 2000));
-    },
-    Array.from({ length: EVENTS }, (_, index) => toolStep(index, mode)),
-    AT_ONCE,
-    ANSWER_OF_200_KB,
-  );
-  await finished;
+  await page.evaluate((events, text) => session.work(events, text), EVENTS, ANSWER_OF_200_KB);
   isWorking = false;
   await typing;
   return page.evaluate(() => watched);
@@ -171,62 +148,4 @@ function watch(): void {
       found.longestKey = Math.max(found.longestKey, duration);
     }
   }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
-}
-
-const AGENTS = [
-  { agent_id: 'ag-b', agent_name: 'browser_agent', process_task_id: 's1' },
-  { agent_id: 'ag-d', agent_name: 'document_agent', process_task_id: 's2' },
-];
-const ALONE = { agent_id: 'ag-s', agent_name: 'single_agent', process_task_id: 't1' };
-
-function beginning(mode: string): { step: string; data: unknown }[] {
-  if (mode === 'single-agent') {
-    const todos = [
-      { id: 't1', content: 'Compare', active_form: 'Comparing', status: 'in_progress' },
-    ];
-    return [{ step: 'todo_state', data: { agent_id: 'ag-s', todos } }];
-  }
-  const sub_tasks = [
-    { id: 's1', content: 'Research' },
-    { id: 's2', content: 'Write the report' },
-  ];
-  return [
-    ...AGENTS.map((agent) => ({ step: 'create_agent', data: { ...agent, tools: [] } })),
-    { step: 'to_sub_tasks', data: { summary_task: 'Regions|Compare them', sub_tasks } },
-  ];
-}
-
-function agentTurns(mode: string): { step: string; data: unknown }[] {
-  if (mode === 'single-agent') return [];
-  return AGENTS.flatMap((agent) => [
-    {
-      step: 'assign_task',
-      data: { assignee_id: agent.agent_id, task_id: agent.process_task_id, state: 'running' },
-    },
-    { step: 'activate_agent', data: { ...agent, message: 'I look at the figures first.' } },
-  ]);
-}
-
-const TOOLS = [
-  ['Search Toolkit', 'search_google', 'note apps for small teams'],
-  ['Browser Toolkit', 'visit page', 'https://example.test/notes'],
-  ['Terminal Toolkit', 'shell exec', 'wc -l sales.csv'],
-  ['Note Taking Toolkit', 'append note', 'The north has grown by 12 % since Monday'],
-];
-
-/** Every call begins and ends. In a workforce the agents take turns of a hundred calls. */
-function toolStep(index: number, mode: string): { step: string; data: unknown } {
-  const call = Math.floor(index / 2);
-  const [toolkit_name, method_name, input] = TOOLS[call % TOOLS.length] ?? [];
-  const agent = mode === 'single-agent' ? ALONE : AGENTS[Math.floor(call / 100) % 2];
-  const isBeginning = index % 2 === 0;
-  return {
-    step: isBeginning ? 'activate_toolkit' : 'deactivate_toolkit',
-    data: {
-      ...agent,
-      toolkit_name,
-      method_name,
-      message: isBeginning ? `${input} ${call}` : `Ten results, of which three fit (${call})`,
-    },
-  };
 }

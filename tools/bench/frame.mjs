@@ -63,7 +63,7 @@ export async function measure({ env, figure, median }) {
       return time / 1000;
     };
     const name = `${SPACES} Spaces, ${SESSIONS} sessions`;
-    // What this computer knows already is lost with the first start after the seeding.
+    // The first start after the seeding: this computer knows none of the Spaces yet.
     figure({ name: `first home page, ${name}`, value: await start(), unit: 's', atMost: 1.5 });
     figure({ name: `home page, ${name}`, value: await median(5, start), unit: 's', atMost: 1.5 });
     const repeated = [...asked].filter(([, times]) => times > 1);

@@ -109,6 +109,18 @@ export type InstallationStoreApi = ReturnType<typeof createInstallationStore>;
 
 export const installationStore = createInstallationStore(getHost());
 
+/** However long the agent backend takes to answer. */
+export async function waitForBackendReadiness(): Promise<void> {
+  if (installationStore.getState().isBackendReady) return;
+  await new Promise<void>((resolve) => {
+    const unsubscribe = installationStore.subscribe(({ isBackendReady }) => {
+      if (!isBackendReady) return;
+      unsubscribe();
+      resolve();
+    });
+  });
+}
+
 export function useInstallationStore<Selected>(
   select: (state: InstallationStore) => Selected,
 ): Selected {

@@ -1,4 +1,4 @@
-import { resolveLocalBaseUrl } from './connection.ts';
+import { resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 
 const PROBE_LIMIT_MS = 1000;
 
@@ -6,7 +6,8 @@ export async function probeLocalHealth(): Promise<boolean> {
   try {
     const base = await resolveLocalBaseUrl();
     const response = await fetch(`${base}/health`, { signal: AbortSignal.timeout(PROBE_LIMIT_MS) });
-    return response.ok;
+    // The first answer that the page gets.
+    return trackSessionId(response).ok;
   } catch (error) {
     console.log('[Backend Health Check] Not ready:', error);
     return false;

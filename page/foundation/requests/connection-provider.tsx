@@ -1,12 +1,6 @@
 import { type ReactNode, useEffect } from 'react';
 import { useHost } from '../host.tsx';
-import {
-  configuredBackendEndpoint,
-  endpointOfPort,
-  getConnectionConfig,
-  setConnectionConfig,
-  trackSessionId,
-} from './connection.ts';
+import { configuredBackendEndpoint, endpointOfPort, setConnectionConfig } from './connection.ts';
 
 interface ConnectionProviderProps {
   channel?: string;
@@ -44,10 +38,4 @@ function findConfiguredBackend(channel: string): void {
       '[ConnectionProvider] The backend endpoint is not set, which the page needs in production web mode',
     );
   }
-  if (channel !== 'web' || !backendEndpoint || getConnectionConfig().sessionId) return;
-  fetch(`${backendEndpoint}/health`, { headers: { 'X-Channel': channel } }).then(
-    trackSessionId,
-    // Any later answer brings the session id too.
-    () => {},
-  );
 }

@@ -34,7 +34,7 @@ const KINDS = {
   },
 } as const;
 
-export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
+export default function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const { t } = useTranslation();
   const location = useLocation();
   const isSignedIn = useAuthStore(({ token }) => Boolean(token));
@@ -84,7 +84,8 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   });
 
   return (
-    <main className="relative grid min-h-dvh place-items-center px-6 py-10">
+    // From a fixed line down: complaints and the other form's fields move nothing above them.
+    <main className="relative flex min-h-dvh flex-col items-center px-6 pt-[max(40px,20dvh)] pb-10">
       {/* Leaves the middle to the form. */}
       <div className="absolute inset-0 mask-radial-from-35% mask-radial-at-center mask-radial-from-transparent mask-radial-to-black">
         <DotBackground />

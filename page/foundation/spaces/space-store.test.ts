@@ -25,6 +25,8 @@ async function startPage(state?: unknown, version = 3) {
   authStore.setState({ user_id: 7, email: 'jo@example.com', token: 'token' });
   const { setConnectionConfig } = await import('../requests/connection.ts');
   setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
+  const { installationStore } = await import('../installation/installation-store.ts');
+  installationStore.getState().setSuccess();
   const { getSpaceStore } = await import('./space-store.ts');
   return {
     store: getSpaceStore,
@@ -110,7 +112,6 @@ test('the record has exactly the fields that users have, and is written once for
 describe('loading from the cloud', () => {
   test('shows the user’s Spaces with the sessions of the active one', async () => {
     const asked = fakeServices({
-      'GET /health': {},
       'GET /api/v1/spaces': [
         cloudSpace('a'),
         cloudSpace('foreign', { user_id: 8 }),

@@ -1,5 +1,5 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
-import { waitForLocalBackend } from '../requests/backend-health.ts';
+import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
 import { getAuthStore } from '../stores/auth-store.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
@@ -29,7 +29,6 @@ import { reconcileWorkspaceBindings } from './workspace-binding.ts';
 
 const DEFAULT_SPACE_NAME = 'Untitled Space';
 const PROJECT_SYNC_CONCURRENCY = 2;
-const BACKEND_START_LIMIT_MS = 60_000;
 const RECONCILE_RETRY_MS = 500;
 
 export interface SpaceAccess {
@@ -93,7 +92,7 @@ export function createSpaceSync(
 
   /** Without a Space's folder the backend still works; so this neither delays nor fails anything. */
   async function reconcileBindings(isStillCurrentUser: () => boolean): Promise<void> {
-    await waitForLocalBackend(BACKEND_START_LIMIT_MS);
+    await waitForBackendReadiness();
     const reconcile = async () => {
       const { email, user_id } = getAuthStore();
       if (!email || !isLocalBackendAvailable() || !isStillCurrentUser()) return;
@@ -247,10 +246,7 @@ async function isWorthListing(space: Space): Promise<boolean> {
 }
 
 /** The id under which the cloud has a Space: one that only this page knows becomes the cloud's. */
-async function ensureCloudSpaceId(
-  { get, change }: SpaceAccess,
-  spaceId: string,
-): Promise<string> {
+async function ensureCloudSpaceId({ get, change }: SpaceAccess, spaceId: string): Promise<string> {
   if (!isLocalLegacySpaceId(spaceId)) return spaceId;
   const userKey = currentUserKey();
   const space = await proxyEnsureLegacySpace();

@@ -8,6 +8,7 @@ import {
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import type { LanguageChoice } from '../language.ts';
+import { soundFields } from './sound-fields.ts';
 
 /** What remains over restarts. Its names are those of records that users have on their machines. */
 export interface AuthRecord {
@@ -79,6 +80,12 @@ export function newAuthRecord(): AuthRecord {
     authEnvironmentKey: getApiEnvironmentKey(),
     workerListData: {},
   };
+}
+
+/** What holds of the record of an earlier start. */
+export function readAuthRecord(saved: unknown): Partial<AuthRecord> {
+  const signedIn = { token: '', username: '', email: '', user_id: 0, localProxyValue: '' };
+  return soundFields(saved, { ...newAuthRecord(), ...signedIn });
 }
 
 /** Takes a record of any earlier version, also the one that the host writes before the first run. */

@@ -19,6 +19,7 @@ import {
   decodeTokenUserId,
   migrateAuthRecord,
   newAuthRecord,
+  readAuthRecord,
   SIGNED_OUT,
 } from './auth-record.ts';
 
@@ -143,7 +144,7 @@ export const authStore = createStore<AuthStore>()(
       storage: createJSONStorage(() => localStorage),
       partialize: (state) => onlySavedFields(state) as AuthRecord,
       migrate: (saved) => migrateAuthRecord(saved, getApiEnvironmentKey()) as AuthRecord,
-      merge: (saved, current) => ({ ...current, ...onlySavedFields(saved as object) }),
+      merge: (saved, current) => ({ ...current, ...readAuthRecord(saved) }),
     },
   ),
 );

@@ -44,6 +44,7 @@ import {
   type SessionPreviewState,
   togglePreview,
 } from './session-preview.ts';
+import { soundFields } from './sound-fields.ts';
 
 export const WorkspaceTab = {
   Workforce: 'workforce',
@@ -369,6 +370,7 @@ export const pageTabStore = createStore<PageTabStore>()(
         sessionPreviewByProject: state.sessionPreviewByProject,
       }),
       migrate: (saved, version) => migratePageTabRecord(saved, version) as PageTabRecord,
+      merge: (saved, current) => ({ ...current, ...soundFields(saved, current) }),
     },
   ),
 );

@@ -12,6 +12,8 @@ import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
+/** One notice at a time, gone with the next try. */
+const FAILURE = { id: 'new-space-failure', closeButton: true };
 /** The dialog can't be closed while it waits. */
 const ANSWER_LIMIT_MS = 30_000;
 
@@ -35,6 +37,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
 
   return {
     async createBlankSpace() {
+      toast.dismiss(FAILURE.id);
       try {
         const creation = getSpaceStore().createSpaceOnServer({
           name: t('layout.spaces-untitled'),
@@ -54,12 +57,13 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
         return true;
       } catch (error) {
         console.error('Failed to create Space:', error);
-        toast.error(t('layout.spaces-create-failed'), { closeButton: true });
+        toast.error(t('layout.spaces-create-failed'), FAILURE);
         return false;
       }
     },
 
     async createSpaceFromFolder() {
+      toast.dismiss(FAILURE.id);
       try {
         const spaceId = await createSpaceFromFolderPicker({ host, createdFrom });
         if (!spaceId) return false;
@@ -67,7 +71,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
         return true;
       } catch (error) {
         console.warn('[useNewSpaceCreation] Failed to create folder Space:', error);
-        toast.error(folderSpaceErrorMessage(error, t), { closeButton: true });
+        toast.error(folderSpaceErrorMessage(error, t), FAILURE);
         return false;
       }
     },

@@ -64,7 +64,7 @@ export function NewSpaceDialog({ open, onOpenChange, ...actions }: NewSpaceDialo
                   aria-disabled={running !== null || !isOffered}
                   aria-busy={running === id}
                   onClick={() => isOffered && void choose(id)}
-                  className="flex cursor-pointer items-center gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-default-default p-3 text-start outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:ring-2 focus-visible:ring-ds-ring-focus aria-disabled:cursor-default aria-disabled:not-aria-busy:text-ds-ink-muted-default aria-disabled:hover:bg-ds-neutral-default-default"
+                  className="flex cursor-pointer items-center gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-default-default p-3 text-start outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:ring-2 focus-visible:ring-ds-ring-focus aria-disabled:cursor-default aria-disabled:not-aria-busy:bg-transparent aria-disabled:not-aria-busy:text-ds-ink-muted-default"
                 >
                   <span className="flex size-9 shrink-0 items-center justify-center rounded-field bg-ds-neutral-subtle-default text-ds-ink-muted-default">
                     {running === id ? (

@@ -71,6 +71,7 @@ export const cloudModelStore = createStore<CloudModelStore>()(
         source,
       }),
       migrate: normalizeCloudModelState,
+      merge: (saved, current) => ({ ...current, ...normalizeCloudModelState(saved) }),
     },
   ),
 );

@@ -10,8 +10,10 @@ import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import '#page/styles.css';
 import { ProjectSessionPage } from '#page/workspace/session/session-page.tsx';
+import { firstTurns, planSteps, type Step, toolStep } from './run-steps.ts';
 
 // A session as the workspace shows it, for chat.ts. All of it is the application's own but the services.
 
@@ -27,6 +29,16 @@ window.fetch = async (target, init) => {
   });
   return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } });
 };
+
+const AT_ONCE = 20;
+let mode: SessionMode = 'single-agent';
+
+const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+function send(steps: Step[]): void {
+  const lines = steps.map((step) => `data: ${JSON.stringify(step)}\n\n`).join('');
+  stream?.enqueue(new TextEncoder().encode(lines));
+}
 
 const session = {
   /** As it stands in the store when its history is loaded. */
@@ -45,20 +57,29 @@ const session = {
     }
   },
   show: (id: string) => getProjectStore().setActiveProject(id),
-  /** Begins a task whose stream `send` fills. */
-  async begin(projectId: string, sessionMode: 'single-agent' | 'workforce') {
+  /** Until the agents could call their first tool. */
+  async begin(projectId: string, sessionMode: SessionMode) {
+    mode = sessionMode;
     const chat = getProjectStore().getActiveChatStore(projectId);
-    stream = undefined;
     void chat?.getState().startTask('', { projectId, question: 'Compare all', sessionMode });
-    while (!stream) await new Promise((resolve) => setTimeout(resolve, 20));
+    while (!stream) await rest(20);
+    send([{ step: 'confirmed', data: { question: 'Compare all' } }, ...planSteps(mode)]);
+    await rest(500);
+    if (mode === 'workforce') {
+      const { activeTaskId, handleConfirmTask } =
+        getProjectStore().getActiveChatStore(projectId)?.getState() ?? {};
+      await handleConfirmTask?.(projectId, activeTaskId ?? '');
+    }
+    send(firstTurns(mode));
+    await rest(500);
   },
-  send(steps: { step: string; data: unknown }[]) {
-    const lines = steps.map((step) => `data: ${JSON.stringify(step)}\n\n`).join('');
-    stream?.enqueue(new TextEncoder().encode(lines));
-  },
-  confirmPlan(projectId: string) {
-    const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-    return chat?.handleConfirmTask(projectId, chat.activeTaskId ?? '');
+  async work(events: number, answer: string) {
+    for (let from = 0; from < events; from += AT_ONCE) {
+      send(Array.from({ length: AT_ONCE }, (_, index) => toolStep(from + index, mode)));
+      await rest(20);
+    }
+    send([{ step: 'end', data: { message: answer, tokens: 10 } }]);
+    await rest(2000);
   },
 };
 export type BenchSession = typeof session;

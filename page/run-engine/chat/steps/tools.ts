@@ -51,9 +51,10 @@ export const toolSteps: StepHandlers<
     const { task, subtaskId, toolkit, method, message } = call;
     const { agents, index } = findCaller(run, task, subtaskId, call.data);
     const isSameCall = (one: ToolkitEntry) =>
+      // First, because most calls of a long run have ended.
+      one.toolkitStatus === 'running' &&
       one.toolkitName === toolkit &&
-      one.toolkitMethods === method &&
-      one.toolkitStatus === 'running';
+      one.toolkitMethods === method;
     const complete = (one: ToolkitEntry): Partial<ToolkitEntry> => ({
       message: `${one.message}\n${message}`.trim(),
       toolkitStatus: 'completed',

@@ -5,6 +5,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { laterScreens } from '../../later-screens.ts';
 import { useIsNarrowerThan } from '../composer/index.ts';
 import { AnimatedTokenCount } from '../messages/cards/animated-token-count.tsx';
 
@@ -37,7 +38,7 @@ export function ChatHeader({ totalTokens = 0, projectName, className, empty = fa
           )}
           <div className="flex-1" />
           {!isCompact && <TokenTotal tokens={totalTokens} />}
-          <PreviewButton />
+          {laterScreens.SessionPreview && <PreviewButton />}
         </>
       )}
     </div>

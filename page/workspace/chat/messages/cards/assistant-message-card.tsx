@@ -9,6 +9,7 @@ import { MarkDown } from '#page/kit/markdown/index.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
+import { useArrivingText } from './use-arriving-text.ts';
 
 /** A message is typed out once, however often its card comes back. */
 const typedMessageIds = new Set<string>();
@@ -40,25 +41,29 @@ function Card({
   attaches = [],
   deferredFooter,
 }: Props) {
-  const [isComplete, setIsComplete] = useState(() => !typewriter || typedMessageIds.has(id));
+  const arrived = useArrivingText(content);
+  const [isDrawn, setIsDrawn] = useState(() => !typewriter || typedMessageIds.has(id));
+  const isWhole = arrived === content;
   return (
     <div
       data-message-id={id}
       className={joinClassNames('group/answer flex flex-col gap-3', className)}
     >
       <MarkDown
-        content={content}
+        content={arrived}
         enableTypewriter={typewriter && !typedMessageIds.has(id)}
         onTyping={() => {
+          if (!isWhole) return;
           typedMessageIds.add(id);
           onTyping?.();
         }}
         onMarkdownRenderComplete={() => {
-          setIsComplete(true);
+          if (!isWhole) return;
+          setIsDrawn(true);
           onMarkdownRenderComplete?.();
         }}
       />
-      {isComplete && (
+      {isWhole && isDrawn && (
         <>
           {attaches.map((attachment) => (
             <AttachmentRow key={attachment.filePath} {...attachment} />

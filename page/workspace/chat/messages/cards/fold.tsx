@@ -20,7 +20,8 @@ interface Props {
 export function Fold({ id, open, className, children }: Props) {
   const isStill = useReducedMotionPreference();
   return (
-    <AnimatePresence initial={false}>
+    // Otherwise every drawing of what is folded would draw the folds in it, too.
+    <AnimatePresence initial={false} presenceAffectsLayout={false}>
       {open && (
         <motion.div
           id={id}

@@ -1,8 +1,6 @@
 import { Info } from 'lucide-react';
 import { memo, type ReactNode, use, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useStore } from 'zustand';
-import { useShallow } from 'zustand/shallow';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { findPlanMessage } from '#page/run-engine/chat/plan-confirmation.ts';
@@ -10,6 +8,7 @@ import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx'
 import { UserQueryBubble } from '../cards/user-query-bubble.tsx';
 import { ArrivingHistory } from '../list/arriving-history.ts';
 import { isSameGroup, type QueryGroup } from '../list/query-groups.ts';
+import { useThrottledTask } from '../list/use-throttled.ts';
 import { planEdits } from '../planner/plan-edits.ts';
 import { SubtaskPlanner } from '../planner/subtask-planner.tsx';
 import { TaskListCard } from '../task-list/task-list-card.tsx';
@@ -136,23 +135,16 @@ interface PlanProps {
 }
 
 function ConfirmedPlan({ chatStore, chatId, taskId }: PlanProps) {
-  const plan = useStore(
-    chatStore,
-    useShallow(({ tasks }) => {
-      const task = tasks[taskId];
-      if (!task) return null;
-      const { taskInfo, taskRunning, progressValue, summaryTask, status } = task;
-      const taskType = findPlanMessage(task)?.taskType ?? 1;
-      const isRunning = status === 'running';
-      return { taskInfo, taskRunning, progressValue, summaryTask, taskType, isRunning };
-    }),
-  );
-  if (!plan) return null;
+  const task = useThrottledTask(chatStore, taskId);
+  if (!task) return null;
+  const { taskInfo, taskRunning, progressValue, summaryTask, status } = task;
   const edits = planEdits(chatStore, taskId);
   return (
     <TaskListCard
       {...{ chatStore, chatId, taskId }}
-      {...plan}
+      {...{ taskInfo, taskRunning, progressValue, summaryTask }}
+      taskType={findPlanMessage(task)?.taskType ?? 1}
+      isRunning={status === 'running'}
       onAddTask={edits.add}
       onUpdateTask={edits.update}
       onSaveTask={() => void chatStore.getState().savePlan(taskId)}

@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react';
-import { memo, useId, useMemo, useState } from 'react';
+import { memo, useCallback, useId, useMemo, useState } from 'react';
 import { Trans } from 'react-i18next';
-import { useStore } from 'zustand';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
@@ -9,6 +8,7 @@ import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
 import { formatElapsed } from '../cards/figures.ts';
 import { Fold } from '../cards/fold.tsx';
 import { useNow } from '../cards/use-now.ts';
+import { useThrottledTask } from '../list/use-throttled.ts';
 import { recordAnswer } from './answer-question.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
 import { useWorkLogOpenState } from './open-state.ts';
@@ -19,6 +19,7 @@ import {
   getTaskRunOutcome,
   workLogSignature,
 } from './run-state.ts';
+import { StepReader } from './step-reader.ts';
 import { buildAgentWorkLog, settleWorkLog } from './work-log.ts';
 
 interface Props {
@@ -29,36 +30,31 @@ interface Props {
 
 /** What the agents of a task do, or did. */
 export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, className }: Props) {
-  const signature = useStore(
-    chatStore,
-    useMemo(() => signatureOf(taskId), [taskId]),
-  );
+  const latest = useThrottledTask(chatStore, taskId);
+  const signature = useMemo(() => workLogSignature(latest), [latest]);
+  // Words stream in many times a second, and few of them change the log.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
-  const task = useMemo(() => chatStore.getState().tasks[taskId], [chatStore, taskId, signature]);
+  const task = useMemo(() => latest, [chatStore, taskId, signature]);
   if (!task || task.status === 'pending') return null;
   return <WorkLog {...{ chatStore, taskId, task, className }} />;
 });
 
-/** Words stream in many times a second, and none of them changes more than its own task. */
-function signatureOf(taskId: string) {
-  let seen: ChatTask | undefined;
-  let signature = '';
-  return ({ tasks }: { tasks: Record<string, ChatTask> }) => {
-    const task = tasks[taskId];
-    if (task !== seen) signature = workLogSignature(task);
-    seen = task;
-    return signature;
-  };
-}
-
 function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTask }) {
   const bodyId = useId();
   const isRunning = task.status === 'running';
+  const [reader] = useState(() => new StepReader());
   const blocks = useMemo(() => {
-    const log = buildAgentWorkLog(task);
+    const log = buildAgentWorkLog(task, reader);
     return isRunning ? log : settleWorkLog(log);
-  }, [task, isRunning]);
-  const { isOpen, toggle } = useWorkLogOpenState(blocks);
+  }, [task, isRunning, reader]);
+  const { isOpen, choose } = useWorkLogOpenState();
+  const resolve = useCallback(
+    (item: { interaction?: { interaction_id: string } }, answer?: string) => {
+      const id = item.interaction?.interaction_id;
+      if (id) recordAnswer(chatStore, taskId, id, answer);
+    },
+    [chatStore, taskId],
+  );
 
   const [isExpanded, setIsExpanded] = useState(isRunning);
   const [lastStatus, setLastStatus] = useState(task.status);
@@ -73,10 +69,8 @@ function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTas
     taskRunning: isRunning,
     humanInputReadOnly:
       task.type === 'replay' || task.type === 'share' || task.status === 'finished',
-    onHumanInputResolved(item: { interaction?: { interaction_id: string } }, answer?: string) {
-      const id = item.interaction?.interaction_id;
-      if (id) recordAnswer(chatStore, taskId, id, answer);
-    },
+    onHumanInputResolved: resolve,
+    onToggle: choose,
   };
   return (
     <section className={className}>
@@ -103,7 +97,7 @@ function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTas
       <Fold id={bodyId} open={isExpanded}>
         <div className="flex flex-col pt-2">
           {blocks.map((block) => {
-            const row = { ...shared, open: isOpen(block), onToggle: () => toggle(block.id) };
+            const row = { ...shared, open: isOpen(block) };
             return block.kind === 'preparation' ? (
               <AgentBlockRow key={block.id} block={block} {...row} />
             ) : (

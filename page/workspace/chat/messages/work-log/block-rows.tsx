@@ -1,11 +1,13 @@
 import { AnimatePresence, motion } from 'motion/react';
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shallow } from 'zustand/shallow';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { agentIcon } from '../agent-look.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import { getSearchProviderLabel } from './log-text.ts';
+import { LongList } from './long-list.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolDetailRow, ToolRow } from './tool-rows.tsx';
 import {
@@ -14,6 +16,7 @@ import {
   type HumanInputItem,
   type PreparationBlock,
   type RepeatedToolItem,
+  type ShownBlock,
   summarizeAgentGroup,
   summarizeWorkLogBlock,
   type WorkLogItem,
@@ -22,7 +25,7 @@ import {
 interface RowProps {
   taskRunning: boolean;
   open: boolean;
-  onToggle(): void;
+  onToggle(block: ShownBlock, isOpen: boolean): void;
   humanInputReadOnly: boolean;
   onHumanInputResolved(item: HumanInputItem, answer?: string): void;
 }
@@ -34,7 +37,18 @@ interface AgentGroupRowProps extends RowProps {
   singleAgentActiveForm: string;
 }
 
-export function AgentGroupRow({
+/** The log is made anew with every step: most of its groups are as they were. */
+export const AgentGroupRow = memo(
+  DrawnGroupRow,
+  ({ group, ...last }, { group: next, ...others }) =>
+    isSameGroup(group, next) && shallow(last, others),
+);
+
+function isSameGroup({ items, ...fields }: AgentGroup, { items: others, ...next }: AgentGroup) {
+  return shallow(fields, next) && shallow(items, others);
+}
+
+function DrawnGroupRow({
   group,
   taskRunning,
   open,
@@ -55,7 +69,7 @@ export function AgentGroupRow({
   return (
     <FoldRow
       open={open}
-      onToggle={onToggle}
+      onToggle={() => onToggle(group, !open)}
       title={
         <>
           <IconGlyph
@@ -67,9 +81,9 @@ export function AgentGroupRow({
       }
     >
       <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">
-        {items.map((item) => (
-          <ItemRow key={item.id} item={item} isLive={isLive} {...human} />
-        ))}
+        <LongList items={items} textOf={tellItem}>
+          {(part) => <ItemRows items={part} isLive={isLive} {...human} />}
+        </LongList>
         {items.length === 0 && isLive && (
           <p className="py-1 text-ds-ink-subtle-default text-ds-text-base italic">
             {t('chat.waiting-for-tool-calls')}
@@ -126,7 +140,7 @@ export function AgentBlockRow({
   return (
     <FoldRow
       open={open}
-      onToggle={onToggle}
+      onToggle={() => onToggle(block, !open)}
       title={
         isLive ? (
           <ShinyText text={[label, detail].filter(Boolean).join(' · ')} speed={2.5} />
@@ -139,20 +153,41 @@ export function AgentBlockRow({
       }
     >
       <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">
-        {block.items.map((item) => (
-          <ItemRow key={item.id} item={item} isLive={isLive} {...human} />
-        ))}
+        <ItemRows items={block.items} isLive={isLive} {...human} />
       </div>
     </FoldRow>
   );
 }
 
-interface ItemRowProps extends Pick<RowProps, 'humanInputReadOnly' | 'onHumanInputResolved'> {
-  item: WorkLogItem | RepeatedToolItem;
+type ShownItem = WorkLogItem | RepeatedToolItem;
+
+function tellItem(item: ShownItem): string {
+  if (item.kind === 'message') return item.text;
+  return item.kind === 'human-input' ? item.question : item.rowTitle;
+}
+
+interface ItemProps extends Pick<RowProps, 'humanInputReadOnly' | 'onHumanInputResolved'> {
   isLive: boolean;
 }
 
-function ItemRow({ item, isLive, humanInputReadOnly, onHumanInputResolved }: ItemRowProps) {
+const ItemRows = memo(
+  function ItemRows({ items, ...shared }: ItemProps & { items: ShownItem[] }) {
+    return items.map((item) => <ItemRow key={item.id} item={item} {...shared} />);
+  },
+  ({ items, ...last }, { items: next, ...others }) =>
+    shallow(last, others) &&
+    items.length === next.length &&
+    items.every((item, index) => isSameItem(item, next[index])),
+);
+
+/** Calls that are told of in one line are put together anew each time. */
+function isSameItem(item: ShownItem, next: ShownItem | undefined): boolean {
+  if (item.kind !== 'repeated-tool' || next?.kind !== 'repeated-tool') return item === next;
+  return shallow(item.calls, next.calls);
+}
+
+const ItemRow = memo(function ItemRow(props: ItemProps & { item: ShownItem }) {
+  const { item, isLive, humanInputReadOnly, onHumanInputResolved } = props;
   const receipt = (input: HumanInputItem) => (
     <HumanInputReceiptRow
       item={input}
@@ -183,4 +218,4 @@ function ItemRow({ item, isLive, humanInputReadOnly, onHumanInputResolved }: Ite
         />
       );
   }
-}
+});

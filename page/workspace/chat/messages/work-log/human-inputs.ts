@@ -12,10 +12,7 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
   );
   if (asks.length === 0) return groups;
 
-  const blocks = groups.map((block) => ({
-    ...block,
-    items: block.items.map((item) => ({ ...item })),
-  }));
+  const blocks = groups.map((block) => ({ ...block, items: [...block.items] }));
   const askingCalls = blocks.flatMap((block) =>
     block.items
       .filter((item): item is ToolItem => item.kind === 'tool')
@@ -36,7 +33,8 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
     const [asking] = askingCalls.splice(Math.max(0, own), 1);
     if (asking) {
-      asking.call.humanInput = item;
+      const { items } = asking.block;
+      items[items.indexOf(asking.call)] = { ...asking.call, humanInput: item };
       continue;
     }
     const block = blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);

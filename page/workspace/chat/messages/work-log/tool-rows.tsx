@@ -5,6 +5,7 @@ import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import { getSearchProviderLabel } from './log-text.ts';
+import { LongList } from './long-list.tsx';
 import type { RepeatedToolItem, ToolItem, WorkStatus } from './work-log.ts';
 
 interface ToolDetailRowProps {
@@ -85,9 +86,9 @@ export function RepeatedToolDetailRow(props: { item: RepeatedToolItem; active: b
       title={<RowTitle text={text} isLive={active && item.status === 'running'} />}
     >
       <div className="ms-1 border-ds-hairline-subtle-default border-s ps-3">
-        {item.calls.map((call) => (
-          <ToolRow key={call.id} item={call} isLive={active} />
-        ))}
+        <LongList items={item.calls} textOf={({ rowTitle }) => rowTitle}>
+          {(calls) => calls.map((call) => <ToolRow key={call.id} item={call} isLive={active} />)}
+        </LongList>
       </div>
     </FoldRow>
   );

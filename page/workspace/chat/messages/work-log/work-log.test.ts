@@ -9,9 +9,9 @@ import type {
 import { attachHumanInputs } from './human-inputs.ts';
 import { isNarrationText } from './log-text.ts';
 import { getTaskRunOutcome } from './run-state.ts';
+import { StepReader } from './step-reader.ts';
 import {
   buildAgentWorkLog,
-  buildWorkLogBlocks,
   flattenAgentLogs,
   foldRepeatedToolCalls,
   type WorkLogItem,
@@ -106,7 +106,7 @@ test.each<[string, AgentLogEntry[], string[]]>([
     ['notice Sources · Three found'],
   ],
 ])('the work log %s', (_, log, items) => {
-  const blocks = buildWorkLogBlocks(flattenAgentLogs([agent('A', ...log)]), false);
+  const blocks = new StepReader().read(flattenAgentLogs([agent('A', ...log)]), false);
   expect(blocks.flatMap((block) => block.items.map(tell))).toEqual(items);
 });
 

@@ -1,4 +1,3 @@
-import { toDisplayText } from '#page/run-engine/chat/step-text.ts';
 import type {
   AgentLogEntry,
   ChatTask,
@@ -7,14 +6,8 @@ import type {
 } from '#page/run-engine/chat/task-types.ts';
 import { builtInAgentName } from '../agent-look.ts';
 import { attachHumanInputs } from './human-inputs.ts';
-import {
-  formatToolTitle,
-  getToolFoldKey,
-  getToolPairKey,
-  isAskHumanTool,
-  isNarrationText,
-  isPreparationEntry,
-} from './log-text.ts';
+import { formatToolTitle } from './log-text.ts';
+import { StepReader } from './step-reader.ts';
 
 export interface WorkLogEntry {
   entry: AgentLogEntry;
@@ -31,6 +24,8 @@ export interface ToolItem {
   rowTitle: string;
   toolkitName: string;
   method: string;
+  /** Calls in a row with the same one are told of in one line. */
+  foldKey?: string;
   detail: string;
   input: string;
   output: string;
@@ -92,190 +87,32 @@ export interface AgentGroup extends Block {
 }
 export type ShownBlock = PreparationBlock | AgentGroup;
 
-/** What the agents of a task did, in the order in which they did it. */
-export function buildAgentWorkLog({
-  taskAssigning,
-  sessionMode,
-  messages,
-}: Pick<ChatTask, 'taskAssigning' | 'sessionMode' | 'messages'>): ShownBlock[] {
+/**
+ * What the agents of a task did, in the order in which they did it. The same reader knows what it has
+ * read before.
+ */
+export function buildAgentWorkLog(
+  {
+    taskAssigning,
+    sessionMode,
+    messages,
+  }: Pick<ChatTask, 'taskAssigning' | 'sessionMode' | 'messages'>,
+  reader = new StepReader(),
+): ShownBlock[] {
   const isSingle = sessionMode === 'single-agent';
-  const blocks = buildWorkLogBlocks(flattenAgentLogs(taskAssigning), isSingle);
+  const blocks = reader.read(flattenAgentLogs(taskAssigning), isSingle);
   return attachHumanInputs(groupWorkLogBlocks(blocks, isSingle), messages);
 }
 
 /** In the order of the run when every entry tells its place in it, else agent after agent. */
 export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
-  const entries = agents.flatMap(({ agent_id, type, name, log }) =>
-    log.map((entry) => ({
-      entry,
-      agentId: agent_id,
-      agentType: type,
-      agentName: builtInAgentName(type) ?? name,
-    })),
-  );
+  const entries = agents.flatMap(({ agent_id: agentId, type: agentType, name, log }) => {
+    const agentName = builtInAgentName(agentType) ?? name;
+    return log.map((entry) => ({ entry, agentId, agentType, agentName }));
+  });
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
   const isOrdered = entries.every((one) => Number.isInteger(placeOf(one)) && placeOf(one) > 0);
   return isOrdered ? entries.sort((one, other) => placeOf(one) - placeOf(other)) : entries;
-}
-
-export function buildWorkLogBlocks(
-  entries: WorkLogEntry[],
-  isSingle: boolean,
-): (PreparationBlock | ActionBlock)[] {
-  const actions: ActionBlock[] = [];
-  let preparation: PreparationBlock | undefined;
-  let current: ActionBlock | undefined;
-
-  function begin({ agentId, agentType, agentName }: WorkLogEntry): ActionBlock {
-    const id = `b-${actions.length + (preparation ? 1 : 0)}-${agentId}`;
-    current = { kind: 'action', id, agentId, agentType, agentName, items: [], status: 'running' };
-    actions.push(current);
-    return current;
-  }
-  const blockOf = (source: WorkLogEntry) =>
-    current?.agentId === source.agentId ? current : begin(source);
-
-  entries.forEach((source, index) => {
-    const { step, data } = source.entry;
-    const call = readCall(data);
-    const say = (block: ActionBlock, text: string, message: Omit<MessageItem, 'kind' | 'text'>) =>
-      text && block.items.push({ kind: 'message', text, ...message });
-
-    if (isPreparationEntry(source.entry)) {
-      preparation ??= newPreparation(isSingle);
-      if (step === 'activate_toolkit') {
-        const rowTitle = `${source.agentName} · ${call.toolkit}`;
-        preparation.items.push(newToolItem(`t-prep-${index}`, rowTitle, call));
-      } else {
-        finishCall([preparation], call);
-      }
-      return;
-    }
-
-    switch (step) {
-      case 'activate_agent':
-        say(begin(source), call.text, { id: `m-${index}`, source: 'reasoning', running: false });
-        return;
-      case 'deactivate_agent': {
-        const turn = actions.findLast(({ agentId }) => agentId === source.agentId);
-        if (turn) turn.status = 'done';
-        return;
-      }
-      case 'notice': {
-        const text = noticeText(data);
-        if (text) {
-          say(blockOf(source), text, { id: `m-${index}`, source: 'notice', running: false });
-        }
-        return;
-      }
-      case 'activate_toolkit': {
-        const isNotice = call.toolkit.toLowerCase() === 'notice';
-        if (!call.text && (isNotice || !call.method)) return;
-        const block = blockOf(source);
-        if (isNotice) {
-          say(block, call.text, { id: `m-${index}`, source: 'notice', running: false });
-          return;
-        }
-        if (!call.isAskHuman && isNarrationText(call.text)) {
-          say(block, call.text, {
-            id: `m-${index}-narr`,
-            source: 'toolkit_message',
-            running: true,
-            pairKey: getToolPairKey(call.toolkit, call.method),
-          });
-        }
-        const rowTitle = formatToolTitle(call.toolkit, call.method);
-        block.items.push(newToolItem(`t-${index}`, rowTitle, call));
-        return;
-      }
-      case 'deactivate_toolkit': {
-        const own = actions.filter(({ agentId }) => agentId === source.agentId);
-        const told = finishCall(own, call)?.items.findLast(
-          (item): item is MessageItem =>
-            item.kind === 'message' &&
-            item.running &&
-            item.pairKey === getToolPairKey(call.toolkit, call.method),
-        );
-        if (told) told.running = false;
-      }
-    }
-  });
-
-  const blocks = preparation ? [preparation, ...actions] : actions;
-  for (const block of blocks.slice(0, -1)) block.status = 'done';
-  return blocks;
-}
-
-interface Call {
-  toolkit: string;
-  method: string;
-  text: string;
-  isAskHuman: boolean;
-}
-
-function readCall({ toolkit_name, method_name, message }: AgentLogEntry['data']): Call {
-  const toolkit = toDisplayText(toolkit_name).trim() || 'Tool';
-  const method = toDisplayText(method_name).trim();
-  const isAskHuman = isAskHumanTool(toolkit, method);
-  return { toolkit, method, text: toDisplayText(message).trim(), isAskHuman };
-}
-
-function newPreparation(isSingle: boolean): PreparationBlock {
-  return {
-    kind: 'preparation',
-    id: 'b-prep',
-    agentId: '__prep__',
-    agentType: '__prep__',
-    agentName: isSingle ? 'Preparing agent' : 'Preparing agents',
-    items: [],
-    status: 'running',
-  };
-}
-
-function newToolItem(id: string, rowTitle: string, call: Call): ToolItem {
-  const input = call.isAskHuman ? '' : call.text;
-  return {
-    kind: 'tool',
-    id,
-    rowTitle,
-    toolkitName: call.toolkit,
-    method: call.method,
-    detail: input,
-    input,
-    output: '',
-    status: 'running',
-  };
-}
-
-/** Ends the latest such call that still runs. Gives the block that it is in. */
-function finishCall(blocks: Block[], call: Call): Block | undefined {
-  for (const block of blocks.toReversed()) {
-    const item = block.items.findLast(
-      (one): one is ToolItem =>
-        one.kind === 'tool' &&
-        one.status === 'running' &&
-        one.toolkitName === call.toolkit &&
-        one.method === call.method,
-    );
-    if (!item) continue;
-    item.status = 'done';
-    if (!call.isAskHuman) {
-      item.output = joinParagraphs(item.output, call.text);
-      item.detail = joinParagraphs(item.detail, call.text);
-    }
-    return block;
-  }
-  return undefined;
-}
-
-function joinParagraphs(...parts: string[]): string {
-  return parts.filter(Boolean).join('\n\n').trim();
-}
-
-function noticeText(data: AgentLogEntry['data']): string {
-  const title = toDisplayText(data.title ?? data.message_title).trim();
-  const body = toDisplayText(data.notice ?? data.message_description ?? data.message).trim();
-  return [title, body].filter(Boolean).join(' · ');
 }
 
 /** An agent that works alone has one group; in a workforce each turn between others is one. */
@@ -309,17 +146,15 @@ function groupWorkLogBlocks(
     group.doneToolCount = tools.filter(({ status }) => status === 'done').length;
   }
   const preparation = blocks.find((block) => block.kind === 'preparation');
-  return preparation ? [preparation, ...groups] : groups;
+  if (!preparation) return groups;
+  return [{ ...preparation, items: [...preparation.items] }, ...groups];
 }
 
 /** Calls of one tool in a row become one item. */
 export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | RepeatedToolItem)[] {
   const runs: { key?: string; items: WorkLogItem[] }[] = [];
   for (const item of items) {
-    const key =
-      item.kind === 'tool' && !item.humanInput
-        ? getToolFoldKey(item.toolkitName, item.method)
-        : undefined;
+    const key = item.kind === 'tool' && !item.humanInput ? item.foldKey : undefined;
     const last = runs.at(-1);
     if (key && last?.key === key) last.items.push(item);
     else runs.push({ key, items: [item] });
@@ -341,8 +176,8 @@ export function settleWorkLog(blocks: ShownBlock[]): ShownBlock[] {
     ...block,
     status: 'done',
     items: block.items.map((item): WorkLogItem => {
-      if (item.kind === 'tool') return { ...item, status: 'done' };
-      return item.kind === 'message' ? { ...item, running: false } : item;
+      if (item.kind === 'tool' && item.status !== 'done') return { ...item, status: 'done' };
+      return item.kind === 'message' && item.running ? { ...item, running: false } : item;
     }),
     ...(block.kind === 'agent-group' && { doneToolCount: block.totalToolCount }),
   }));

@@ -1,0 +1,114 @@
+import {
+  Bot,
+  FileText,
+  Globe,
+  Images,
+  type LucideIcon,
+  Megaphone,
+  SquareTerminal,
+} from 'lucide-react';
+import type { ReactElement } from 'react';
+import { translate } from '#page/foundation/translation.ts';
+
+export const SINGLE_AGENT_TYPE = 'single_agent';
+
+/** The agents that work together. A worker that the user made has its own name as its type. */
+export type WorkforceAgentType =
+  | 'developer_agent'
+  | 'browser_agent'
+  | 'document_agent'
+  | 'multi_modal_agent'
+  | 'social_media_agent';
+export type AgentType = typeof SINGLE_AGENT_TYPE | WorkforceAgentType;
+
+interface AgentTypeDisplay {
+  name: string;
+  icon: ReactElement;
+  /** Classes of the agent's own colour. */
+  textColor: string;
+  bgColor: string;
+  shapeColor: string;
+  borderColor: string;
+  bgColorLight: string;
+}
+
+const iconOf = (Icon: LucideIcon) => (
+  <Icon aria-hidden className="size-icon-md text-ds-ink-default-default" />
+);
+
+export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
+  developer_agent: {
+    name: 'Developer Agent',
+    icon: iconOf(SquareTerminal),
+    textColor: 'text-ds-text-terminal-default-default',
+    bgColor: 'bg-ds-bg-terminal-default-default',
+    shapeColor: 'bg-ds-bg-terminal-subtle-default',
+    borderColor: 'border-ds-border-terminal-default-default',
+    bgColorLight: 'bg-emerald-200 dark:bg-emerald-950',
+  },
+  browser_agent: {
+    name: 'Browser Agent',
+    icon: iconOf(Globe),
+    textColor: 'text-blue-700 dark:text-blue-300',
+    bgColor: 'bg-ds-bg-browser-default-default',
+    shapeColor: 'bg-ds-bg-browser-subtle-default',
+    borderColor: 'border-ds-border-browser-default-default',
+    bgColorLight: 'bg-blue-200 dark:bg-blue-950',
+  },
+  document_agent: {
+    name: 'Document Agent',
+    icon: iconOf(FileText),
+    textColor: 'text-yellow-700 dark:text-yellow-300',
+    bgColor: 'bg-ds-bg-document-default-default',
+    shapeColor: 'bg-ds-bg-document-subtle-default',
+    borderColor: 'border-ds-border-document-default-default',
+    bgColorLight: 'bg-yellow-200 dark:bg-yellow-950',
+  },
+  multi_modal_agent: {
+    name: 'Multi Modal Agent',
+    icon: iconOf(Images),
+    textColor: 'text-fuchsia-700 dark:text-fuchsia-300',
+    bgColor: 'bg-ds-neutral-default-default',
+    shapeColor: 'bg-ds-neutral-subtle-default',
+    borderColor: 'border-ds-hairline-default-default',
+    bgColorLight: 'bg-fuchsia-200 dark:bg-fuchsia-950',
+  },
+  social_media_agent: {
+    name: 'Social Media Agent',
+    icon: iconOf(Megaphone),
+    textColor: 'text-purple-700 dark:text-purple-300',
+    bgColor: 'bg-violet-700',
+    shapeColor: 'bg-violet-300',
+    borderColor: 'border-violet-700 dark:border-violet-400',
+    bgColorLight: 'bg-purple-50 dark:bg-purple-950',
+  },
+};
+
+interface AgentTypeOption {
+  id: AgentType;
+  readonly name: string;
+  icon: ReactElement;
+}
+
+/** For pickers. */
+export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
+  {
+    id: SINGLE_AGENT_TYPE,
+    // In the language of the moment.
+    get name() {
+      return translate('layout.workspace-session-single-agent');
+    },
+    icon: iconOf(Bot),
+  },
+  ...Object.entries(AgentTypeCatalog).map(([id, { name, icon }]) => ({
+    id: id as WorkforceAgentType,
+    name,
+    icon,
+  })),
+];
+
+/** The type as it is compared; of a worker, its name. */
+export function normalizeAgentType(value: unknown): string {
+  const type = String(value ?? '').trim();
+  return /^(?:agents\.)?single_agent$/i.test(type) ? SINGLE_AGENT_TYPE : type;
+}
