@@ -1,0 +1,103 @@
+import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+const SESSION_CHAT_MIN_WIDTH = 360;
+const SESSION_CHAT_MAX_WIDTH = 680;
+const PREVIEW_MIN_WIDTH = 320;
+const CHAT_WIDTH_VARIABLE = '--session-chat-width';
+export const SESSION_SIDE_PANEL_ID = 'session-side-panel';
+
+/** How wide the chat may become beside a preview that stays of use. */
+export function maxChatWidth(rowWidth: number, sidePanelWidth: number): number {
+  return clampChatWidth(rowWidth - sidePanelWidth - PREVIEW_MIN_WIDTH, SESSION_CHAT_MAX_WIDTH);
+}
+
+function clampChatWidth(width: number, limit: number): number {
+  return Math.max(SESSION_CHAT_MIN_WIDTH, Math.min(width, limit));
+}
+
+/** The width of the chat beside the preview, which the user sets by dragging what parts them. */
+export function useChatWidth(isPreviewOpen: boolean) {
+  const row = useRef<HTMLDivElement>(null);
+  const endDrag = useRef<(() => void) | null>(null);
+  const [chatWidth, setChatWidth] = useState(SESSION_CHAT_MIN_WIDTH);
+  const [isDragging, setIsDragging] = useState(false);
+
+  useLayoutEffect(() => {
+    row.current?.style.setProperty(CHAT_WIDTH_VARIABLE, `${chatWidth}px`);
+  }, [chatWidth]);
+  useEffect(() => {
+    if (!isPreviewOpen) endDrag.current?.();
+  }, [isPreviewOpen]);
+  useEffect(() => () => endDrag.current?.(), []);
+
+  function findLimit(): number {
+    const sidePanel = document.getElementById(SESSION_SIDE_PANEL_ID);
+    return maxChatWidth(row.current?.clientWidth ?? 0, sidePanel?.clientWidth ?? 0);
+  }
+
+  function startDrag({ button, pointerId, clientX, currentTarget }: PointerEvent<HTMLElement>) {
+    const element = row.current;
+    if (button !== 0 || !element) return;
+    endDrag.current?.();
+    const limit = findLimit();
+    const direction = getComputedStyle(element).direction === 'rtl' ? -1 : 1;
+    const restoreCursor = holdStyles({ cursor: 'col-resize', userSelect: 'none' });
+    const listening = new AbortController();
+    const { signal } = listening;
+    let width = chatWidth;
+    let frame = 0;
+    // Only the layout follows the pointer; the page is drawn anew at the end.
+    const apply = () => {
+      frame = 0;
+      element.style.setProperty(CHAT_WIDTH_VARIABLE, `${width}px`);
+    };
+    const end = () => {
+      endDrag.current = null;
+      listening.abort();
+      cancelAnimationFrame(frame);
+      apply();
+      restoreCursor();
+      setIsDragging(false);
+      setChatWidth(width);
+    };
+    const follow = (event: globalThis.PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      // The button was let go where nobody told of it.
+      if (event.buttons === 0) return end();
+      width = clampChatWidth(chatWidth + direction * (event.clientX - clientX), limit);
+      frame ||= requestAnimationFrame(apply);
+    };
+    const endOwn = (event: globalThis.PointerEvent) => event.pointerId === pointerId && end();
+
+    currentTarget.setPointerCapture(pointerId);
+    currentTarget.addEventListener('lostpointercapture', end, { signal });
+    window.addEventListener('pointermove', follow, { signal });
+    window.addEventListener('pointerup', endOwn, { signal });
+    window.addEventListener('pointercancel', endOwn, { signal });
+    window.addEventListener('blur', end, { signal });
+    document.addEventListener('visibilitychange', end, { signal });
+    endDrag.current = end;
+    setIsDragging(true);
+  }
+
+  return {
+    row,
+    chatWidth,
+    isDragging,
+    startDrag,
+    changeBy: (step: number) => setChatWidth(clampChatWidth(chatWidth + step, findLimit())),
+  };
+}
+
+type PageStyle = 'cursor' | 'userSelect';
+
+/** Gives back each style that nobody else has changed meanwhile. */
+function holdStyles(styles: Record<PageStyle, string>): () => void {
+  const { style } = document.body;
+  const names = Object.keys(styles) as PageStyle[];
+  const before = { cursor: style.cursor, userSelect: style.userSelect };
+  Object.assign(style, styles);
+  return () => {
+    for (const name of names) if (style[name] === styles[name]) style[name] = before[name];
+  };
+}

@@ -1,0 +1,133 @@
+import { AnimatePresence } from 'motion/react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  getPageTabStore,
+  selectSessionPreview,
+  usePageTabStore,
+} from '#page/foundation/stores/page-tab-store.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useStartMode } from '../agents/start-draft.ts';
+import { WorkspaceStartComposer } from '../agents/workspace-start-composer.tsx';
+import { ChatBox, ChatHeader, resolveSessionMode } from '../chat/panel/index.ts';
+import { laterScreens } from '../later-screens.ts';
+import { isReplay, isSessionOpening } from '../sidebar/open-session.ts';
+import { hasTaskContent } from '../sidebar/session-rows.ts';
+import { ProjectEventProvider } from '../timeline/project-events.tsx';
+import { useChatWidth } from './chat-width.ts';
+import { PreviewColumn } from './preview-column.tsx';
+import { SidePanelColumn } from './summary-side-panel.tsx';
+
+/** A session with all that belongs to it, or the page on which one begins. */
+export function ProjectSessionPage({ isNewProject = false }: { isNewProject?: boolean }) {
+  const projectId = useProjectStore((state) => state.activeProjectId);
+  useLayoutEffect(() => getPageTabStore().setSessionPreviewProject(projectId), [projectId]);
+  return (
+    <ProjectEventProvider projectId={isNewProject ? null : projectId}>
+      {isNewProject ? <NewSession projectId={projectId} /> : <OpenSession projectId={projectId} />}
+    </ProjectEventProvider>
+  );
+}
+
+function NewSession({ projectId }: { projectId: string | null }) {
+  const [mode] = useStartMode(projectId);
+  const sidePanel = useSidePanel(projectId, false);
+  return (
+    <div className="flex size-full min-h-0">
+      <div className={FILL_COLUMN_CLASS}>
+        <ChatHeader empty />
+        <WorkspaceStartComposer variant="new-project" />
+      </div>
+      {laterScreens.SessionSidePanel && <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />}
+    </div>
+  );
+}
+
+function OpenSession({ projectId }: { projectId: string | null }) {
+  const name = useProjectStore((state) => state.getProjectById(projectId)?.name);
+  const tokens = useActiveChat((chat) => chat?.tasks[chat.activeTaskId ?? '']?.tokens);
+  const mode = useRunningMode(projectId);
+  const sidePanel = useSidePanel(projectId, true);
+  const isPreviewOpen = usePageTabStore(
+    (state) =>
+      laterScreens.SessionPreview !== null &&
+      state.sessionPreviewProjectId === projectId &&
+      selectSessionPreview(state).open,
+  );
+  const { row, ...divider } = useChatWidth(isPreviewOpen);
+  const { onHide } = sidePanel;
+  useEffect(() => {
+    if (isPreviewOpen) onHide();
+  }, [isPreviewOpen, onHide]);
+  useEmptySessionGuard(projectId);
+
+  return (
+    <div ref={row} className="flex size-full min-h-0">
+      {/* Views within the page would take the pointer. */}
+      {divider.isDragging && <div className="fixed inset-0 z-50 cursor-col-resize" />}
+      <div
+        className={joinClassNames(
+          'flex min-h-0 min-w-0 flex-col',
+          isPreviewOpen ? 'w-(--session-chat-width) shrink-0' : 'flex-1',
+          !divider.isDragging && 'transition-[width] duration-200 ease-out',
+        )}
+      >
+        <ChatHeader projectName={name} totalTokens={tokens} />
+        <ChatBox />
+      </div>
+      <AnimatePresence initial={false}>
+        {isPreviewOpen && <PreviewColumn key="preview" {...divider} />}
+      </AnimatePresence>
+      {laterScreens.SessionSidePanel && <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />}
+    </div>
+  );
+}
+
+/** What the panel is built for: the session's own choice, else what its task tells. */
+function useRunningMode(projectId: string | null) {
+  const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
+  const shown = useActiveChat((chat) => {
+    const mode = resolveSessionMode(chat?.tasks[chat.activeTaskId ?? ''], null);
+    if (mode) return mode;
+    return Object.values(chat?.tasks ?? {}).some(hasTaskContent) ? null : 'single-agent';
+  });
+  return recorded ?? shown;
+}
+
+function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean) {
+  const [isVisible, setIsVisible] = useState(isVisibleAtFirst);
+  const [shownProjectId, setShownProjectId] = useState(projectId);
+  if (shownProjectId !== projectId) {
+    setShownProjectId(projectId);
+    setIsVisible(isVisibleAtFirst);
+  }
+  const toggle = useRef(() => setIsVisible((was) => !was)).current;
+  const hide = useRef(() => setIsVisible(false)).current;
+
+  const requestId = usePageTabStore((state) => state.sessionSidePanelToggleRequestId);
+  const seen = useRef(requestId);
+  useEffect(() => {
+    if (seen.current === requestId) return;
+    seen.current = requestId;
+    if (getPageTabStore().activeWorkspaceTab === 'project') toggle();
+  }, [requestId, toggle]);
+  return { isVisible, onToggle: toggle, onHide: hide };
+}
+
+/** A session in which nothing was said has nothing to show: the user begins one instead. */
+function useEmptySessionGuard(projectId: string | null): void {
+  const isLoading = useProjectStore(
+    ({ historyLoadingProjectIds }) => historyLoadingProjectIds[projectId ?? ''] === true,
+  );
+  const isEmpty = useActiveChat(
+    (chat) => chat !== null && !Object.values(chat.tasks).some(hasTaskContent),
+  );
+  useEffect(() => {
+    if (!projectId || !isEmpty || isLoading) return;
+    if (isReplay(projectId) || isSessionOpening(projectId)) return;
+    if (getPageTabStore().activeWorkspaceTab === 'project') {
+      getPageTabStore().setActiveWorkspaceTab('workforce');
+    }
+  }, [projectId, isEmpty, isLoading]);
+}

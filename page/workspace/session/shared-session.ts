@@ -1,0 +1,19 @@
+import { useEffect } from 'react';
+import { useLocation } from 'react-router';
+import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { ProjectType } from '#page/run-engine/projects/project-types.ts';
+
+/** A task that somebody shared is played in a chat: without one that is shown, it gets its own. */
+export function useSharedSession(): void {
+  const { search } = useLocation();
+  const hasLink = new URLSearchParams(search).has('share_token');
+  useEffect(() => {
+    if (!hasLink) return;
+    const { getActiveChatStore, createProject } = getProjectStore();
+    if (getPageTabStore().activeWorkspaceTab === 'project' && getActiveChatStore()) return;
+    createProject({ name: translate('layout.new-project'), type: ProjectType.REPLAY });
+    getPageTabStore().setActiveWorkspaceTab('project');
+  }, [hasLink]);
+}

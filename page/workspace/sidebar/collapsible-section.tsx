@@ -1,0 +1,52 @@
+import { ChevronDown } from 'lucide-react';
+import { motion } from 'motion/react';
+import { type ReactNode, useId, useState } from 'react';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+
+interface Props {
+  label: string;
+  defaultExpanded?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+export function CollapsibleSection({ label, defaultExpanded = true, className, children }: Props) {
+  const [isExpanded, setIsExpanded] = useState(defaultExpanded);
+  const isMotionReduced = useReducedMotionPreference();
+  const contentId = useId();
+  return (
+    <section aria-label={label} className={joinClassNames('shrink-0', className)}>
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        aria-controls={contentId}
+        onClick={() => setIsExpanded(!isExpanded)}
+        className="group/section flex h-7 w-full cursor-pointer items-center gap-1 rounded-[12px] px-3 text-ds-ink-subtle-default text-ds-text-meta outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-subtle-default focus-visible:ring-inset"
+      >
+        {label}
+        <IconGlyph
+          icon={ChevronDown}
+          recipe="main-compact"
+          className={joinClassNames(
+            'transition-[rotate,opacity]',
+            isExpanded
+              ? 'opacity-0 group-hover/section:opacity-100 group-focus-visible/section:opacity-100'
+              : '-rotate-90 rtl:rotate-90',
+          )}
+        />
+      </button>
+      <motion.div
+        id={contentId}
+        initial={false}
+        animate={{ height: isExpanded ? 'auto' : 0 }}
+        transition={{ duration: isMotionReduced ? 0 : 0.18, ease: [0.4, 0, 0.2, 1] }}
+        inert={!isExpanded}
+        className="overflow-hidden"
+      >
+        {children}
+      </motion.div>
+    </section>
+  );
+}

@@ -1,0 +1,60 @@
+import type { ParseKeys } from 'i18next';
+import {
+  CircleAlert,
+  CircleCheck,
+  CircleDashed,
+  LoaderCircle,
+  type LucideIcon,
+  Split,
+  TriangleAlert,
+} from 'lucide-react';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { NavLead, NavLeadKind } from '#page/run-engine/projects/nav-lead.ts';
+
+interface LeadLook {
+  icon: LucideIcon;
+  // The row sets the text colour of its icons, so they have theirs as a stroke.
+  className: string;
+  /** For who doesn't see the icon. */
+  label?: ParseKeys;
+}
+
+const WARNING = { icon: TriangleAlert, className: 'stroke-ds-icon-warning-default-default' };
+
+const LOOKS: Record<NavLeadKind, LeadLook> = {
+  error: {
+    icon: CircleAlert,
+    className: 'stroke-ds-icon-error-default-default',
+    label: 'layout.failed',
+  },
+  warning: WARNING,
+  hitl: { ...WARNING, label: 'chat.input-required' },
+  blocked: { ...WARNING, label: 'chat.timeline-blocked' },
+  splitting: { icon: Split, className: 'stroke-ds-icon-status-splitting-default-default' },
+  running: {
+    icon: LoaderCircle,
+    className: 'stroke-ds-icon-information-default-default',
+    label: 'layout.running',
+  },
+  finished: {
+    icon: CircleCheck,
+    className: 'stroke-ds-icon-status-completed-default-default',
+    label: 'chat.timeline-completed',
+  },
+  idle: { icon: CircleDashed, className: '' },
+};
+
+export function LeadIcon({ lead }: { lead: NavLead }) {
+  const { icon, className } = LOOKS[lead.kind];
+  return (
+    <IconGlyph
+      icon={icon}
+      className={joinClassNames(className, lead.spin && 'animate-spin motion-reduce:animate-none')}
+    />
+  );
+}
+
+export function leadLabel({ kind }: NavLead): ParseKeys | undefined {
+  return LOOKS[kind].label;
+}

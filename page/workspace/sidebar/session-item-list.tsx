@@ -1,0 +1,55 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { RowTooltip, useRowTooltip } from './row-tooltip.tsx';
+import { useRowWindow } from './row-window.ts';
+import { SessionListRow } from './session-list-row.tsx';
+import type { SessionRowHandlers } from './session-row-menu.tsx';
+import type { SessionListItem } from './session-rows.ts';
+
+const ROW_HEIGHT = 34;
+
+interface Props extends SessionRowHandlers {
+  sessions: SessionListItem[];
+  activeSessionId?: string | null;
+  onSessionClick: (id: string) => void;
+  /** It stands on a panel, whose rows are darker. */
+  panelListHover?: boolean;
+  showRowMenu?: boolean;
+}
+
+/** Holds only the rows around those that are seen: a Space may have thousands. */
+export function SessionItemList({ sessions, activeSessionId, ...row }: Props) {
+  const { t } = useTranslation();
+  const list = useRef<HTMLUListElement>(null);
+  const { first, end } = useRowWindow(list, ROW_HEIGHT);
+  // Taken away, it would take the keyboard's place in the page with it.
+  const [focusedId, setFocusedId] = useState<string>();
+  const tooltip = useRowTooltip();
+
+  return (
+    <ul
+      ref={list}
+      {...tooltip.handlers}
+      className="relative"
+      style={{ height: sessions.length * ROW_HEIGHT }}
+    >
+      {sessions.map(
+        (session, index) =>
+          ((index >= first && index < end) || session.id === focusedId) && (
+            <li
+              key={session.id}
+              data-title={session.title}
+              aria-setsize={sessions.length}
+              aria-posinset={index + 1}
+              className="absolute inset-x-0"
+              style={{ top: index * ROW_HEIGHT }}
+              onFocus={() => setFocusedId(session.id)}
+            >
+              <SessionListRow {...{ session, t, ...row }} active={session.id === activeSessionId} />
+            </li>
+          ),
+      )}
+      {tooltip.row && <RowTooltip row={tooltip.row} />}
+    </ul>
+  );
+}

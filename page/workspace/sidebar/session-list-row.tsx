@@ -1,0 +1,84 @@
+import { Ellipsis } from 'lucide-react';
+import { memo, useState } from 'react';
+import type { Translate } from '#page/foundation/translation.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { sidebarNavItemClass } from '#page/kit/components/sidebar-nav-item.tsx';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { LeadIcon, leadLabel } from './lead-icon.tsx';
+import { menuButtonId, type SessionRowHandlers, SessionRowMenu } from './session-row-menu.tsx';
+import type { SessionListItem } from './session-rows.ts';
+
+interface Props extends SessionRowHandlers {
+  session: SessionListItem;
+  active: boolean;
+  onSessionClick: (id: string) => void;
+  panelListHover?: boolean;
+  showRowMenu?: boolean;
+  t: Translate;
+}
+
+/**
+ * A scroll through thousands makes dozens of them at once, so a row is no more than what is seen of
+ * it: the menu comes when it is opened, and the list has one tooltip for all.
+ */
+export const SessionListRow = memo(function SessionListRow({
+  session,
+  active,
+  onSessionClick,
+  panelListHover = false,
+  showRowMenu = true,
+  t,
+  ...handlers
+}: Props) {
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const { id, title, lead, source } = session;
+  const isMarked = active || isMenuOpen;
+  const status = leadLabel(lead);
+  return (
+    <div
+      className={joinClassNames(
+        sidebarNavItemClass(isMarked),
+        'group/row gap-0 p-0',
+        panelListHover && 'hover:bg-ds-neutral-muted-default',
+        panelListHover && isMarked && 'bg-ds-neutral-muted-default',
+      )}
+    >
+      <button
+        type="button"
+        aria-current={active ? 'page' : undefined}
+        onClick={() => onSessionClick(id)}
+        className="flex h-full min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] px-3 text-start font-medium text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-default-default focus-visible:ring-inset"
+      >
+        <LeadIcon lead={lead} />
+        <span className="min-w-0 flex-1 truncate">{title}</span>
+        {source === 'trigger' && (
+          <IconGlyph
+            icon={AutomationIcon}
+            decorative={false}
+            role="img"
+            aria-label={t('layout.task-source-trigger')}
+            className="stroke-ds-icon-warning-default-default"
+          />
+        )}
+        {status && <span className="sr-only">{t(status)}</span>}
+      </button>
+      {showRowMenu && (
+        <button
+          id={menuButtonId(id)}
+          type="button"
+          aria-label={t('layout.more-actions')}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          onClick={() => setIsMenuOpen(true)}
+          className="relative flex h-6 w-0 shrink-0 cursor-pointer items-center justify-center overflow-hidden rounded-full opacity-0 outline-none hover:bg-ds-neutral-muted-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset group-focus-within/row:me-1 group-focus-within/row:w-6 group-focus-within/row:opacity-100 group-[:hover]/row:me-1 group-[:hover]/row:w-6 group-[:hover]/row:opacity-100 aria-expanded:me-1 aria-expanded:w-6 aria-expanded:opacity-100"
+        >
+          <IconGlyph icon={Ellipsis} />
+        </button>
+      )}
+      {isMenuOpen && (
+        <SessionRowMenu {...{ session, t, ...handlers }} onClose={() => setIsMenuOpen(false)} />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
+import { deleteSession } from './delete-session.ts';
+import { endSession } from './end-session.ts';
+
+/** Asks before a session is ended or deleted. One at a time of each. */
+export function useSessionQuestions() {
+  const { t } = useTranslation();
+  const ending = useQuestion(endSession);
+  const deleting = useQuestion(deleteSession);
+  const questions = (
+    <>
+      <AlertDialog
+        {...ending.dialog}
+        title={t('layout.achieve-project')}
+        message={t('layout.ending-this-project-will-stop')}
+        confirmText={t('layout.yes-end-project')}
+        confirmVariant="primary"
+        confirmTone="error"
+        cancelText={t('layout.cancel')}
+      />
+      <AlertDialog
+        {...deleting.dialog}
+        title={t('layout.delete-project')}
+        message={t('layout.delete-project-confirmation')}
+        confirmText={t('layout.delete')}
+        confirmVariant="secondary"
+        confirmTone="error"
+        cancelText={t('layout.cancel')}
+      />
+    </>
+  );
+  return { askToEnd: ending.ask, askToDelete: deleting.ask, questions };
+}
+
+function useQuestion(act: (projectId: string) => Promise<void>) {
+  const [pendingId, setPendingId] = useState<string | null>(null);
+  const [isActing, setIsActing] = useState(false);
+
+  async function confirm(projectId: string): Promise<void> {
+    setIsActing(true);
+    try {
+      await act(projectId);
+    } finally {
+      setIsActing(false);
+      setPendingId(null);
+    }
+  }
+  return {
+    ask: setPendingId,
+    dialog: {
+      isOpen: pendingId !== null,
+      confirmDisabled: isActing,
+      // The dialog closes itself after the answer; the work goes on and tells how it went.
+      onConfirm: () => void (pendingId && confirm(pendingId)),
+      onClose: () => !isActing && setPendingId(null),
+    },
+  };
+}

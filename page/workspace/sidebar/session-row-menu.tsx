@@ -1,0 +1,76 @@
+import { CircleCheckBig, Pin, Trash2 } from 'lucide-react';
+import type { Translate } from '#page/foundation/translation.ts';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { SessionListItem } from './session-rows.ts';
+
+/** A missing one disables its entry. */
+export interface SessionRowHandlers {
+  onPinSession?: (id: string) => void;
+  onEndSession?: (id: string) => void;
+  onDeleteSession?: (id: string) => void;
+}
+
+export function menuButtonId(sessionId: string): string {
+  return `session-menu-${sessionId}`;
+}
+
+interface Props extends SessionRowHandlers {
+  session: SessionListItem;
+  onClose: () => void;
+  t: Translate;
+}
+
+export function SessionRowMenu({
+  session: { id, pinned, achieved },
+  onClose,
+  t,
+  onPinSession,
+  onEndSession,
+  onDeleteSession,
+}: Props) {
+  return (
+    <DropdownMenu open onOpenChange={(open) => !open && onClose()}>
+      {/* Only the place of the menu: the button was there before it. */}
+      <DropdownMenuTrigger asChild>
+        <span aria-hidden className="pointer-events-none -ms-7 h-6 w-7 shrink-0" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="start"
+        sideOffset={6}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          // By its id: a session that was pinned has its row elsewhere now.
+          document.getElementById(menuButtonId(id))?.focus();
+        }}
+      >
+        <DropdownMenuItem disabled={!onPinSession} onSelect={() => onPinSession?.(id)}>
+          <IconGlyph
+            icon={Pin}
+            className={pinned ? 'fill-current text-ds-accent-default-default' : undefined}
+          />
+          {t(pinned ? 'layout.unpin' : 'layout.pin')}
+        </DropdownMenuItem>
+        <DropdownMenuItem disabled={!onEndSession || achieved} onSelect={() => onEndSession?.(id)}>
+          <IconGlyph icon={CircleCheckBig} />
+          {t('layout.achieve-project')}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem
+          disabled={!onDeleteSession}
+          className="text-ds-text-error-default-default"
+          onSelect={() => onDeleteSession?.(id)}
+        >
+          <IconGlyph icon={Trash2} />
+          {t('layout.delete-project')}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

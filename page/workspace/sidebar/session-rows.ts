@@ -1,0 +1,72 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { Translate } from '#page/foundation/translation.ts';
+import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
+import { activeTaskOf } from '#page/run-engine/projects/nav-lead-sync.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+
+export interface SessionListItem {
+  id: string;
+  title: string;
+  lead: NavLead;
+  source?: ChatTask['source'];
+  pinned: boolean;
+  /** The user ended it. */
+  achieved: boolean;
+}
+
+/** Whether anything was ever said in it, as far as this page knows. */
+export function hasSessionContent(projectId: string): boolean {
+  const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
+  return task !== undefined && hasTaskContent(task);
+}
+
+export function hasTaskContent({ messages, hasMessages, status }: ChatTask): boolean {
+  return messages.length > 0 || hasMessages || status !== 'pending';
+}
+
+/** One that was begun and left before its first message is no session to the user. */
+export function isListedSession({ id, name, metadata }: ProjectMeta): boolean {
+  const historyName = metadata?.historyDisplayName;
+  if (metadata?.historyId || (typeof historyName === 'string' && historyName.trim())) return true;
+  return (
+    !['', 'new project', 'new space'].includes(name.trim().toLowerCase()) || hasSessionContent(id)
+  );
+}
+
+function titleOf({ name }: ProjectMeta, t: Translate): string {
+  return name && name !== 'new project' ? name : t('layout.new-project');
+}
+
+const NO_SESSIONS: ProjectMeta[] = [];
+
+/** The sessions of the active Space, the newest first. */
+export function useSessionRows(pinnedIds: ReadonlySet<string>): SessionListItem[] {
+  const { t } = useTranslation();
+  const sessions = useSpaceStore(({ activeSpaceId, getProjectsForSpace }) =>
+    activeSpaceId ? getProjectsForSpace(activeSpaceId) : NO_SESSIONS,
+  );
+  const leads = useProjectStore((state) => state.navLeadByProjectId);
+  // A chat tells of what is said in it by its session's lead, and of its first task by the session.
+  const projects = useProjectStore((state) => state.projects);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chats are read through the sessions.
+  return useMemo(
+    () =>
+      sessions.filter(isListedSession).map((session) => {
+        const achieved = session.metadata?.status === 'completed';
+        return {
+          id: session.id,
+          title: titleOf(session, t),
+          lead: resolveSessionNavLead({ cachedLead: leads[session.id], isAchieved: achieved }),
+          source: activeTaskOf(getProjectStore().getActiveChatStore(session.id))?.source,
+          pinned: pinnedIds.has(session.id),
+          achieved,
+        };
+      }),
+    [sessions, leads, projects, pinnedIds, t],
+  );
+}

@@ -1,0 +1,160 @@
+import { FolderOpen, LayoutGrid, type LucideIcon, RadioTower, Settings2 } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
+import type { MenuCommandId } from '#bridge/menu-table.ts';
+import { useAppCommand } from '#page/foundation/navigation-state.ts';
+import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { usePageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
+import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
+import {
+  SidebarNavItem,
+  type SidebarNavItemProps,
+} from '#page/kit/components/sidebar-nav-item.tsx';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { laterScreens } from '../later-screens.ts';
+import { openFilesTab } from './open-files-tab.ts';
+
+/** The ways to the screens of the Space. */
+export function SpaceNavigation({ space }: { space: Space | undefined }) {
+  const { t } = useTranslation();
+  return (
+    <SidebarGroup>
+      <TabItem
+        tab="workforce"
+        icon={LayoutGrid}
+        label={t('layout.workspace-tab')}
+        shortcutId="navigate-workspace"
+      />
+      {laterScreens.Files && <FilesItem space={space} />}
+      {laterScreens.Automations && <AutomationsItem />}
+      {laterScreens.Dispatch && (
+        <TabItem
+          tab="dispatch"
+          icon={RadioTower}
+          label={t('layout.dispatch-tab')}
+          shortcutId="navigate-dispatch"
+        />
+      )}
+      {laterScreens.hasSpaceProfile && <ConfigurationItem space={space} />}
+    </SidebarGroup>
+  );
+}
+
+interface ItemProps extends Omit<SidebarNavItemProps, 'label' | 'leading'> {
+  icon: LucideIcon;
+  label: string;
+  shortcutId: MenuCommandId;
+  description?: string;
+  /** A sign on the icon's corner. */
+  mark?: ReactNode;
+}
+
+function NavigationItem({ icon, label, shortcutId, description, mark, ...item }: ItemProps) {
+  return (
+    <SidebarNavItem
+      {...item}
+      ariaCurrentPage={item.active}
+      label={label}
+      leading={
+        <span className="relative flex">
+          <IconGlyph icon={icon} />
+          {mark}
+        </span>
+      }
+      tooltip={<ShortcutTooltipContent {...{ label, description, shortcutId }} />}
+    />
+  );
+}
+
+function TabItem({ tab, ...item }: ItemProps & { tab: WorkspaceTab }) {
+  const isActive = usePageTabStore((state) => state.activeWorkspaceTab === tab);
+  const showTab = usePageTabStore((state) => state.setActiveWorkspaceTab);
+  return <NavigationItem active={isActive} onClick={() => showTab(tab)} {...item} />;
+}
+
+function AutomationsItem() {
+  const { t } = useTranslation();
+  const hasNews = usePageTabStore((state) => state.unviewedTabs.has('triggers'));
+  return (
+    <TabItem
+      tab="triggers"
+      icon={AutomationIcon}
+      label={t('layout.scheduled-tab')}
+      shortcutId="navigate-scheduled"
+      showNotificationDot={hasNews}
+      notificationDotTone="attention"
+      notificationDotClassName="size-2"
+    />
+  );
+}
+
+function FilesItem({ space }: { space: Space | undefined }) {
+  const { t } = useTranslation();
+  const descriptionId = useId();
+  const projectId = useProjectStore((state) => state.activeProjectId);
+  const hasNews = usePageTabStore(
+    ({ filesUnviewedForProjects }) => !!projectId && filesUnviewedForProjects.has(projectId),
+  );
+  const isDisabled = isUnboundBlankSpace(space, t);
+  const place = filesTabLocationLabel(space, t);
+  return (
+    <>
+      <TabItem
+        tab="files"
+        icon={FolderOpen}
+        label={t('layout.files-tab')}
+        shortcutId="navigate-files"
+        disabled={isDisabled}
+        onClick={openFilesTab}
+        description={place?.tooltip}
+        ariaDescribedBy={place?.tooltip && descriptionId}
+        mark={
+          hasNews &&
+          !isDisabled && (
+            <span className="absolute -end-0.5 -top-0.5 size-1.5 rounded-full bg-ds-icon-error-default-default" />
+          )
+        }
+        trailing={
+          place && (
+            <Badge variant="secondary" size="xs">
+              {place.label}
+            </Badge>
+          )
+        }
+      />
+      {place?.tooltip && (
+        <span id={descriptionId} hidden>
+          {place.tooltip}
+        </span>
+      )}
+    </>
+  );
+}
+
+function ConfigurationItem({ space }: { space: Space | undefined }) {
+  const { t } = useTranslation();
+  const dispatch = useAppCommand();
+  const { pathname, search } = useLocation();
+  const query = new URLSearchParams(search);
+  const isActive =
+    (pathname === '/home' || pathname === '/settings') &&
+    query.get('section') === 'spaces' &&
+    query.get('spaceTab') === 'workspace-profile' &&
+    query.get('spaceId') === space?.id;
+  return (
+    <NavigationItem
+      icon={Settings2}
+      label={t('layout.configuration-tab')}
+      shortcutId="navigate-configuration"
+      active={isActive}
+      disabled={!space}
+      onClick={() => dispatch('navigate-configuration')}
+    />
+  );
+}

@@ -1,0 +1,62 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAppCommand } from '#page/foundation/navigation-state.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
+import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { CommandPalette, useCommandPalette } from './command-palette.tsx';
+import { openSession, reopenLastSession } from './open-session.ts';
+import { usePinnedSessions } from './pinned-sessions.ts';
+import { SessionList } from './session-list.tsx';
+import { useSessionQuestions } from './session-questions.tsx';
+import { useSessionRows } from './session-rows.ts';
+import { SpaceNavigation } from './space-navigation.tsx';
+
+/** The screens and sessions of the active Space. */
+export function SpaceSidebar() {
+  const { t } = useTranslation();
+  const dispatch = useAppCommand();
+  const space = useSpaceStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']);
+  const tab = usePageTabStore((state) => state.activeWorkspaceTab);
+  const activeProjectId = useProjectStore((state) => state.activeProjectId);
+  const [pinnedIds, togglePinned] = usePinnedSessions();
+  const sessions = useSessionRows(pinnedIds);
+  const { askToEnd, askToDelete, questions } = useSessionQuestions();
+  const palette = useCommandPalette();
+  useWorkingFolder(space);
+  useEffect(reopenLastSession, []);
+
+  return (
+    <SidebarPanel ariaLabel={t('layout.workspace-tab')}>
+      <SpaceNavigation space={space} />
+      <SidebarSeparator />
+      <SessionList
+        sessions={sessions}
+        activeSessionId={tab === 'project' || tab === 'new-project' ? activeProjectId : null}
+        onSessionClick={(id) => void openSession(id)}
+        onPinSession={togglePinned}
+        onEndSession={askToEnd}
+        onDeleteSession={askToDelete}
+        onNewSession={() => dispatch('new-project')}
+        newSessionActive={tab === 'new-project'}
+      />
+      {questions}
+      <CommandPalette {...palette} />
+    </SidebarPanel>
+  );
+}
+
+/** A Space without a folder gets one, so that its agents have a place to work. */
+function useWorkingFolder(space: Space | undefined): void {
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  useEffect(() => {
+    if (space?.sourceType === 'blank' && !space.rootPath) {
+      void scratchSpaceWorkspace({ email, userId, space });
+    }
+  }, [space, email, userId]);
+}
