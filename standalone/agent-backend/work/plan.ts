@@ -30,6 +30,7 @@ export const AGENT_OF: Record<Job['kind'], AgentType> = {
 };
 
 const TITLE_LENGTH = 50;
+const FILE_NAME_LENGTH = 40;
 
 /** Too short to know what is wanted. */
 export function isUnclear(question: string): boolean {
@@ -119,6 +120,11 @@ function titleOf(question: string): string {
 
 /** Letters of every language stay; what a file system might misread doesn't. */
 function fileNameOf(title: string): string {
-  const name = title.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-');
-  return name.replace(/^-|-$/g, '').slice(0, 40).replace(/-$/, '') || 'result';
+  const words = title.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ['result'];
+  let name = (words[0] ?? '').slice(0, FILE_NAME_LENGTH);
+  for (const word of words.slice(1)) {
+    if (name.length + word.length >= FILE_NAME_LENGTH) break;
+    name += `-${word}`;
+  }
+  return name;
 }
