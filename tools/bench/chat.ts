@@ -127,11 +127,11 @@ async function work(page: Page, mode: SessionMode) {
   return page.evaluate(() => watched);
 }
 
-declare const watched: { longest: number; longestKey: number; keys: number };
+declare const watched: { longest: number; longestKey: number };
 
 /** Runs in the page. */
 function watch(): void {
-  const found = { longest: 0, longestKey: 0, keys: 0 };
+  const found = { longest: 0, longestKey: 0 };
   Object.assign(window, { watched: found });
   let last = performance.now();
   const frame = (now: number) => {
@@ -140,12 +140,17 @@ function watch(): void {
     requestAnimationFrame(frame);
   };
   requestAnimationFrame(frame);
-  // From the key to the frame that shows its letter.
-  new PerformanceObserver((list) => {
-    for (const { name, duration } of list.getEntries()) {
-      if (name !== 'keydown' && name !== 'input') continue;
-      found.keys++;
-      found.longestKey = Math.max(found.longestKey, duration);
-    }
-  }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
+
+  // From the key to the end of the frame that has its letter. The browser's own record goes on until
+  // the screen shows it, which without a screen is any time.
+  const painted = new MessageChannel();
+  const keys: number[] = [];
+  painted.port1.onmessage = () => {
+    const now = performance.now();
+    for (const key of keys.splice(0)) found.longestKey = Math.max(found.longestKey, now - key);
+  };
+  window.addEventListener('keydown', ({ timeStamp }) => keys.push(timeStamp), true);
+  window.addEventListener('input', () =>
+    requestAnimationFrame(() => painted.port2.postMessage(null)),
+  );
 }

@@ -71,7 +71,8 @@ export function createBlockReader(parser: Marked): (text: string) => readonly Ma
   };
 }
 
-function commonLength(one: string, other: string): number {
+/** Of the beginning that the texts share. */
+export function commonLength(one: string, other: string): number {
   if (other.startsWith(one)) return one.length;
   let length = 0;
   while (length < one.length && one[length] === other[length]) length++;

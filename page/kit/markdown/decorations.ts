@@ -6,8 +6,8 @@ const MARKDOWN_TEXT_COPY_MIN_CHARS = 120;
 /** Longer code stays plain: nobody reads it here, and colouring it would hold up the page. */
 const LONGEST_COLOURED_CODE = 50_000;
 
-/** For so long the page may be kept from its next frame. */
-const SLICE_MS = 8;
+/** So much of a frame may be taken; the browser needs several times as much to draw it. */
+const SLICE_MS = 3;
 
 const copiedTexts = new WeakMap<Element, string>();
 
@@ -22,18 +22,27 @@ export async function decorate(
   copyLabel: string,
   signal: AbortSignal,
 ): Promise<void> {
-  await Promise.all([addCopyButtons(container, copyLabel, signal), colourCode(container, signal)]);
+  await colourCode(container, signal);
+  await addCopyButtons(container, copyLabel, signal);
 }
 
 async function addCopyButtons(container: HTMLElement, label: string, signal: AbortSignal) {
   const paragraphs = container.querySelectorAll<HTMLElement>(
     ':is(.markdown-body, .markdown-part) > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
   );
+  // All are read before the first changes: the browser measures the text for its line breaks.
+  const long: HTMLElement[] = [];
   for await (const paragraph of inSlices(paragraphs, signal)) {
-    const length = paragraph.textContent?.trim().length ?? 0;
-    if (length < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
-    // With its line breaks.
-    copiedTexts.set(paragraph, (paragraph.innerText ?? paragraph.textContent).trim());
+    const mostLength =
+      (paragraph.textContent?.length ?? 0) + paragraph.querySelectorAll('br').length;
+    if (mostLength < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
+    // biome-ignore lint/performance/useDomNodeTextContent: only this one has the line breaks.
+    const text = (paragraph.innerText ?? paragraph.textContent).trim();
+    if (text.length < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
+    copiedTexts.set(paragraph, text);
+    long.push(paragraph);
+  }
+  for await (const paragraph of inSlices(long, signal)) {
     const button = document.createElement('button');
     button.type = 'button';
     button.className = 'markdown-copy-button markdown-text-copy';
@@ -51,20 +60,23 @@ async function colourCode(container: HTMLElement, signal: AbortSignal) {
     'code[data-markdown-language]:not(:has(*))',
   );
   if (plain.length === 0) return;
-  const { highlightMarkdownCode } = await import('./markdown-syntax-highlight.ts');
+  const highlighting = await import('./markdown-syntax-highlight.ts').catch((error: unknown) => {
+    console.error('Failed to load the colours of code', error);
+  });
+  if (!highlighting) return;
   for await (const code of inSlices(plain, signal)) {
     const text = code.textContent ?? '';
     if (text.length > LONGEST_COLOURED_CODE) continue;
-    const html = highlightMarkdownCode(text, code.dataset.markdownLanguage ?? '');
+    const html = highlighting.highlightMarkdownCode(text, code.dataset.markdownLanguage ?? '');
     if (html !== null) code.innerHTML = html;
   }
 }
 
 async function* inSlices<Item>(items: Iterable<Item>, signal: AbortSignal): AsyncGenerator<Item> {
-  let end = performance.now() + SLICE_MS;
+  let end = 0;
   for (const item of items) {
     if (performance.now() > end) {
-      await new Promise((resolve) => setTimeout(resolve));
+      await new Promise(requestAnimationFrame);
       end = performance.now() + SLICE_MS;
     }
     if (signal.aborted) return;

@@ -8,11 +8,12 @@ const NOT_LOCAL =
 export function localPath(target: string, basePath?: string): string | null {
   const trimmed = target.trim();
   if (!trimmed || NOT_LOCAL.test(trimmed)) return null;
+  const written = trimmed
+    .replace(/^file:\/\/(?:localhost(?=\/))?/i, '')
+    // A section of the file.
+    .replace(/(\.\w+)#[^/\\.]*$/, '$1');
   // The parser encodes blanks and all but Latin letters.
-  const path = decodeTarget(trimmed.replace(/^file:\/\/(?:localhost(?=\/))?/i, '')).replace(
-    /^\/(?=[a-z]:)/i,
-    '',
-  );
+  const path = decodeTarget(written).replace(/^\/(?=[a-z]:)/i, '');
   return basePath && !isAbsolutePath(path) ? joinContentPath(basePath, path) : path;
 }
 

@@ -1,4 +1,5 @@
 import { StrictMode } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { HostProvider } from '../../foundation/host.tsx';
@@ -13,7 +14,8 @@ export interface MarkdownScreen {
   show(properties: MarkDownProps, withHost?: boolean): void;
   /** The calls of the callbacks, and the files that were read. */
   told: string[];
-  openedPreviews(): unknown[];
+  /** The paths and addresses that the preview shows. */
+  previews(): (string | undefined)[];
 }
 
 const told: string[] = [];
@@ -29,11 +31,21 @@ const desktopApi = {
   },
 } as DesktopApi;
 
+Object.assign(navigator.clipboard, {
+  writeText: async (text: string) => void told.push(`copied ${text}`),
+});
+window.open = (address) => {
+  told.push(`opened ${address}`);
+  return null;
+};
+
+// Those of the last page are remembered.
+getPageTabStore().removeSessionPreviewProject('project');
 getPageTabStore().setSessionPreviewProject('project');
 const root = createRoot(document.body.appendChild(document.createElement('div')));
 const screen: MarkdownScreen = {
   show(properties, withHost = true) {
-    root.render(
+    const drawing = (
       <StrictMode>
         <HostProvider host={withHost ? { desktopApi } : {}}>
           <MarkDown
@@ -42,10 +54,15 @@ const screen: MarkdownScreen = {
             onMarkdownRenderComplete={() => told.push('complete')}
           />
         </HostProvider>
-      </StrictMode>,
+      </StrictMode>
     );
+    flushSync(() => root.render(drawing));
   },
   told,
-  openedPreviews: () => selectSessionPreview(getPageTabStore()).tabs,
+  previews: () =>
+    selectSessionPreview(getPageTabStore()).tabs.map((tab) => {
+      if (tab.type === 'file') return tab.file?.path;
+      return tab.type === 'browser' ? tab.url : undefined;
+    }),
 };
 Object.assign(window, { markdown: screen });

@@ -1,4 +1,9 @@
 import highlighter from 'highlight.js/lib/common';
+import dockerfile from 'highlight.js/lib/languages/dockerfile';
+import powershell from 'highlight.js/lib/languages/powershell';
+
+highlighter.registerLanguage('dockerfile', dockerfile);
+highlighter.registerLanguage('powershell', powershell);
 
 /**
  * Loaded when the first code block with a language is shown. The colours of the classes that it gives

@@ -1,3 +1,4 @@
+import { escapeHtml } from '../escape-html.ts';
 import { createBlockReader, type MarkdownBlock } from './block-reader.ts';
 import { buildCodeBlockHtml, type MarkdownLabels, type MarkdownProfile } from './code-block.ts';
 import { createImageLoader } from './image-loader.ts';
@@ -45,9 +46,16 @@ export function createMarkdownView(
   const parts: HTMLElement[] = [];
 
   function blocksOf(text: string): readonly MarkdownBlock[] {
-    if (!isWholeHtmlDocument(text)) return readBlocks(text);
-    const code = text.replace(/^[^\S\n]+/gm, '').trim();
-    return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
+    if (isWholeHtmlDocument(text)) {
+      const code = text.replace(/^[^\S\n]+/gm, '').trim();
+      return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
+    }
+    try {
+      return readBlocks(text);
+    } catch {
+      // Quotes in quotes in quotes: the parser gives up at some depth.
+      return [{ html: `<p>${escapeHtml(text)}</p>` }];
+    }
   }
 
   function placeOf(index: number): HTMLElement {

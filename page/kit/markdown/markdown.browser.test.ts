@@ -29,12 +29,11 @@ function show(content: string, properties: Partial<MarkDownProps> = {}, withHost
   );
 }
 const told = () => page.evaluate(() => markdown.told);
-const count = (selector: string) => page.$$eval(selector, (all) => all.length);
 const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent);
 /** Everything is drawn, read and decorated. */
 async function settled() {
   await vi.waitFor(async () => expect(await told()).toContain('complete'));
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await new Promise((resolve) => setTimeout(resolve, 100));
 }
 
 describe('hostile text', () => {
@@ -137,4 +136,139 @@ describe('hostile text', () => {
     await settled();
     expect(await textOf('.markdown-body')).toContain('deep');
   });
+});
+
+const FENCE = '```';
+const numberedLines = (lines: number) =>
+  Array.from({ length: lines }, (_, index) => `const line${index} = 1;`).join('\n');
+
+test('code is coloured, copied plain and shown in full', async () => {
+  const code = numberedLines(21);
+  await show(`${FENCE}TypeScript title=a.ts\n${code}\n${FENCE}`);
+  await page.waitForSelector('code.language-typescript .hljs-keyword');
+  const isClipped = () => page.$eval('pre', (pre) => pre.scrollHeight > pre.clientHeight);
+  expect(await isClipped()).toBe(true);
+
+  await page.click('.markdown-code-expand');
+  expect(await isClipped()).toBe(false);
+  expect(await textOf('.markdown-code-expand')).toBe('Show less');
+  await page.click('.markdown-code-action');
+  expect(await told()).toContain(`copied ${code}`);
+  expect(await textOf('.markdown-code-action')).toBe('Copied');
+  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'), 3000);
+
+  // The reader goes on reading while more comes in.
+  await show(`${FENCE}TypeScript title=a.ts\n${code}\nlast();\n${FENCE}\n\nand more`);
+  expect(await isClipped()).toBe(false);
+  expect(await textOf('code')).toContain('last();');
+});
+
+test('a long paragraph can be copied with its line breaks', async () => {
+  const long = `${'a'.repeat(60)}\n${'b'.repeat(59)}`;
+  await show(`${'x'.repeat(119)}\n\n${long}`);
+  await page.waitForSelector('.markdown-copyable-text');
+  expect(await page.$$('.markdown-text-copy')).toHaveLength(1);
+  await page.hover('.markdown-copyable-text');
+  await page.click('.markdown-text-copy');
+  expect(await told()).toContain(`copied ${long}`);
+});
+
+test.each<[string, { link: string; opens: string }]>([
+  ['a file beside the text', { link: '[x](<my report.md>)', opens: '/notes/my report.md' }],
+  ['a section of a file', { link: '[x](../a.md#part)', opens: '/a.md' }],
+  ['a file address', { link: '[x](file:///C:/%E5%A0%B1.md)', opens: 'C:/報.md' }],
+  ['a path of Windows', { link: '<a href="C:\\a\\b.md">x</a>', opens: 'C:\\a\\b.md' }],
+  ['a web page', { link: '<https://example.com/a>', opens: 'https://example.com/a' }],
+  ['a page without its scheme', { link: '[x](//example.com/)', opens: 'https://example.com/' }],
+])('a click opens %s in the preview', async (_, { link, opens }) => {
+  await show(link, { contentBasePath: '/notes' });
+  await page.focus('.markdown-body a');
+  await page.keyboard.press('Enter');
+  expect(await page.evaluate(() => markdown.previews())).toEqual([opens]);
+  expect(page.url()).toBe('https://markdown.test/');
+});
+
+test("a text's own links lead to its headings and leave the route alone", async () => {
+  await show(`[down](#the-end-of-it)\n\n${'line\n\n'.repeat(200)}## The end of it`);
+  await page.click('.markdown-body a');
+  await vi.waitFor(async () =>
+    expect(await page.$eval('h2', (heading) => heading.getBoundingClientRect().top)).toBeLessThan(
+      600,
+    ),
+  );
+  expect(page.url()).toBe('https://markdown.test/');
+});
+
+test('local images come from the host and can be enlarged', async () => {
+  const text = '![hills](<my hills.png>) ![gone](gone.png) ![](https://example.com/a.png)';
+  await show(text, { contentBasePath: '/notes' });
+  await settled();
+  const sources = () => page.$$eval('.markdown-body img', (all) => all.map((image) => image.src));
+  expect(await sources()).toEqual([
+    'data:image/png;base64,aGlsbHM=',
+    'https://markdown.test/gone.png',
+    'https://example.com/a.png',
+  ]);
+  expect((await told()).filter((call) => call.startsWith('read'))).toHaveLength(2 * 2);
+  await page.$eval('.markdown-body img', (image) => image.click());
+  await page.waitForSelector('[role=dialog] img[src^="data:"]');
+  await page.keyboard.press('Escape');
+  await vi.waitFor(async () => expect(await page.$('[role=dialog]')).toBeNull());
+
+  await show(text, { contentBasePath: '/notes' }, false);
+  expect(await textOf('.markdown-body')).toBe('[hills] [gone] ');
+  // Remote content has no folder of its own.
+  await show(text);
+  expect(await sources()).toContain('https://markdown.test/my%20hills.png');
+});
+
+test('what is finished and what is selected stay while the text grows', async () => {
+  const text = 'The first paragraph.\n\n- one\n- two\n\nThe last';
+  await show(text);
+  await page.evaluate(() => {
+    const last = document.querySelector('.markdown-body > p:last-child')?.firstChild;
+    const list = document.querySelector('li')?.firstChild;
+    if (last && list) getSelection()?.setBaseAndExtent(list, 0, last, 8);
+    Object.assign(window, { kept: [...document.querySelectorAll('.markdown-body *')] });
+  });
+  for (const more of [
+    ' words',
+    ' words **come',
+    ' words **come** in',
+    ' words **come** in\n\n## End',
+  ]) {
+    await show(text + more);
+  }
+  expect(
+    await page.evaluate(() => ({
+      selected: getSelection()?.toString().replace(/\s+/g, ' '),
+      kept: (window as unknown as { kept: Element[] }).kept.every((element) => element.isConnected),
+      text: document.querySelector('.markdown-body > p:nth-of-type(2)')?.textContent,
+    })),
+  ).toEqual({ selected: 'one two The last', kept: true, text: 'The last words come in' });
+});
+
+test('the typewriter types on a text that grows and begins another one anew', async () => {
+  const typed = () => textOf('.markdown-body');
+  const typing = { enableTypewriter: true, speed: 20 };
+  await show('Hello there, dear reader', typing);
+  await vi.waitFor(async () => expect((await typed())?.length).toBeGreaterThan(5));
+  expect(await page.$eval('.markdown-body', (body) => body.ariaBusy)).toBe('true');
+  expect(await told()).toEqual([]);
+  await show('Hello there, dear reader of this', typing);
+  expect((await typed())?.length).toBeGreaterThan(5);
+  await vi.waitFor(async () => expect(await told()).toContain('complete'), 5000);
+  expect(await typed()).toBe('Hello there, dear reader of this');
+  expect(await told()).toEqual(['typed', 'complete']);
+
+  await show('Goodbye, dear reader', typing);
+  expect((await typed())?.length).toBeLessThan(5);
+});
+
+test('a whole web page is shown as code', async () => {
+  await show('<!DOCTYPE html>\n<html>\n    <body onload="window.harm=1">\n</html>');
+  expect(await textOf('.markdown-code-language')).toBe('html');
+  expect(await textOf('code')).toBe(
+    '<!DOCTYPE html>\n<html>\n<body onload="window.harm=1">\n</html>',
+  );
 });

@@ -1,3 +1,5 @@
+import { commonLength } from './block-reader.ts';
+
 /**
  * Makes `nodes`, which stand side by side in `parent`, equal to `wanted`, and leaves alone what is so
  * already: while a text grows, what the user has selected, scrolled or opened in it stays.
@@ -38,11 +40,12 @@ function patchNode(node: ChildNode, wanted: ChildNode): boolean {
   return true;
 }
 
-/** Only appended text keeps a selection that reaches into the node. */
+/** A selection keeps its ends in the part that stays. */
 function patchText(node: Text, wanted: string): void {
-  if (node.data === wanted) return;
-  if (wanted.startsWith(node.data)) node.appendData(wanted.slice(node.data.length));
-  else node.data = wanted;
+  const { data } = node;
+  if (data === wanted) return;
+  const same = commonLength(data, wanted);
+  node.replaceData(same, data.length - same, wanted.slice(same));
 }
 
 /** The user's own doing. */

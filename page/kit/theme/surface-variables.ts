@@ -1,4 +1,4 @@
-import { readableColorOn, asOpaqueHex } from './colors.ts';
+import { asOpaqueHex, readableColorOn } from './colors.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 
 /** The names by which components know the surfaces, texts and lines of a theme. */

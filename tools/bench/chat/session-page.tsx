@@ -79,7 +79,7 @@ const session = {
       await rest(20);
     }
     send([{ step: 'end', data: { message: answer, tokens: 10 } }]);
-    await rest(2000);
+    await rest(3000);
   },
 };
 export type BenchSession = typeof session;

@@ -44,7 +44,11 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   const browser = await puppeteer.launch({
     executablePath: findBrowserPath({ env, platform: process.platform }) ?? '',
     env,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [
+      // A frame follows the last one at once: its work is measured, not its waiting for the screen.
+      ...['--disable-frame-rate-limit', '--disable-gpu-vsync'],
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
   });
   try {
     for (const [name, text] of Object.entries({ 'an answer': CHAPTERS, 'a code block': CODE })) {
@@ -65,7 +69,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   }
 }
 
-/** Runs in the page. Two seconds more pass for what is done when the text is complete. */
+/** Runs in the page. Two seconds more pass for what is done once the text rests. */
 async function streamIn(text: string): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   const pieces = 400;
@@ -73,10 +77,13 @@ async function streamIn(text: string): Promise<number> {
   markdown.show({ content: '# Report', enableTypewriter: false });
   await new Promise((resolve) => setTimeout(resolve, 300));
   let last = await nextFrame();
-  for (let piece = 1; piece <= pieces + 120; piece++) {
+  let end = Infinity;
+  for (let piece = 1; last < end; piece++) {
     if (piece <= pieces) {
       const content = text.slice(0, Math.ceil((text.length * piece) / pieces));
       markdown.show({ content, enableTypewriter: false });
+    } else if (end === Infinity) {
+      end = last + 2000;
     }
     const now = await nextFrame();
     longest = Math.max(longest, now - last);
