@@ -32,6 +32,15 @@ interface AgentTypeDisplay {
   bgColorLight: string;
 }
 
+export const AGENT_ICONS: Record<AgentType, LucideIcon> = {
+  single_agent: Bot,
+  developer_agent: SquareTerminal,
+  browser_agent: Globe,
+  document_agent: FileText,
+  multi_modal_agent: Images,
+  social_media_agent: Megaphone,
+};
+
 const iconOf = (Icon: LucideIcon) => (
   <Icon aria-hidden className="size-icon-md text-ds-ink-default-default" />
 );
@@ -39,7 +48,7 @@ const iconOf = (Icon: LucideIcon) => (
 export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   developer_agent: {
     name: 'Developer Agent',
-    icon: iconOf(SquareTerminal),
+    icon: iconOf(AGENT_ICONS.developer_agent),
     textColor: 'text-ds-text-terminal-default-default',
     bgColor: 'bg-ds-bg-terminal-default-default',
     shapeColor: 'bg-ds-bg-terminal-subtle-default',
@@ -48,7 +57,7 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   },
   browser_agent: {
     name: 'Browser Agent',
-    icon: iconOf(Globe),
+    icon: iconOf(AGENT_ICONS.browser_agent),
     textColor: 'text-blue-700 dark:text-blue-300',
     bgColor: 'bg-ds-bg-browser-default-default',
     shapeColor: 'bg-ds-bg-browser-subtle-default',
@@ -57,7 +66,7 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   },
   document_agent: {
     name: 'Document Agent',
-    icon: iconOf(FileText),
+    icon: iconOf(AGENT_ICONS.document_agent),
     textColor: 'text-yellow-700 dark:text-yellow-300',
     bgColor: 'bg-ds-bg-document-default-default',
     shapeColor: 'bg-ds-bg-document-subtle-default',
@@ -66,7 +75,7 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   },
   multi_modal_agent: {
     name: 'Multi Modal Agent',
-    icon: iconOf(Images),
+    icon: iconOf(AGENT_ICONS.multi_modal_agent),
     textColor: 'text-fuchsia-700 dark:text-fuchsia-300',
     bgColor: 'bg-ds-neutral-default-default',
     shapeColor: 'bg-ds-neutral-subtle-default',
@@ -75,7 +84,7 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   },
   social_media_agent: {
     name: 'Social Media Agent',
-    icon: iconOf(Megaphone),
+    icon: iconOf(AGENT_ICONS.social_media_agent),
     textColor: 'text-purple-700 dark:text-purple-300',
     bgColor: 'bg-violet-700',
     shapeColor: 'bg-violet-300',
@@ -83,6 +92,13 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
     bgColorLight: 'bg-purple-50 dark:bg-purple-950',
   },
 };
+
+/** Undefined for a worker that the user made, whatever its name. */
+export function findAgentType(type: string): AgentTypeDisplay | undefined {
+  return Object.hasOwn(AgentTypeCatalog, type)
+    ? AgentTypeCatalog[type as WorkforceAgentType]
+    : undefined;
+}
 
 interface AgentTypeOption {
   id: AgentType;
@@ -98,7 +114,7 @@ export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
     get name() {
       return translate('layout.workspace-session-single-agent');
     },
-    icon: iconOf(Bot),
+    icon: iconOf(AGENT_ICONS.single_agent),
   },
   ...Object.entries(AgentTypeCatalog).map(([id, { name, icon }]) => ({
     id: id as WorkforceAgentType,

@@ -30,7 +30,7 @@ import {
   Waypoints,
   Wrench,
 } from 'lucide-react';
-import { AGENT_LOOKS } from './agent-looks.ts';
+import { AGENT_ICONS } from '#page/kit/components/agent-catalogue.tsx';
 
 /** By the name under which the run's steps tell of a toolkit, to the letter. */
 const TOOLKIT_ICONS: Record<string, LucideIcon> = {
@@ -40,7 +40,7 @@ const TOOLKIT_ICONS: Record<string, LucideIcon> = {
   'Web Deploy Toolkit': Rocket,
   'Screenshot Toolkit': AppWindow,
   'Py Auto Gui Toolkit': MousePointerClick,
-  'Browser Toolkit': AGENT_LOOKS.browser_agent.icon,
+  'Browser Toolkit': AGENT_ICONS.browser_agent,
   'Search Toolkit': Search,
   'Crawl Toolkit': Waypoints,
   'Note Taking Toolkit': NotebookPen,
@@ -48,13 +48,13 @@ const TOOLKIT_ICONS: Record<string, LucideIcon> = {
   'Excel Toolkit': Sheet,
   'Pptx Toolkit': Presentation,
   'Rag Toolkit': Database,
-  'Open Ai Image Toolkit': AGENT_LOOKS.multi_modal_agent.icon,
+  'Open Ai Image Toolkit': AGENT_ICONS.multi_modal_agent,
   'Video Downloader Toolkit': Video,
   'Video Analysis Toolkit': FileVideo,
   'Audio Analysis Toolkit': AudioLines,
   'Human Toolkit': UserRound,
   'Slack Toolkit': Hash,
-  'Twitter Toolkit': AGENT_LOOKS.social_media_agent.icon,
+  'Twitter Toolkit': AGENT_ICONS.social_media_agent,
   'Whats App Toolkit': MessageCircle,
   'Linked In Toolkit': IdCard,
   'Reddit Toolkit': Users,
@@ -66,7 +66,7 @@ const TOOLKIT_ICONS: Record<string, LucideIcon> = {
   'Notion Toolkit': NotebookText,
   'Notion Mcp Toolkit': NotebookText,
   'Thinking Toolkit': Brain,
-  DesktopToolkit: AGENT_LOOKS.browser_agent.icon,
+  DesktopToolkit: AGENT_ICONS.browser_agent,
 };
 
 export function renderToolkitIcon(toolkitName: string, size = 16, color?: string) {

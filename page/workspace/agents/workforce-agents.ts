@@ -1,5 +1,8 @@
+import {
+  AgentTypeCatalog,
+  type WorkforceAgentType,
+} from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
-import { AGENT_LOOKS, type BuiltInAgentType } from './agent-looks.ts';
 
 /** Those that every workforce has, also before the plan gives them work. */
 export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [
@@ -33,8 +36,8 @@ export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [
   ]),
 ];
 
-function builtInAgent(type: BuiltInAgentType, tools: string[]): TaskAgent {
-  const { name } = AGENT_LOOKS[type];
+function builtInAgent(type: WorkforceAgentType, tools: string[]): TaskAgent {
+  const { name } = AgentTypeCatalog[type];
   return { agent_id: type, type, name, tools, tasks: [], log: [], activeWebviewIds: [] };
 }
 

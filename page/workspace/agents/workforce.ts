@@ -1,9 +1,9 @@
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
-import { findAgentLook } from './agent-looks.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
 
 export function agentName({ type, name }: TaskAgent): string {
-  return findAgentLook(type)?.name ?? name;
+  return findAgentType(type)?.name ?? name;
 }
 
 /** The task's agents, then who else could help; who has work comes first. */
@@ -19,7 +19,7 @@ export function listWorkforce(taskAgents: TaskAgent[], workers: TaskAgent[]): Ta
  * of it.
  */
 export function findOwnWorker(workers: TaskAgent[], { type }: TaskAgent): TaskAgent | undefined {
-  return findAgentLook(type) ? undefined : workers.find((worker) => worker.type === type);
+  return findAgentType(type) ? undefined : workers.find((worker) => worker.type === type);
 }
 
 /** The workers with a copy of one of them, under a name that none has. */

@@ -8,6 +8,7 @@ import { Toaster } from '#page/kit/components/toaster.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
 import '#page/styles.css';
+import { laterScreens } from '../../later-screens.ts';
 import { BottomBox } from './bottom-box.tsx';
 
 // The composer that bottom-box.browser.test.ts uses; `sent` is what the user sent.
@@ -18,6 +19,7 @@ function openSpace(activeSpaceId: string): void {
   spaceStore.setState({ activeSpaceId });
 }
 openSpace('alpha');
+laterScreens.hasModelSettings = true;
 
 function Screen() {
   const [value, onChange] = useState('');

@@ -43,6 +43,10 @@ test('Enter sends, but not while an input method uses it', async () => {
   await page.keyboard.press('Enter');
   expect(await read('sent')).toEqual(['日本']);
   expect(await text()).toBe('');
+  // Twice in a row is a slip; later it is a question.
+  await page.keyboard.press('Enter');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(await page.$('::-p-text(Message cannot be empty)')).toBeNull();
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-text(Message cannot be empty)');
   expect(await read('sent')).toHaveLength(1);

@@ -16,6 +16,8 @@ import { BottomBoxHeader, type BottomBoxHeaderProps } from './surfaces/bottom-bo
 
 const COMPOSER_MAX_HEIGHT_PX = 200;
 const NO_FILES: ChatAttachment[] = [];
+/** Enter twice, or a double click, means one message. */
+const REPEATED_MS = 500;
 
 export interface ComposerInputProps {
   value?: string;
@@ -74,13 +76,18 @@ export function ComposerInput({
   const { t } = useTranslation();
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
   const { attachDropped, attachPasted } = useAttaching(files, onFilesChange);
   const { isDragging, dropHandlers } = useFileDrop(allowDragDrop ? attachDropped : undefined);
   const hasContent = value.trim() !== '' || files.length > 0;
 
   function submit() {
-    if (!hasContent) toast.error(t('chat.message-cannot-be-empty'), { closeButton: true });
-    else if (!disabled) onSend?.();
+    if (hasContent && !disabled) {
+      sentAt.current = performance.now();
+      onSend?.();
+    } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
+      toast.error(t('chat.message-cannot-be-empty'), { closeButton: true });
+    }
   }
 
   function sendOnEnter(event: KeyboardEvent) {

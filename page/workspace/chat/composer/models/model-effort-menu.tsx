@@ -17,6 +17,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { getCloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
 import { ThinkingEffort } from '#page/run-engine/vocabulary.ts';
+import { laterScreens } from '../../../later-screens.ts';
 import { ChoiceRow } from '../choice-row.tsx';
 import { CUSTOM_ENTRIES, type ModelCategory } from './model-choice.ts';
 import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
@@ -175,6 +176,11 @@ function ModelList({
   const [row, setRow] = useState<HTMLElement | null>(null);
   // The composer stands low in the window: the list ends beside its row and reaches upwards.
   const [shift, setShift] = useState(0);
+  // One that isn't set up only leads to the settings.
+  const shown = laterScreens.hasModelSettings
+    ? models
+    : models.filter(({ id }) => isConfigured(category, id));
+  if (shown.length === 0) return null;
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger ref={setRow}>
@@ -189,7 +195,7 @@ function ModelList({
         aria-label={name}
         className={joinClassNames('scrollbar-always-visible overflow-y-auto', className)}
       >
-        {models.map((model) => {
+        {shown.map((model) => {
           const isReady = isConfigured(category, model.id);
           return (
             <ChoiceRow

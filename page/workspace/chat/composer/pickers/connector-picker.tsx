@@ -2,7 +2,8 @@ import { Server } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS } from '../rich-text.ts';
+import { CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS } from '#page/kit/rich-text.ts';
+import { laterScreens } from '../../../later-screens.ts';
 import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
 import { useConnectors } from './use-connectors.ts';
 
@@ -31,7 +32,9 @@ export function ConnectorPicker(props: PickerProps) {
       loading={isLoading}
       emptyLabel={t('chat.no-connectors-added')}
       emptyActionLabel={t('chat.input-attach-manage-connectors')}
-      onEmptyAction={() => openSettingsSection('connectors')}
+      onEmptyAction={
+        laterScreens.hasToolSettings ? () => openSettingsSection('connectors') : undefined
+      }
     />
   );
 }

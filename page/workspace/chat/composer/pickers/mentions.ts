@@ -1,4 +1,4 @@
-import { tokenizeRichText } from '../rich-text.ts';
+import { tokenizeRichText } from '#page/kit/rich-text.ts';
 
 /** Where the skill or connector first stands in the text as a mention of its own. */
 function findMention(text: string, mention: string): number {

@@ -33,7 +33,7 @@ interface PickerListProps extends PickerProps {
   loading?: boolean;
   emptyLabel: string;
   emptyActionLabel: string;
-  onEmptyAction(): void;
+  onEmptyAction?(): void;
 }
 
 const HEADING_CLASS = 'font-semibold text-ds-ink-muted-default text-ds-text-meta';
@@ -63,9 +63,11 @@ export function PickerList({
         {!loading && total === 0 && (
           <div className="flex items-center justify-between gap-2 px-2 py-1 text-ds-ink-muted-default">
             {emptyLabel}
-            <Button variant="text" size="xs" onClick={onEmptyAction}>
-              {emptyActionLabel}
-            </Button>
+            {onEmptyAction && (
+              <Button variant="text" size="xs" onClick={onEmptyAction}>
+                {emptyActionLabel}
+              </Button>
+            )}
           </div>
         )}
         {!loading &&

@@ -3,7 +3,8 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { toSkillDirName } from '#page/foundation/skills/skill-names.ts';
 import { useSkillsStore } from '#page/foundation/skills/skills-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { CHIP_BASE_CLASS, hashChipText, SKILL_CHIP_CLASSES } from '../rich-text.ts';
+import { CHIP_BASE_CLASS, hashChipText, SKILL_CHIP_CLASSES } from '#page/kit/rich-text.ts';
+import { laterScreens } from '../../../later-screens.ts';
 import { PickerList, type PickerProps } from './picker-list.tsx';
 
 export function SkillPicker(props: PickerProps) {
@@ -33,7 +34,7 @@ export function SkillPicker(props: PickerProps) {
       )}
       emptyLabel={t('chat.no-skills-added')}
       emptyActionLabel={t('chat.input-attach-manage-skills')}
-      onEmptyAction={() => openSettingsSection('skills')}
+      onEmptyAction={laterScreens.hasToolSettings ? () => openSettingsSection('skills') : undefined}
     />
   );
 }

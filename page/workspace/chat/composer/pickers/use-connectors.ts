@@ -4,12 +4,12 @@ import { useStore } from 'zustand';
 import type { ConfigEntry, UserConnector } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { buildConnectorToken } from '#page/kit/rich-text.ts';
 import { listOf } from '#page/run-engine/chat/run-model.ts';
 import {
   getServerCapabilitiesStore,
   serverCapabilitiesStore,
 } from '#page/run-engine/projects/server-capabilities.ts';
-import { buildConnectorToken } from '../rich-text.ts';
 import { fetchConnectedGatewayProviders, listInstalledConnectors } from './connectors.ts';
 import type { PickerItem } from './picker-list.tsx';
 

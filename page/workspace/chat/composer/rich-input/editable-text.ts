@@ -1,4 +1,4 @@
-import { renderRichTextHtml, tokenizeRichText } from '../rich-text.ts';
+import { renderRichTextHtml, tokenizeRichText } from '#page/kit/rich-text.ts';
 
 /** The text that the user sees in the field. */
 export function serializeRichInput(field: Element): string {

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '#page/foundation/translation.ts';
 import '#page/styles.css';
-import { tokenizeRichText } from '../rich-text.ts';
+import { tokenizeRichText } from '#page/kit/rich-text.ts';
 import {
   getSelectedText,
   renderRichInput,

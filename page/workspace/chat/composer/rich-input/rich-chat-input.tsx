@@ -12,7 +12,7 @@ import {
 } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
-import { normalizeRichUrl } from '../rich-text.ts';
+import { normalizeRichUrl } from '#page/kit/rich-text.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 

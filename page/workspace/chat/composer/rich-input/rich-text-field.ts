@@ -1,4 +1,4 @@
-import { tokenizeRichText } from '../rich-text.ts';
+import { tokenizeRichText } from '#page/kit/rich-text.ts';
 import {
   getSelectedText,
   renderRichInput,

@@ -39,6 +39,8 @@ export async function startScreen(entry: string) {
       void request.respond({ contentType, body: files.get(pathname) ?? '' });
     });
     await page.goto(ORIGIN);
+    // Chromium draws only the page in front, and waits with it for keys.
+    await page.bringToFront();
     return page;
   }
   return { open, close: () => browser.close() };

@@ -2,7 +2,9 @@ import { use, useEffect, useState } from 'react';
 import { ArrivingHistory } from '../list/arriving-history.ts';
 
 /** So much is drawn within a frame. */
-const CHARACTERS_AT_ONCE = 8000;
+const CHARACTERS_AT_ONCE = 2000;
+/** For whatever else the page has to do. */
+const PAUSE_MS = 25;
 
 /**
  * As much of the text as is to be drawn by now. A long one would keep the user's next letter waiting, so
@@ -14,8 +16,8 @@ export function useArrivingText(text: string): string {
   const isWhole = length >= text.length;
   useEffect(() => {
     if (isWhole) return;
-    const frame = requestAnimationFrame(() => setLength(length + CHARACTERS_AT_ONCE));
-    return () => cancelAnimationFrame(frame);
+    const timer = setTimeout(() => setLength(length + CHARACTERS_AT_ONCE), PAUSE_MS);
+    return () => clearTimeout(timer);
   }, [isWhole, length]);
   return isWhole ? text : text.slice(0, length);
 }

@@ -10,7 +10,7 @@ import {
   normalizeRichUrl,
   SKILL_CHIP_CLASSES,
   tokenizeRichText,
-} from '../../composer/rich-text.ts';
+} from '#page/kit/rich-text.ts';
 
 type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
 

@@ -2,8 +2,8 @@ import { AnimatePresence, motion } from 'motion/react';
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
+import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { agentIcon } from '../agent-look.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import { getSearchProviderLabel } from './log-text.ts';
@@ -73,7 +73,10 @@ function DrawnGroupRow({
       title={
         <>
           <IconGlyph
-            icon={agentIcon(isSingleAgent ? 'single_agent' : group.agentType)}
+            icon={
+              AGENT_ICONS[isSingleAgent ? 'single_agent' : (group.agentType as AgentType)] ??
+              AGENT_ICONS.single_agent
+            }
             className="text-ds-ink-muted-default"
           />
           {title}

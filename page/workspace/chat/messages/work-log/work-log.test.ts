@@ -110,6 +110,29 @@ test.each<[string, AgentLogEntry[], string[]]>([
   expect(blocks.flatMap((block) => block.items.map(tell))).toEqual(items);
 });
 
+test('reads a log on as it grows, and keeps what has not changed', () => {
+  const log = [
+    entry('activate_agent', { message: 'I look' }, 1),
+    entry('activate_toolkit', call('Shell', 'run', 'Count the open orders'), 2),
+    entry('activate_toolkit', call('Shell', 'list', 'ls'), 3),
+    entry('deactivate_toolkit', call('Shell', 'run', '12'), 4),
+    entry('deactivate_agent', {}, 5),
+  ];
+  const reader = new StepReader();
+  const read = (steps: AgentLogEntry[], name = 'A') =>
+    buildAgentWorkLog({ taskAssigning: [agent(name, ...steps)], messages: [] }, reader);
+  const early = read(log.slice(0, 3))[0]?.items ?? [];
+  expect(early.map(tell)[2]).toBe('Shell · Run [Count the open orders>] running');
+
+  const whole = read(log);
+  expect(whole).toEqual(build([agent('A', ...log)]));
+  const kept = whole[0]?.items.map((item, index) => item === early[index]);
+  expect(kept).toEqual([true, false, false, true]);
+
+  // A subtask that is tried again takes its steps out of the log.
+  expect(read(log.slice(2))).toEqual(build([agent('A', ...log.slice(2))]));
+});
+
 test('shows one group for each turn of a workforce, and one for an agent that works alone', () => {
   const turns = [
     agent('A', entry('activate_agent', {}, 1), entry('activate_agent', {}, 3)),

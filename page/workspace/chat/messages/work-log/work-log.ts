@@ -1,10 +1,10 @@
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type {
   AgentLogEntry,
   ChatTask,
   InteractionRequest,
   TaskAgent,
 } from '#page/run-engine/chat/task-types.ts';
-import { builtInAgentName } from '../agent-look.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { formatToolTitle } from './log-text.ts';
 import { StepReader } from './step-reader.ts';
@@ -107,7 +107,7 @@ export function buildAgentWorkLog(
 /** In the order of the run when every entry tells its place in it, else agent after agent. */
 export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
   const entries = agents.flatMap(({ agent_id: agentId, type: agentType, name, log }) => {
-    const agentName = builtInAgentName(agentType) ?? name;
+    const agentName = findAgentType(agentType)?.name ?? name;
     return log.map((entry) => ({ entry, agentId, agentType, agentName }));
   });
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
