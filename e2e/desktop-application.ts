@@ -55,7 +55,10 @@ export class DesktopApplication {
   /** Starts the application and waits for its page. */
   async start(...parameters: string[]): Promise<void> {
     await rm(this.portFile, { force: true });
-    await this.startUnwatched({ QUELIX_TEST_DEBUGGABLE: '1' }, ...parameters);
+    await this.startUnwatched(
+      { QUELIX_TEST_DEBUGGABLE: '1', QUELIX_TEST_CONTROL: '1' },
+      ...parameters,
+    );
     await this.connect();
   }
 
@@ -122,6 +125,13 @@ export class DesktopApplication {
   /** A second start, as a click on the application's icon or on one of its links. */
   async startAgain(...parameters: string[]): Promise<void> {
     await run(process.execPath, [HOST, ...parameters], { env: this.env });
+  }
+
+  /** The address of the agents' backend, once it runs. */
+  async backend(): Promise<string> {
+    const port = () => this.page.evaluate(() => desktopApi.getBackendPort());
+    await expect.poll(port, { timeout: 20_000 }).toBeGreaterThan(0);
+    return `http://127.0.0.1:${await port()}`;
   }
 
   /** What the window's close button does. */

@@ -4,6 +4,15 @@ import { expect, type Page } from '@playwright/test';
 export class FirstRun {
   constructor(private readonly page: Page) {}
 
+  /** Takes what is offered. */
+  async pass(): Promise<void> {
+    for (const step of ['your language', 'your look', 'your workspace background']) {
+      await this.expectStep(`Choose ${step}`);
+      await this.goOn();
+    }
+    await this.expectOver();
+  }
+
   async expectStep(title: string): Promise<void> {
     await expect(this.page.getByRole('group', { name: title })).toBeVisible();
   }

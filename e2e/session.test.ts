@@ -1,4 +1,8 @@
+import type { Page } from '@playwright/test';
+import { expect, test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
 import { Session, scriptNextRun } from './session.ts';
+import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
 const DEVELOPER = {
@@ -10,10 +14,69 @@ const DEVELOPER = {
 const ASK = { agent: 'developer', run_id: '', version: 1 };
 
 test('a user and a team write a report together', async ({ quelix, addresses }) => {
-  const session = new Session(quelix.page);
   await quelix.signUp('ann@example.test');
   await quelix.passFirstRun();
-  await scriptNextRun(addresses.backend, [
+  await writeReport(quelix.page, addresses.backend);
+});
+
+inWindow('so they do in the desktop window', async ({ quelix }) => {
+  await quelix.start();
+  await enter(quelix.page);
+  await writeReport(quelix.page, await quelix.backend());
+});
+
+inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix }) => {
+  await quelix.start();
+  await enter(quelix.page);
+  const starts = async () => {
+    const answer = await fetch(`${await quelix.backend()}/__control/requests`);
+    const asked: { path: string }[] = await answer.json();
+    return asked.filter(({ path }) => path === '/chat').length;
+  };
+  await scriptNextRun(await quelix.backend(), [
+    { step: 'confirmed', data: { question: 'Write a report on tea' } },
+    {
+      step: 'to_sub_tasks',
+      data: { sub_tasks: [{ id: '1', content: 'Read about tea' }], summary_task: 'Tea|A report' },
+      afterMs: 3000,
+    },
+    { waitFor: 'start' },
+    { step: 'create_agent', data: { ...DEVELOPER, tools: [] } },
+    { step: 'activate_agent', data: { ...DEVELOPER, message: 'I look for books on tea.' } },
+    { waitFor: 'skip' },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Write a report on tea');
+  await expect.poll(starts).toBe(1);
+  await quelix.page.reload();
+  await session.expectPlan('Read about tea');
+  await session.startPlan();
+  await session.expectToSee('I look for books on tea.');
+  await quelix.page.reload();
+  await session.expectAtWork();
+
+  await quelix.quit();
+  await quelix.start();
+  await scriptNextRun(await quelix.backend(), [
+    { step: 'confirmed', data: { question: 'Write a report on tea' } },
+    { step: 'end', data: { message: 'The report is written.' } },
+  ]);
+  const reopened = new Session(quelix.page);
+  await reopened.takeUpAgain();
+  await reopened.expectToSee('The report is written.');
+  expect(await starts()).toBe(1);
+});
+
+async function enter(page: Page): Promise<void> {
+  await new SignIn(page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(page).pass();
+}
+
+async function writeReport(page: Page, backend: string): Promise<void> {
+  const session = new Session(page);
+  await scriptNextRun(backend, [
     { step: 'confirmed', data: { question: 'Write a report on tea' } },
     {
       step: 'to_sub_tasks',
@@ -82,6 +145,6 @@ test('a user and a team write a report together', async ({ quelix, addresses }) 
   await session.say('Now sum it up in a file');
   await session.stop();
   await session.startPlan();
-  await session.reopen('Now sum it up in a file');
+  await session.reopen('Report on tea');
   await session.expectToSee(/\.md$/);
-});
+}

@@ -1,7 +1,8 @@
 import { expect, type Page } from '@playwright/test';
 import type { ChatStep } from '../api/run-stream.ts';
 
-type ScriptedStep = ChatStep | { waitFor: 'start' | 'human-reply' | 'skip' | 'resume' };
+type ScriptedStep =
+  (ChatStep & { afterMs?: number }) | { waitFor: 'start' | 'human-reply' | 'skip' | 'resume' };
 
 /** What the team of the tests says about its work, in place of a real one. */
 export async function scriptNextRun(backend: string, steps: ScriptedStep[]): Promise<void> {
@@ -76,7 +77,20 @@ export class Session {
   }
 
   async stop(): Promise<void> {
-    await this.page.getByRole('button', { name: 'Stop Task' }).click();
+    await this.stopButton.click();
+  }
+
+  async expectAtWork(): Promise<void> {
+    await expect(this.stopButton).toBeVisible();
+  }
+
+  private get stopButton() {
+    return this.page.getByRole('button', { name: 'Stop Task' });
+  }
+
+  /** After its task was cut off. */
+  async takeUpAgain(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Resume' }).click();
   }
 
   /** From another screen, by its row in the sidebar. */

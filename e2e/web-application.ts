@@ -64,12 +64,7 @@ export class WebApplication {
   }
 
   async passFirstRun(): Promise<void> {
-    const firstRun = new FirstRun(this.page);
-    for (const step of ['your language', 'your look', 'your workspace background']) {
-      await firstRun.expectStep(`Choose ${step}`);
-      await firstRun.goOn();
-    }
-    await firstRun.expectOver();
+    await new FirstRun(this.page).pass();
   }
 
   async logOut(): Promise<void> {

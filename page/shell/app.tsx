@@ -21,7 +21,12 @@ export function App() {
           <AppRoutes />
         </CloseRequestHandler>
       </AppCommandProvider>
-      <Toaster style={{ zIndex: 999999, position: 'fixed' }} />
+      {/* Below the top bar, and away from where the user writes and sends. */}
+      <Toaster
+        position="top-center"
+        offset={{ top: 52 }}
+        style={{ zIndex: 999999, position: 'fixed' }}
+      />
     </QueryClientProvider>
   );
 }

@@ -1,14 +1,19 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { hasLiveTaskStream } from '#page/run-engine/chat/task-streams.ts';
+import { liveTaskIds } from '#page/run-engine/chat/task-streams.ts';
+import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { fetchUnfinishedRuns } from '#page/run-engine/events/run-list.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 
 /** Whether closing the window would interrupt anything. */
 export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
+  const projectIds = listOpenProjectIds();
+  // The backend goes on with whatever stands in its journal, and is asked about it.
+  const isInJournal = (taskId: string) =>
+    projectIds.some((projectId) => runProjectionStore.getRun(projectId, taskId));
   return classifyActiveRuns({
-    projectIds: listOpenProjectIds(),
-    legacyActive: isTaskActive() || hasLiveTaskStream(),
+    projectIds,
+    legacyActive: [...activeTaskIds(), ...liveTaskIds()].some((id) => !isInJournal(id)),
     signal,
     fetchRuns: fetchUnfinishedRuns,
   });
@@ -20,8 +25,8 @@ function listOpenProjectIds(): string[] {
   return [...listed.map(({ id }) => id), ...Object.keys(getProjectStore().projects)];
 }
 
-function isTaskActive(): boolean {
-  const chat = getProjectStore().getActiveChatStore()?.getState();
-  const status = chat?.tasks[chat.activeTaskId ?? '']?.status;
-  return status === 'running' || status === 'pause';
+function activeTaskIds(): string[] {
+  const { activeTaskId, tasks } = getProjectStore().getActiveChatStore()?.getState() ?? {};
+  const status = tasks?.[activeTaskId ?? '']?.status;
+  return activeTaskId && (status === 'running' || status === 'pause') ? [activeTaskId] : [];
 }

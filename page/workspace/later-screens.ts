@@ -30,6 +30,8 @@ interface LaterScreens {
   }> | null;
   /** Where the user chooses a model; it stands on the home page. */
   hasModelSettings: boolean;
+  /** So with connectors and skills. */
+  hasToolSettings: boolean;
   /** So with a Space's own settings. */
   hasSpaceProfile: boolean;
 }
@@ -47,5 +49,6 @@ export const laterScreens: LaterScreens = {
   WorkforceOverlay: null,
   WorkerEditor: null,
   hasModelSettings: false,
+  hasToolSettings: false,
   hasSpaceProfile: false,
 };

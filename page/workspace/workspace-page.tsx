@@ -19,6 +19,7 @@ import { WorkspaceStartComposer } from './agents/workspace-start-composer.tsx';
 import { useAutomationsView } from './automations-view.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
+import { useKeptDrafts } from './kept-drafts.ts';
 import { laterScreens } from './later-screens.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { useSharedSession } from './session/shared-session.ts';
@@ -33,6 +34,7 @@ export default function WorkspacePage() {
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   const isSidebarHidden = usePageTabStore((state) => state.workspaceSidebarHidden);
   const automations = useAutomationsView();
+  useKeptDrafts();
   useSessionGuard(tab);
   useSharedSession();
   useAgentBrowsers();

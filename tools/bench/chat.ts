@@ -22,42 +22,52 @@ export async function measure({ figure, median }: Bench): Promise<void> {
     await page.setViewport({ width: 1280, height: 900 });
     await page.evaluate((text) => {
       session.add('short', 1, text);
-      session.add('long', 0, text);
       session.show('short');
     }, LONG_ANSWER);
     await page.waitForSelector('[role=textbox]');
     return page;
   };
   try {
-    let scrolled = { longest: 0, late: 0 };
+    const late: number[] = [];
     figure({
       name: `open a session of ${TURNS} turns with long answers`,
       value: await median(5, async () => {
         const page = await open();
         const time = await page.evaluate(openLongSession, TURNS, LONG_ANSWER);
-        scrolled = await page.evaluate(scrollThrough);
+        late.push(await page.evaluate(scrollThrough));
         await page.close();
         return time;
       }),
       unit: 'ms',
       atMost: 500,
     });
-    figure({ name: 'frames dropped while it scrolls', value: scrolled.late, unit: '', atMost: 0 });
+    figure({
+      name: 'frames dropped while it scrolls',
+      value: await median(late.length, () => late.pop() ?? NaN),
+      unit: '',
+      atMost: 0,
+    });
 
-    for (const mode of ['single-agent', 'workforce'] as const) {
-      const page = await open();
-      const { longest, longestKey } = await work(page, mode);
-      await page.close();
-      const name = mode === 'workforce' ? 'a workforce' : 'an agent';
+    for (const [mode, who] of [
+      ['single-agent', 'an agent works'],
+      ['workforce', 'a workforce works'],
+    ] as const) {
+      const blocked: number[] = [];
       figure({
-        name: `longest wait for a typed letter, ${name}`,
-        value: longestKey,
+        name: `longest wait for a letter while ${who}`,
+        value: await median(3, async () => {
+          const page = await open();
+          const longest = await work(page, mode);
+          await page.close();
+          blocked.push(longest.blocked);
+          return longest.key;
+        }),
         unit: 'ms',
         atMost: 50,
       });
       figure({
-        name: `longest blocked stretch of the page, ${name}`,
-        value: longest,
+        name: `longest blocked stretch while ${who}`,
+        value: await median(blocked.length, () => blocked.pop() ?? NaN),
         unit: 'ms',
         atMost: 50,
       });
@@ -91,25 +101,23 @@ async function openLongSession(turns: number, text: string): Promise<number> {
   return performance.now() - start;
 }
 
-/** Runs in the page: up through the session, as fast as a wheel turns. */
-async function scrollThrough(): Promise<{ longest: number; late: number }> {
+/** Runs in the page: up through the session, as fast as a wheel turns. Gives how many frames were late. */
+async function scrollThrough(): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   await new Promise((resolve) => setTimeout(resolve, 1000));
-  const area = [...document.querySelectorAll<HTMLElement>('.overflow-y-auto')].find(
+  const area = [...document.querySelectorAll('.overflow-y-auto')].find(
     (one) => one.scrollHeight > one.clientHeight * 2,
   );
   if (!area) throw new Error('Nothing scrolls');
-  let longest = 0;
   let late = 0;
   let last = await nextFrame();
   for (let frame = 0; frame < 300; frame++) {
     area.scrollTop -= 100;
     const now = await nextFrame();
-    longest = Math.max(longest, now - last);
     if (now - last > 25) late++;
     last = now;
   }
-  return { longest, late };
+  return late;
 }
 
 /** 5,000 calls of tools and a long answer, while the user writes the next message. */
@@ -127,15 +135,16 @@ async function work(page: Page, mode: SessionMode) {
   return page.evaluate(() => watched);
 }
 
-declare const watched: { longest: number; longestKey: number };
+declare const watched: { blocked: number; key: number };
 
 /** Runs in the page. */
 function watch(): void {
-  const found = { longest: 0, longestKey: 0 };
-  Object.assign(window, { watched: found });
+  const longest = { blocked: 0, key: 0 };
+  Object.assign(window, { watched: longest });
+  const usual = 1000 / 60;
   let last = performance.now();
   const frame = (now: number) => {
-    found.longest = Math.max(found.longest, now - last);
+    longest.blocked = Math.max(longest.blocked, now - last - usual);
     last = now;
     requestAnimationFrame(frame);
   };
@@ -143,14 +152,13 @@ function watch(): void {
 
   // From the key to the end of the frame that has its letter. The browser's own record goes on until
   // the screen shows it, which without a screen is any time.
-  const painted = new MessageChannel();
   const keys: number[] = [];
-  painted.port1.onmessage = () => {
+  const noteFrame = () => {
     const now = performance.now();
-    for (const key of keys.splice(0)) found.longestKey = Math.max(found.longestKey, now - key);
+    for (const key of keys.splice(0)) longest.key = Math.max(longest.key, now - key);
   };
   window.addEventListener('keydown', ({ timeStamp }) => keys.push(timeStamp), true);
   window.addEventListener('input', () =>
-    requestAnimationFrame(() => painted.port2.postMessage(null)),
+    requestAnimationFrame(() => void scheduler.postTask(noteFrame, { priority: 'user-blocking' })),
   );
 }

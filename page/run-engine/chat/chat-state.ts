@@ -117,6 +117,8 @@ export interface TaskReplay {
   projectId?: string;
   source?: ReplaySource;
   detachAfterCatchUp?: boolean;
+  /** The cloud's record of the task, which a run that goes on still writes to. */
+  historyId?: string;
 }
 
 /** The fields that a setter of their own name replaces. */

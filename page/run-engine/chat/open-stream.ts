@@ -4,7 +4,7 @@ import {
 } from '#page/foundation/requests/event-stream.ts';
 import { type RunStream, releaseStream } from './run-stream.ts';
 import { streamHandlers } from './stream-handlers.ts';
-import { closeTaskStream, taskStreams } from './task-streams.ts';
+import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
 
 type StreamRequest = Pick<EventStreamOptions, 'url' | 'method' | 'body' | 'extraHeaders'>;
 
@@ -18,7 +18,9 @@ export function openStream(run: RunStream, request: StreamRequest): Promise<void
   }
   taskStreams.set(taskId, entry);
   const { signal } = entry.controller;
-  return localEventStream({ ...request, signal, ...streamHandlers(run) });
+  const ended = localEventStream({ ...request, signal, ...streamHandlers(run) });
+  if (run.projectId && !run.type) keepSessionStream(run.projectId, entry, ended);
+  return ended;
 }
 
 /** Waits until the stream has come so far, and leaves it open. One that ends before has failed. */

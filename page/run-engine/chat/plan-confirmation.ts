@@ -85,8 +85,9 @@ export function armAutoConfirm(
 export function reopenPlan(store: ChatStore, taskId: string, projectId: string): boolean {
   const { tasks, updateTask } = store.getState();
   const task = tasks[taskId];
-  const hasBegun = task?.taskAssigning.some((agent) => agent.tasks.length > 0);
+  const hasBegun = task?.taskAssigning.some(({ tasks, log }) => tasks.length + log.length > 0);
   if (!task || hasBegun || !findPlanMessage(task)) return false;
+  if (isUnconfirmed(task)) return true;
   updateTask(taskId, {
     taskInfo: [...task.taskInfo, { id: '', content: '', status: '' }],
     messages: changePlanMessage(task, { isConfirm: false, taskType: 1 }),

@@ -86,22 +86,57 @@ test('a run that goes on is followed once its journal has been read', async () =
   expect(rebuilt.getState().tasks['run-1']?.messages.at(-1)?.content).toBe('Again');
 });
 
-test('a plan that waits for the user does so again after a reload', async () => {
-  const replayed = replay({ detachAfterCatchUp: true });
+const step = (name: string, payload: object) => ({
+  event_type: `legacy.${name}`,
+  legacy_step: name,
+  payload,
+});
+const CAUGHT_UP = 'event: replay_caught_up\ndata: {}\n\n';
+
+test.each(['after', 'before'])(
+  'a plan that was made %s a reload waits for the user',
+  async (when) => {
+    const replayed = replay({ detachAfterCatchUp: true });
+    await settle();
+    const stream = services.lastStream(JOURNAL);
+    await writeEvent(stream, 1, step('confirmed', {}));
+    if (when === 'after') await stream.write(CAUGHT_UP);
+    await writeEvent(
+      stream,
+      2,
+      step('to_sub_tasks', {
+        sub_tasks: [{ id: 's1', content: 'Look' }],
+        summary_task: 'Apps|All',
+      }),
+    );
+    if (when === 'before') await stream.write(CAUGHT_UP);
+    await replayed;
+    const { messages, autoConfirmDeadline } = services.task('run-1');
+    expect(messages.at(-1)).toMatchObject({ step: 'to_sub_tasks', isConfirm: false });
+    expect(autoConfirmDeadline).toBeGreaterThan(Date.now());
+    await services.chat.getState().handleConfirmTask(PROJECT, 'run-1');
+    const told = services.asked.filter(({ path }) => path.startsWith('/task/'));
+    expect(told.map(({ method }) => method)).toEqual(['PUT', 'POST']);
+  },
+);
+
+test('a run at work can be stopped after a reload, and its end reaches the history', async () => {
+  const replayed = replay({ detachAfterCatchUp: true, historyId: '5' });
   await settle();
   const stream = services.lastStream(JOURNAL);
-  await writeEvent(stream, 1, {
-    event_type: 'legacy.to_sub_tasks',
-    legacy_step: 'to_sub_tasks',
-    payload: { sub_tasks: [{ id: 's1', content: 'Look' }], summary_task: 'Apps|All' },
-  });
-  await stream.write('event: replay_caught_up\ndata: {}\n\n');
+  await writeEvent(
+    stream,
+    1,
+    step('create_agent', { agent_id: 'a', agent_name: 'developer_agent' }),
+  );
+  await stream.write(CAUGHT_UP);
   await replayed;
-  const { messages, autoConfirmDeadline } = services.task('run-1');
-  expect(messages.at(-1)).toMatchObject({ step: 'to_sub_tasks', isConfirm: false });
-  expect(autoConfirmDeadline).toBeGreaterThan(Date.now());
-  await services.chat.getState().handleConfirmTask(PROJECT, 'run-1');
-  expect(services.asked.map(({ method }) => method)).toEqual(['GET', 'PUT', 'POST']);
+  expect(services.task('run-1').status).toBe('running');
+  await writeEvent(stream, 2, step('end', { message: 'Done' }));
+  expect(services.task('run-1').status).toBe('finished');
+  expect(services.requestsTo('PUT /api/v1/chat/history/5').at(-1)?.body).toMatchObject({
+    status: 2,
+  });
 });
 
 test('what the journal lacks comes from the cloud', async () => {

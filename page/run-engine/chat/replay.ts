@@ -5,13 +5,14 @@ import { reopenPlan } from './plan-confirmation.ts';
 import { startTask } from './start-task.ts';
 import { agentMessage, userMessage } from './task.ts';
 import { taskStreams } from './task-streams.ts';
+import type { ChatTask } from './task-types.ts';
 
 const UNAVAILABLE = 'Unable to replay this legacy task';
 
 export async function replayTask(
   store: ChatStore,
   taskId: string,
-  { question, delay, source = 'cloud', detachAfterCatchUp, ...replay }: TaskReplay,
+  { question, delay, source = 'cloud', detachAfterCatchUp, historyId, ...replay }: TaskReplay,
 ): Promise<void> {
   const projectId = replay.projectId ?? getProjects().activeProjectId;
   if (!projectId) {
@@ -34,6 +35,7 @@ export async function replayTask(
       type: 'replay',
       projectId: projectId ?? undefined,
       delay,
+      historyId,
       replaySource: from,
       detachReplayAfterCatchUp: from === 'local_durable' && detachAfterCatchUp,
     });
@@ -70,4 +72,11 @@ export async function replayTask(
   // Detached: the run isn't over.
   if (detachAfterCatchUp && reopenPlan(store, taskId, projectId)) return;
   void state.handleConfirmTask(projectId, taskId, 'replay');
+  if (detachAfterCatchUp) state.updateTask(taskId, showWork);
+}
+
+/** The user can pause and stop the agents as if the page had never been away. */
+function showWork({ status, taskAssigning, taskTime }: ChatTask): Partial<ChatTask> {
+  if (status !== 'pending' || taskAssigning.length === 0) return {};
+  return { status: 'running', taskTime: taskTime || Date.now() };
 }

@@ -4,6 +4,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore, PlaybackType, TaskChange, TaskStart } from './chat-state.ts';
 import { createDurableReplayState, type DurableReplayState } from './durable-replay.ts';
 import { EMPTY_MODEL, type RunModel } from './run-model.ts';
+import { getTaskPhase } from './task-phase.ts';
 import { type TaskStream, taskStreams } from './task-streams.ts';
 import type { ChatTask, SessionMode } from './task-types.ts';
 
@@ -44,6 +45,8 @@ export interface RunStream {
   lostSince?: number;
   admission: Signal;
   caughtUp: Signal;
+  /** A playback that has caught up with its run, and goes on with it. */
+  isFollowing: boolean;
 }
 
 /** Where a stream is in its run. */
@@ -88,6 +91,7 @@ export function openRun(
     entry: { controller: new AbortController(), live: !type, store },
     admission: createSignal(),
     caughtUp: createSignal(),
+    isFollowing: false,
   };
 }
 
@@ -119,9 +123,27 @@ export function releaseStream({ taskId, entry }: RunStream): void {
   if (taskStreams.get(taskId) === entry) taskStreams.delete(taskId);
 }
 
-/** Nobody waits for the cloud's record; a playback has none of its own. */
+/** Whether its steps happen now: also those of a run that was begun before the page was loaded. */
+export function isLive({ type, isFollowing }: RunStream): boolean {
+  return !type || isFollowing;
+}
+
+/**
+ * An agent is at work: the user can pause and stop it. A plan's start says so by itself, but not every
+ * run has a plan, and one that is taken up again doesn't start it anew.
+ */
+export function showWork(run: RunStream): void {
+  if (!isLive(run)) return;
+  updateTaskOf(run, (task) =>
+    task.status === 'pending' && getTaskPhase(task) !== 'confirm'
+      ? { status: 'running', taskTime: task.taskTime || Date.now() }
+      : {},
+  );
+}
+
+/** Nobody waits for the cloud's record; what is over is in it already. */
 export function updateHistory(run: RunStream, change: HistoryChange): void {
-  if (run.type) return;
+  if (!isLive(run)) return;
   run.history
     .then((historyId) => {
       if (historyId) return cloudPut(at('/api/v1/chat/history/{historyId}', { historyId }), change);

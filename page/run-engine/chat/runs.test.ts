@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getProjectStore } from '../projects/project-store.ts';
 import {
   json,
   PROJECT,
@@ -165,6 +166,7 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   const stream = await start();
   const first = String(services.chat.getState().activeTaskId);
   await stream.send('confirmed', { question: QUESTION });
+  await stream.send('project_metadata', { project_name: 'Note apps' });
   await stream.send('wait_confirm', { question: QUESTION, content: 'I can do that.' });
   expect(services.task()).toMatchObject({ hasWaitConfirm: true, isPending: false });
   expect(texts()).toEqual([`user: ${QUESTION}`, 'agent: wait_confirm: I can do that.']);
@@ -177,7 +179,10 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   chat.addMessages('second', { id: 'm', role: 'user', content: 'Add prices' });
   await stream.send('new_task_state', { task_id: 'second', content: 'Add prices' });
   await stream.send('confirmed', { question: 'Add prices' });
+  await stream.send('project_metadata', { project_name: 'Prices' });
   await stream.send('end', { message: 'Added' });
+  // The user knows the session by the name of its first task.
+  expect(getProjectStore().getProjectById(PROJECT)?.name).toBe('Note apps');
 
   expect(texts('second')).toEqual(['user: Add prices', 'agent: end: Added']);
   expect(texts(first)).toHaveLength(2);

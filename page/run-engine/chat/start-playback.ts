@@ -22,6 +22,7 @@ export async function startPlayback(
   const projectId = start.projectId ?? getProjects().activeProjectId ?? undefined;
   const sessionMode = settleSessionMode(projectId, start.sessionMode);
   const run = openRun(store, taskId, start, { projectId, sessionMode });
+  run.history = Promise.resolve(start.historyId);
   if (!run.isJournal) {
     run.snapshots = listOf(await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId }));
   }

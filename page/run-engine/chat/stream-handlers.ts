@@ -112,5 +112,10 @@ function endRefused({ store, taskId, type }: RunStream, error: unknown): void {
     return isTold ? {} : { messages: [...messages, notice] };
   });
   // A playback may still come from another source.
-  if (!type) stopPending(store, taskId);
+  if (type) return;
+  stopPending(store, taskId);
+  // The backend was away meanwhile: only the user can let the run go on.
+  if (refusal?.code === 'continuation_resume_required') {
+    store.getState().setDurableRunStatus(taskId, 'interrupted');
+  }
 }

@@ -26,6 +26,7 @@ const STEPS_AFTER_END = [
 
 export async function takeMessage(run: RunStream, message: StreamMessage): Promise<void> {
   if (run.isJournal && message.event === 'replay_caught_up') {
+    run.isFollowing = run.start.detachReplayAfterCatchUp === true;
     run.caughtUp.resolve();
     return;
   }

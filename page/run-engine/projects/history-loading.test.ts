@@ -255,6 +255,11 @@ test('without any history, or any cloud, the session has an empty task', async (
   });
   await hydrate();
   expect(taskIds()).toHaveLength(1);
+
+  // The next look finds what the cloud could not give.
+  services.answer(GROUPED, () => history({ task_id: 'new' }));
+  await hydrate();
+  expect(taskIds()).toEqual(['new']);
 });
 
 test('a task that can not be played back leaves the session incomplete', async () => {

@@ -254,6 +254,9 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
         console.error(`Failed to load Project ${projectId} from history:`, error);
         const isHere = get().projects[projectId] !== undefined;
         if (isHere && !getActiveChatStore(projectId)) get().appendInitChatStore(projectId);
+        // Its tasks are still to come, unless the cloud knows of none.
+        const isUnknown = (error as { status?: number } | null)?.status === 404;
+        if (isHere && !isUnknown) get().setHistoryLoadIncomplete(projectId, true);
       }
     },
   };
@@ -275,12 +278,13 @@ async function fetchTaskRecords(projectId: string): Promise<StoredHistory[]> {
 
 /** From this computer's journal when it knows the run, else from the cloud. */
 async function replayTask(
-  { projectId, question, taskQuestions }: HistoryLoad,
+  { projectId, question, taskQuestions, tasks }: HistoryLoad,
   taskId: string,
   chat: ChatStore,
   run: JournalRun | undefined,
 ): Promise<void> {
   const { replay, updateTask } = chat.getState();
+  const historyId = tasks?.find(({ task_id }) => task_id === taskId)?.id;
   const replayed = replay(taskId, {
     question: taskQuestions?.[taskId] || question,
     delay: 0,
@@ -288,6 +292,7 @@ async function replayTask(
     ...(run && {
       source: 'local_durable',
       detachAfterCatchUp: run.status !== undefined && !run.isFinished,
+      ...(historyId !== undefined && { historyId: String(historyId) }),
     }),
   });
   if (!run) return replayed;

@@ -59,6 +59,16 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
     { kind: 'hitl' },
   ],
   [
+    'a question in a run that is followed after a reload',
+    { activeAsk: 'x', type: 'replay', durableRunStatus: 'running', status: 'running' },
+    { kind: 'hitl' },
+  ],
+  [
+    'a run that was cut off',
+    { type: 'replay', durableRunStatus: 'interrupted', status: 'finished' },
+    { kind: 'hitl' },
+  ],
+  [
     'an answer on its way',
     {
       activeAsk: 'x',

@@ -54,6 +54,8 @@ function kindOfTask(task: ChatTask): NavLeadKind {
 
 export function needsUserAttention(task: ChatTask): boolean {
   const { durableRunStatus: runStatus, messages, resolvedInteractionIds } = task;
+  // It goes on, or not, when the user says so.
+  if (runStatus === 'interrupted' && task.status === 'finished') return true;
   if (isPassive(task)) return false;
   if (task.isPending && runStatus === 'running') return false;
   if (runStatus === 'waiting_for_user' || task.hasWaitConfirm) return true;
@@ -65,10 +67,11 @@ export function needsUserAttention(task: ChatTask): boolean {
   });
 }
 
-/** What was played back or has ended asks nobody, unless its run is known to wait. */
+/** What was played back or has ended asks nobody, unless its run is known to wait or to go on. */
 function isPassive({ type, status, durableRunStatus }: ChatTask): boolean {
   if (type === 'share') return true;
-  return durableRunStatus !== 'waiting_for_user' && (type === 'replay' || status === 'finished');
+  if (durableRunStatus === 'waiting_for_user') return false;
+  return status === 'finished' || (type === 'replay' && durableRunStatus !== 'running');
 }
 
 function navLeadForHistoryTask({

@@ -17,6 +17,7 @@ import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
 import { forgetAllEfforts, thinkingEffortActions } from './thinking-effort.ts';
+import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**
  * The sessions of this page, with what runs and waits in them. They live as long as the page: their
@@ -52,6 +53,7 @@ export function useActiveChat<Selected>(select: (chat: ChatState | null) => Sele
 /** Once, at the page's start: makes the sessions known to whoever signs in and to the Spaces. */
 export function startProjects(): void {
   followChatsForNavLeads(projectStore);
+  const watchUnopened = createUnopenedSessions(projectStore);
   registerUserCache((userId) => {
     forgetSessions();
     return clearProjectCache(userId);
@@ -61,12 +63,15 @@ export function startProjects(): void {
     createProject: (project) => void getProjectStore().createProject(project),
     setProjectSpace: (...move) => getProjectStore().setProjectSpace(...move),
     upsertProjectsFromServer: (records) => getProjectStore().upsertProjectsFromServer(records),
-    showHistoryStatus: (history) =>
+    showHistoryStatus(history) {
       getProjectStore().setProjectNavLeads(
         Object.fromEntries(
           history.map((project) => [project.project_id, navLeadForHistoryProject(project)]),
         ),
-      ),
+      );
+      const unfinished = history.filter(({ total_ongoing_tasks: ongoing }) => ongoing > 0);
+      watchUnopened(unfinished.map(({ project_id }) => project_id));
+    },
     cleanupAutoCreatedEmptyProjects: () => getProjectStore().cleanupAutoCreatedEmptyProjects(),
   });
 }

@@ -33,6 +33,17 @@ export function changeStartDraft(change: Partial<StartDraft>): void {
   drafts.setState({ [String(getAuthStore().user_id)]: { ...getStartDraft(), ...change } });
 }
 
+/** For the same window, after a reload. */
+export function allStartDrafts(): Record<string, StartDraft> {
+  return drafts.getState();
+}
+
+export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
+  for (const [userId, draft] of Object.entries(kept)) {
+    drafts.setState({ [userId]: { ...EMPTY, ...draft, isStarting: false } });
+  }
+}
+
 /** Who will work on the next task. An empty session that was opened keeps its own choice. */
 export function useStartMode(projectId: string | null): [SessionMode, (mode: SessionMode) => void] {
   const { mode } = useStartDraft();

@@ -16,8 +16,8 @@ const NAME_MAX = 120;
 
 /** Begins a session with what the user has written. It stays written until the task is on its way. */
 export async function startSession(mode: SessionMode): Promise<void> {
-  const { text, isStarting } = getStartDraft();
-  const question = text.trim();
+  const { text, files, isStarting } = getStartDraft();
+  const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
   if (!getAuthStore().hasModelConfigured) {
     toast.error(translate('layout.please-select-model-first'));

@@ -1,6 +1,9 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { translate } from '#page/foundation/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getStartDraft } from '../agents/start-draft.ts';
 import { hasSessionContent, isListedSession } from './session-rows.ts';
 
 /** While its history comes, a session looks as if nothing had been said in it. */
@@ -24,6 +27,9 @@ export async function openSession(projectId: string, tab: WorkspaceTab = 'projec
   // The user may be elsewhere by now.
   const { activeProjectId, historyLoadIncompleteProjectIds: incomplete } = getProjectStore();
   if (activeProjectId !== projectId || getPageTabStore().activeWorkspaceTab !== 'project') return;
+  if (incomplete[projectId] && !hasSessionContent(projectId)) {
+    toast.error(translate('layout.session-panel-history-unavailable'));
+  }
   if (incomplete[projectId] || isReplay(projectId) || hasSessionContent(projectId)) return;
   getPageTabStore().setActiveWorkspaceTab('new-project');
 }
@@ -51,6 +57,8 @@ export function reopenLastSession(): void {
   const { activeSpaceId, lastVisitedProjectBySpace, getProjectsForSpace } = getSpaceStore();
   if (!activeSpaceId || getProjectStore().activeProjectId) return;
   if (getPageTabStore().activeWorkspaceTab !== 'workforce') return;
+  // Whoever was beginning another one goes on with that.
+  if (getStartDraft().text) return;
   const session = getProjectsForSpace(activeSpaceId).find(
     ({ id }) => id === lastVisitedProjectBySpace[activeSpaceId],
   );

@@ -11,7 +11,10 @@ export async function uploadPlayback(run: Run, runs: RunStore): Promise<void> {
   const { server_url = '', task_id } = run.request;
   if (!run.authorization || !URL.canParse(server_url)) return;
   if (!isLoopbackHost(new URL(server_url).host)) return;
-  const steps = runs.journal(run.request).linesAfter(0).flatMap(toStep);
+  const told = runs.journal(run.request).linesAfter(0).flatMap(toStep);
+  // A playback takes another confirmation for the next task; here it is the same one, taken up again.
+  const first = told.find(({ step }) => step === 'confirmed');
+  const steps = told.filter((one) => one.step !== 'confirmed' || one === first);
   const response = await fetch(`${server_url}/chat/steps`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: run.authorization },

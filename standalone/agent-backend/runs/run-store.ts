@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RunListQuery, RunRecord } from '#api/backend.ts';
-import type { ArtifactManifest, RunStatus } from '#api/run-stream.ts';
+import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '../../storage/records.ts';
 import type { Plan } from '../work/plan.ts';
 import { Journal } from './journal.ts';
@@ -33,12 +33,18 @@ export class RunStore {
     // Nobody works on them any more: the program was ended in the middle.
     for (const run of this.table.all()) {
       if (!UNFINISHED.has(run.status)) continue;
-      this.journal(run).append({
+      const journal = this.journal(run);
+      const worked = lastAttemptMs(journal);
+      journal.append({
         event_type: 'run.interrupted',
         payload: { reason: 'The application was closed' },
       });
-      this.journal(run).close();
-      this.update(run.run_id, { status: 'interrupted' });
+      journal.close();
+      const before = run.total_attempt_elapsed_ms ?? 0;
+      this.update(run.run_id, {
+        status: 'interrupted',
+        total_attempt_elapsed_ms: before + worked,
+      });
     }
   }
 
@@ -119,4 +125,12 @@ export class RunStore {
   private version({ run_id, version }: RunRecord): number {
     return this.journals.get(run_id)?.lastSequence ?? version;
   }
+}
+
+/** As far as it was written down. */
+function lastAttemptMs(journal: Journal): number {
+  const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);
+  const begun = events.findLast(({ event_type }) => event_type === 'run.attempt_started');
+  const last = events.at(-1);
+  return begun && last ? Math.round((last.created_at - begun.created_at) * 1000) : 0;
 }

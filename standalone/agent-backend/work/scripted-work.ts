@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { ChatStep, StepData, StepName } from '#api/run-stream.ts';
 import type { Work } from '../runs/conductor.ts';
 import type { NewEvent } from '../runs/journal.ts';
@@ -48,7 +49,10 @@ class ScriptFollower {
 
   async follow(step: ScriptedStep): Promise<void> {
     const { run } = this;
-    if (step.afterMs) await new Promise((resolve) => setTimeout(resolve, step.afterMs));
+    // Whoever stops the run doesn't wait for the script.
+    if (step.afterMs) {
+      await sleep(step.afterMs, undefined, { signal: run.signal }).catch(() => {});
+    }
     run.signal.throwIfAborted();
     if ('event' in step) {
       run.record(step.event);

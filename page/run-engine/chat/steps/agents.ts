@@ -2,7 +2,7 @@ import type { StoredSnapshot } from '#api/cloud.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import type { RawStep } from '../durable-replay.ts';
-import { type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
+import { type RunStream, showWork, taskOf, updateTaskOf } from '../run-stream.ts';
 import { changeAt, changeById } from '../subtasks.ts';
 import { agentMessage } from '../task.ts';
 import { agentTokenCounters } from '../task-registries.ts';
@@ -97,10 +97,10 @@ export const agentSteps: StepHandlers<
   activate_agent(run, data, step) {
     const { tokens, agent_id, process_task_id: id = '' } = data;
     if (tokens) run.store.getState().addTokens(run.taskId, tokens);
-    if (!agent_id) return;
+    if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
+    showWork(run);
     updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => {
       const index = agents.findIndex((one) => one.agent_id === agent_id);
-      if (index < 0) return {};
       const entry: AgentLogEntry = { ...logEntry(normalizeToolkitStep(step)), status: 'running' };
       const active = changeAt(
         agents,

@@ -9,9 +9,10 @@ import { uploadTaskLog } from '../../projects/task-log-upload.ts';
 import { fetchTaskArtifactChanges } from '../artifacts.ts';
 import type { RawStep } from '../durable-replay.ts';
 import { getProjects } from '../neighbours.ts';
-import { renameProject } from '../project-name.ts';
+import { nameProject } from '../project-name.ts';
 import { TASK_STOPPED_SUMMARY } from '../run-status.ts';
 import {
+  isLive,
   type RunStream,
   releaseStream,
   taskOf,
@@ -32,7 +33,8 @@ type EndData = Partial<Exclude<StepData['end'], string>>;
 
 export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep): Promise<void> {
   // The stream may go on with another task while this one's files are looked up.
-  const { store, taskId, projectId, type } = run;
+  const { store, taskId, projectId } = run;
+  const isNews = isLive(run);
   const text = endStepText(data);
   const isStopped = text.startsWith(TASK_STOPPED_SUMMARY);
   forgetTokenCounters(taskId);
@@ -42,7 +44,7 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep
     fileList: [],
   });
   updateTaskOf(run, (task) => ({
-    ...(!type && closeSubtasks(task, 'skipped')),
+    ...(isNews && closeSubtasks(task, 'skipped')),
     tokens: task.tokens || tokens || 0,
     durableRunStatus: isStopped ? 'stopped' : 'completed',
     messages: [...task.messages, message],
@@ -57,14 +59,14 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep
   releaseStream(run);
   const ended = taskOf(run);
   if (!ended) return;
-  if (!type) recordEnd(run, ended, text, isStopped);
+  if (isNews) recordEnd(run, ended, text, isStopped);
 
   const fileList = await findOutputFiles(run, ended, message.content);
   store.getState().updateMessage(taskId, message.id, { ...message, fileList });
   await updateTriggerExecutionStatus(store, projectId, taskId, 'completed');
-  if (type) return;
+  if (!isNews) return;
   await uploadFilesOfTask(taskId, projectId, ended);
-  await uploadTaskLog(taskId, type);
+  await uploadTaskLog(taskId);
 }
 
 /** The summary, else the whole answer, else what the agents reported. */
@@ -91,8 +93,8 @@ function playbackTime({ type, firstStepAt, lastStepAt }: RunStream): number | un
 
 function recordEnd(run: RunStream, task: ChatTask, text: string, isStopped: boolean): void {
   const { projectId } = run;
-  const { name, summary } = splitSummary(task.summaryTask);
-  renameProject(projectId, name);
+  const { name: title, summary } = splitSummary(task.summaryTask);
+  const name = nameProject(run, title);
   updateHistory(run, {
     ...(name && { project_name: name }),
     summary: truncateSummary(text || summary),

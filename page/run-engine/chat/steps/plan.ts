@@ -1,6 +1,6 @@
-import { armAutoConfirm, findPlanMessage } from '../plan-confirmation.ts';
-import { renameProject } from '../project-name.ts';
-import { type RunStream, taskOf, updateHistory } from '../run-stream.ts';
+import { armAutoConfirm, findPlanMessage, reopenPlan } from '../plan-confirmation.ts';
+import { nameProject } from '../project-name.ts';
+import { isLive, type RunStream, taskOf, updateHistory } from '../run-stream.ts';
 import { truncateSummary } from '../step-text.ts';
 import { agentMessage, splitSummary } from '../task.ts';
 import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task-registries.ts';
@@ -29,12 +29,11 @@ export const planSteps: StepHandlers<
 
   project_metadata(run, { summary_task = '', project_name, project_summary, task_id }) {
     const [head = '', ...rest] = summary_task.trim().split('|');
-    const name = (project_name || head).trim();
+    const name = nameProject(run, project_name || head);
     const summary = (project_summary || rest.join('|')).trim();
     const { tasks, setSummaryTask, getTokens } = run.store.getState();
     const taskId = task_id || run.taskId;
     if (summary_task && tasks[taskId]) setSummaryTask(taskId, summary_task);
-    renameProject(run.projectId, name);
     if (!name) return;
     const tokens = getTokens(taskId);
     updateHistory(run, { project_name: name, summary: truncateSummary(summary), tokens });
@@ -69,8 +68,9 @@ export const planSteps: StepHandlers<
         messages: [...task.messages, agentMessage('', { step: 'notice_card' }), planMessage],
       }),
     });
-    if (type) return;
-    if (!shown) armAutoConfirm(store, taskId, run.projectId);
+    // The run waits for the user, who reloaded the page while it was planning.
+    if (run.isFollowing && run.projectId) reopenPlan(store, taskId, run.projectId);
+    else if (!type && !shown) armAutoConfirm(store, taskId, run.projectId);
     updateSummary(run, summary_task, getTokens(taskId));
   },
 
@@ -81,9 +81,9 @@ export const planSteps: StepHandlers<
 
 /** The session and its record in the history are called as the agents' summary says. */
 export function updateSummary(run: RunStream, summaryTask: string, tokens: number): void {
-  const { name, summary } = splitSummary(summaryTask);
-  if (run.type) return;
-  renameProject(run.projectId, name);
+  if (!isLive(run)) return;
+  const { name: title, summary } = splitSummary(summaryTask);
+  const name = nameProject(run, title);
   updateHistory(run, {
     // Not every run has a summary: an empty one would take the earlier name away.
     ...(name && { project_name: name }),

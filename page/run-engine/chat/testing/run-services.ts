@@ -4,7 +4,7 @@ import { authStore } from '#page/foundation/stores/auth-store.ts';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
 import { getProjectStore, projectStore } from '../../projects/project-store.ts';
 import { connectRuns } from '../neighbours.ts';
-import { taskStreams } from '../task-streams.ts';
+import { keepSessionStream, taskStreams } from '../task-streams.ts';
 import type { ChatTask } from '../task-types.ts';
 
 export const PROJECT = 'project-1';
@@ -72,6 +72,17 @@ export function startRunServices() {
   const chat = getProjectStore().getActiveChatStore(PROJECT);
   if (!chat) throw new Error('The session has no chat');
 
+  // As if the session's last task had been run by this page.
+  let loseSessionStream = () => {};
+  const sessionStream = { controller: new AbortController(), live: true, store: chat };
+  keepSessionStream(
+    PROJECT,
+    sessionStream,
+    new Promise((resolve) => {
+      loseSessionStream = resolve;
+    }),
+  );
+
   async function openStream(path: string, signal?: AbortSignal | null): Promise<Response> {
     let port: ReadableStreamDefaultController<Uint8Array> | undefined;
     const body = new ReadableStream<Uint8Array>({
@@ -107,6 +118,11 @@ export function startRunServices() {
     streams,
     notices,
     chat,
+    /** That of the tasks which no stream of the test has carried. */
+    async loseSessionStream(): Promise<void> {
+      loseSessionStream();
+      await settle();
+    },
     /** From now on the request is answered so. */
     answer(name: string, reply: Reply): void {
       replies.set(name, reply);

@@ -48,7 +48,12 @@ export async function answerQuestion(
     if (code === 1) {
       takeBack((task) => ({ isPending: false, ...showNextAsk(task, ask) }));
       toast.error(text || 'This task is no longer waiting for a reply.');
-    } else chat.updateTask(taskId, (task) => showNextAsk(task, ask));
+    } else {
+      chat.updateTask(taskId, (task) => ({
+        ...showNextAsk(task, ask),
+        ...(id && { resolvedInteractionIds: [...task.resolvedInteractionIds, id] }),
+      }));
+    }
   } catch (error) {
     takeBack(() => ({ isPending: false }));
     tellFailure(error, 'Failed to send your reply.');
@@ -62,11 +67,16 @@ export function showNextAsk(task: ChatTask, answered: ChatMessage): Partial<Chat
   // The stream may have told of the answer before.
   if (findOpenAsk(task)?.id !== answered.id) return {};
   const [next, ...askList] = task.askList;
-  if (!next) return { activeAsk: '' };
+  if (!next) return { activeAsk: '', ...goesOn(task) };
   return {
     askList,
     activeAsk: next.agent_name ?? '',
     isPending: false,
     messages: [...task.messages, next],
   };
+}
+
+/** The list of runs told that it waited, after a reload. */
+function goesOn({ durableRunStatus }: ChatTask): Partial<ChatTask> {
+  return durableRunStatus === 'waiting_for_user' ? { durableRunStatus: 'running' } : {};
 }

@@ -30,18 +30,44 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
   drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
 }
 
+/** Taken from the composer, and perhaps not yet with the backend. */
+const leaving = new Set<{ projectId: string; draft: ComposerDraft }>();
+
+export async function sendDraft<Outcome>(
+  projectId: string,
+  draft: ComposerDraft,
+  sending: Promise<Outcome>,
+): Promise<Outcome> {
+  const entry = { projectId, draft };
+  leaving.add(entry);
+  return sending.finally(() => leaving.delete(entry));
+}
+
+/** All that would be lost with the page. */
+export function unsentDrafts(): Record<string, ComposerDraft> {
+  const unsent = { ...drafts.getState() };
+  for (const { projectId, draft } of leaving) {
+    const since = unsent[projectId] ?? EMPTY;
+    unsent[projectId] = joinDrafts(draft, since);
+  }
+  return unsent;
+}
+
 /** Empties the composer at once, so that a second click finds nothing to send. */
 export function takeDraft(projectId: string): void {
   drafts.setState({ [projectId]: EMPTY });
 }
 
 /** What the user has written since stays behind it. */
-export function putDraftBack(projectId: string, { text, reviewHandoffIds }: ComposerDraft): void {
-  const since = getDraft(projectId);
-  changeDraft(projectId, {
+export function putDraftBack(projectId: string, draft: ComposerDraft): void {
+  changeDraft(projectId, joinDrafts(draft, getDraft(projectId)));
+}
+
+function joinDrafts({ text, reviewHandoffIds }: ComposerDraft, since: ComposerDraft) {
+  return {
     text: since.text.trim() ? `${text}\n\n${since.text}` : text,
     reviewHandoffIds: distinctIds([...reviewHandoffIds, ...since.reviewHandoffIds]),
-  });
+  };
 }
 
 /** Another screen wants something said. */

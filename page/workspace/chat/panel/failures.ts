@@ -1,8 +1,9 @@
 import { toast } from '#page/kit/components/toaster.tsx';
 
-/** In the service's own words, when it gave any. */
+/** In the service's own words, when it gave any: a lost connection has only the browser's. */
 export function reasonOf(error: unknown, otherwise: string): string {
-  return (error instanceof Error && error.message) || otherwise;
+  const hasWords = error instanceof Error && !(error instanceof TypeError);
+  return (hasWords && error.message) || otherwise;
 }
 
 export function tellFailure(error: unknown, otherwise: string): void {

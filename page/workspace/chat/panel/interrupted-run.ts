@@ -73,7 +73,11 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
   runProjectionStore.removeRun(projectId, runId);
   void runEventIngressRegistry.replayRun(projectId, runId);
   for (const { chatStore } of getProjectStore().getAllChatStores(projectId)) {
-    chatStore.getState().updateTask(runId, { isPending: false, status: 'finished' });
+    chatStore.getState().updateTask(runId, {
+      isPending: false,
+      status: 'finished',
+      durableRunStatus: 'cancelled',
+    });
   }
 }
 

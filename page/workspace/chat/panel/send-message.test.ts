@@ -11,7 +11,7 @@ import {
   startRunServices,
 } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { changeDraft, getDraft } from './composer-drafts.ts';
+import { changeDraft, getDraft, unsentDrafts } from './composer-drafts.ts';
 import { sendMessage } from './send-message.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
@@ -103,6 +103,24 @@ test.each<[string, Partial<ChatTask>, string[]]>([
   await send(task);
   expect(sent()).toEqual(paths);
   expect(getDraft(PROJECT).text).toBe(paths.length > 0 ? '' : 'Go on');
+});
+
+test('a message whose steps nobody would read begins a new stream', async () => {
+  await services.loseSessionStream();
+  await send({ status: 'finished', messages: [asked, end] });
+  expect(sent()).toEqual(['/chat']);
+});
+
+test('what nobody has taken yet outlasts the page', async () => {
+  let take = (_answer: Response) => {};
+  services.answer(`POST ${NEXT}`, () => new Promise((resolve) => (take = resolve)));
+  const sending = send({ status: 'finished', messages: [asked, end] });
+  await settle();
+  changeDraft(PROJECT, { text: 'And this' });
+  expect(unsentDrafts()[PROJECT]?.text).toBe('Go on\n\nAnd this');
+  take(json({}));
+  await sending;
+  expect(unsentDrafts()[PROJECT]?.text).toBe('And this');
 });
 
 test('nothing goes out without words, files or a model', async () => {

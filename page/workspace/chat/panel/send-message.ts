@@ -3,9 +3,17 @@ import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import { translate } from '#page/foundation/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { hasSessionStream } from '#page/run-engine/chat/task-streams.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { laterScreens } from '../../later-screens.ts';
 import { answerQuestion } from './answer-question.ts';
-import { type ComposerDraft, changeDraft, getDraft, takeDraft } from './composer-drafts.ts';
+import {
+  type ComposerDraft,
+  changeDraft,
+  getDraft,
+  sendDraft,
+  takeDraft,
+} from './composer-drafts.ts';
 import { queueMessage } from './message-queue.ts';
 import { reopenSession } from './session-end.ts';
 import { continueSession, type OutgoingMessage, startRun } from './start-run.ts';
@@ -32,20 +40,24 @@ export async function sendMessage(projectId: string): Promise<void> {
     if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
     // Files stay for the next message: an answer has no place for them.
     else if (!hasText) toast.error(translate('chat.message-cannot-be-empty'));
-    else await answerQuestion(projectId, taskId, ask);
+    else await sendDraft(projectId, draft, answerQuestion(projectId, taskId, ask));
     return;
   }
 
   const text = hasText ? draft.text : translate('chat.attachment-only-message');
   const message: OutgoingMessage = { projectId, text, attaches, reviewHandoffIds };
   const isQueued = isSessionBusy(projectId);
-  const isContinued = canContinue(task);
+  const isContinued = canContinue(task) && hasSessionStream(projectId);
   takeDraft(projectId);
   chat.updateTask(taskId, { attaches: [] });
-  if (isQueued) return queueMessage(message, { ...draft, reviewHandoffIds });
+  if (isQueued) {
+    const queued = { ...draft, reviewHandoffIds };
+    return sendDraft(projectId, queued, queueMessage(message, queued));
+  }
 
   reopenSession(projectId);
-  const isSent = await (isContinued ? continueSession(message) : startRun(message));
+  const sending = isContinued ? continueSession(message) : startRun(message);
+  const isSent = await sendDraft(projectId, draft, sending);
   if (isSent) getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
 }
 
@@ -53,7 +65,7 @@ export async function sendMessage(projectId: string): Promise<void> {
 export function hasModel(): boolean {
   if (getAuthStore().hasModelConfigured) return true;
   toast.error(translate('chat.select-model-first'));
-  openSettingsSection('models');
+  if (laterScreens.hasModelSettings) openSettingsSection('models');
   return false;
 }
 

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { laterScreens } from '../../later-screens.ts';
 import {
   type ApprovalScope,
   BottomBox,
@@ -67,7 +68,9 @@ export function SessionComposer(props: Props) {
       onRemoveQueuedMessage={(id) => void removeQueued(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendQueuedNow(projectId, id)}
       noModelOverlay={!hasModel}
-      onSelectModel={() => openSettingsSection('models')}
+      onSelectModel={
+        laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
+      }
       sessionMode={sessionMode ?? (isOverChat ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
       inputProps={{

@@ -4,7 +4,7 @@ import { translate } from '#page/foundation/translation.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { buildProjectContext } from '#page/run-engine/chat/project-context.ts';
 import { failureMessage, userMessage } from '#page/run-engine/chat/task.ts';
-import { hasTaskStream } from '#page/run-engine/chat/task-streams.ts';
+import { hasSessionStream, hasTaskStream } from '#page/run-engine/chat/task-streams.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
 import { parseContinuationClarification } from '#page/run-engine/projects/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -68,7 +68,8 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
   const shownId = chat.getState().activeTaskId ?? '';
   const shown = chat.getState().tasks[shownId];
   // Only a page that reads the session's stream would see what comes of it.
-  const isStreamOpen = has_lock && shown !== undefined && canContinue(shown);
+  const isStreamOpen =
+    has_lock && shown !== undefined && canContinue(shown) && hasSessionStream(projectId);
   if (!isStreamOpen || !(await continueQueued(message, taskId))) {
     await startQueued(message, taskId, shownId);
   }

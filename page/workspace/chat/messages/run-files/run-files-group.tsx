@@ -3,6 +3,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import { laterScreens } from '../../../later-screens.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 import { useFileOpening } from './open-file.ts';
 import { runArtifactFiles } from './run-artifacts.ts';
@@ -55,7 +56,11 @@ export function RunFilesGroup({
         lineChangesForFile={countsOf}
         canOpenFile={canOpenFile}
         onOpen={openFile}
-        onViewChanges={() => getPageTabStore().openReviewPreview({ runId })}
+        onViewChanges={
+          laterScreens.SessionPreview
+            ? () => getPageTabStore().openReviewPreview({ runId })
+            : undefined
+        }
       />
     </div>
   );

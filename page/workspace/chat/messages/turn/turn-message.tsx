@@ -5,6 +5,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import { laterScreens } from '../../../later-screens.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
@@ -97,7 +98,11 @@ function OutputFiles({ taskId, files, scanStatus, isCut }: OutputFilesProps) {
       truncated={isCut}
       canOpenFile={canOpenFile}
       onOpen={openFile}
-      onViewChanges={() => getPageTabStore().openReviewPreview({ runId: taskId })}
+      onViewChanges={
+        laterScreens.SessionPreview
+          ? () => getPageTabStore().openReviewPreview({ runId: taskId })
+          : undefined
+      }
     />
   );
 }

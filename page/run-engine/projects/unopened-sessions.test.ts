@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { getProjectStore, projectStore } from './project-store.ts';
+import { fakeServices } from './testing/fake-services.ts';
+import { createUnopenedSessions } from './unopened-sessions.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+test('sessions show how their runs stand until these are over', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const services = fakeServices();
+  const project = { name: 'Notes', description: '', setActive: false };
+  for (const id of ['works', 'asks', 'open']) getProjectStore().createProject({ ...project, id });
+  const { projects } = getProjectStore();
+  projectStore.setState({
+    projects: Object.fromEntries(
+      Object.entries(projects).map(([id, one]) => [
+        id,
+        id === 'open' ? one : { ...one, chatStores: {}, activeChatId: null },
+      ]),
+    ),
+  });
+  const statuses: Record<string, string> = { works: 'running', asks: 'waiting_for_user' };
+  services.answer('GET /runs', ({ query }) => ({
+    runs: [
+      { run_id: 'new', status: statuses[query.project_id ?? ''], updated_at: 2 },
+      { run_id: 'old', status: 'completed', updated_at: 1 },
+    ],
+  }));
+  const kinds = () => {
+    const { works, asks, open } = getProjectStore().navLeadByProjectId;
+    return [works?.kind, asks?.kind, open?.kind];
+  };
+
+  createUnopenedSessions(projectStore)(['works', 'asks', 'open']);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(kinds()).toEqual(['running', 'hitl', undefined]);
+
+  Object.assign(statuses, { works: 'completed', asks: 'failed' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(kinds()).toEqual(['finished', 'error', undefined]);
+  const asked = services.sent('GET /runs').length;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(services.sent('GET /runs')).toHaveLength(asked);
+});

@@ -1,0 +1,77 @@
+import type { RunRecord } from '#api/backend.ts';
+import { fetchProjectRuns } from '../events/index.ts';
+import { makeNavLead, type NavLead } from './nav-lead.ts';
+import { activeChatOf } from './project-chats.ts';
+import type { ProjectStoreApi } from './project-state.ts';
+
+const LOOK_AGAIN_MS = 10_000;
+/** Until the backend has started. */
+const TRY_AGAIN_MS = 2000;
+
+/**
+ * After a reload runs go on in sessions that nobody has opened since: no chat tells how they stand, and
+ * the cloud can't. Gives how to name such sessions; each is looked after until its run is over.
+ */
+export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
+  const atWork = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isLooking = false;
+
+  const isUnopened = (id: string) => get().projects[id] && !activeChatOf(get().projects[id]);
+
+  async function look(): Promise<void> {
+    isLooking = true;
+    let delay = LOOK_AGAIN_MS;
+    // One after the other: the page has few connections to the backend.
+    for (const id of atWork) {
+      if (!isUnopened(id)) {
+        atWork.delete(id);
+        continue;
+      }
+      const runs = await fetchProjectRuns(id).then(
+        (list) => list.runs ?? [],
+        () => null,
+      );
+      // The backend is away; the others could tell no more.
+      if (!runs) {
+        delay = TRY_AGAIN_MS;
+        break;
+      }
+      const lead = leadOf(runs);
+      if (lead) get().setProjectNavLeads({ [id]: lead });
+      if (!lead || lead.kind === 'finished' || lead.kind === 'error') atWork.delete(id);
+    }
+    isLooking = false;
+    if (atWork.size > 0) timer = setTimeout(look, delay);
+  }
+
+  return (projectIds: string[]): void => {
+    for (const id of projectIds) atWork.add(id);
+    if (isLooking || atWork.size === 0) return;
+    clearTimeout(timer);
+    void look();
+  };
+}
+
+function leadOf(runs: RunRecord[]): NavLead | undefined {
+  const [first, ...others] = runs;
+  if (!first) return undefined;
+  const newest = others.reduce(
+    (one, other) => (other.updated_at > one.updated_at ? other : one),
+    first,
+  );
+  switch (newest.status) {
+    case 'pending':
+    case 'running':
+      return makeNavLead('running', true);
+    case 'waiting_for_user':
+    case 'interrupted':
+      return makeNavLead('hitl');
+    case 'completed':
+      return makeNavLead('finished');
+    case 'failed':
+      return makeNavLead('error');
+    default:
+      return undefined;
+  }
+}
