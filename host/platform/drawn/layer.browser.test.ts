@@ -288,10 +288,13 @@ describe('keys', () => {
     await press('Control', 'Comma');
     await (await opened.page.frames()[1]?.waitForSelector('input'))?.click();
     await press('Control', 'Shift', 'h');
-    expect(opened.told).toEqual([
-      ['chooseMenuItem', 'settings'],
-      ['chooseMenuItem', 'home'],
-    ]);
+    // A frame of another origin tells it from a process of its own.
+    await vi.waitFor(() =>
+      expect(opened.told).toEqual([
+        ['chooseMenuItem', 'settings'],
+        ['chooseMenuItem', 'home'],
+      ]),
+    );
 
     await opened.page.click('#field');
     await inPage('keys = []');

@@ -77,7 +77,7 @@ test.each([
 
 test.each([
   ['none.txt', 404, 'File Not Found'],
-  ['../../etc/passwd', 403, 'Forbidden'],
+  [`${'../'.repeat(20)}etc/passwd`, 403, 'Forbidden'],
   ['', 404, 'Not Found'],
 ])('"%s" is refused with %i', async (path, status, body) => {
   const response = await ask(path);

@@ -31,26 +31,39 @@ function follow<Value>(stores: ChatStore[], read: () => Value) {
   return {
     get: () => shown,
     subscribe(notify: () => void): () => void {
-      let timer: ReturnType<typeof setTimeout> | undefined;
-      let drawnAt = Number.NEGATIVE_INFINITY;
       const draw = () => {
-        timer = undefined;
-        drawnAt = performance.now();
         shown = read();
         notify();
       };
-      // After a rest the first change shows at once: it may be the user's own message.
       const schedule = () => {
-        if (timer === undefined && read() !== shown) {
-          timer = setTimeout(draw, Math.max(0, drawnAt + REDRAW_MS - performance.now()));
-        }
+        if (read() !== shown) drawSoon(draw);
       };
       schedule();
       const stops = stores.map((store) => store.subscribe(schedule));
       return () => {
-        clearTimeout(timer);
+        waiting.delete(draw);
         for (const stop of stops) stop();
       };
     },
   };
+}
+
+const waiting = new Set<() => void>();
+let isScheduled = false;
+let drawnAt = Number.NEGATIVE_INFINITY;
+
+/** All that changed is drawn at one go. After a rest that is at once: it may be the user's own message. */
+function drawSoon(draw: () => void): void {
+  waiting.add(draw);
+  if (isScheduled) return;
+  isScheduled = true;
+  setTimeout(drawWaiting, Math.max(0, drawnAt + REDRAW_MS - performance.now()));
+}
+
+function drawWaiting(): void {
+  isScheduled = false;
+  drawnAt = performance.now();
+  const draws = [...waiting];
+  waiting.clear();
+  for (const draw of draws) draw();
 }
