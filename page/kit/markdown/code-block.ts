@@ -13,6 +13,10 @@ const MARKDOWN_COLLAPSE_LINES: Record<MarkdownProfile, number> = {
 /** Prose rather than code: its long lines are broken. */
 const MARKDOWN_WRAP_LANGUAGES = ['text', 'plaintext', 'txt', 'markdown', 'md'];
 
+/** Longer code stays plain: nobody reads it here, and colouring it would hold up the page. */
+const LONGEST_COLOURED_CODE = 50_000;
+const LINES_IN_PART = 200;
+
 /** In the user's language. */
 export interface MarkdownLabels {
   code: string;
@@ -48,12 +52,24 @@ export function buildCodeBlockHtml(
     // Can be scrolled by keys.
     '<pre tabindex="0" dir="ltr"><code',
     language ? ` class="language-${language}" data-markdown-language="${language}"` : '',
-    `>${escapeHtml(code)}</code></pre>`,
+    `>${codeHtml(code)}</code></pre>`,
     isCollapsible
       ? `<button type="button" class="markdown-code-expand" data-markdown-code-expand="">${escapeHtml(labels.expand)}</button>`
       : '',
     '</div>',
   ].join('');
+}
+
+/** Very long code stands in parts, so that the browser lays out only the one that grows. */
+function codeHtml(code: string): string {
+  if (code.length <= LONGEST_COLOURED_CODE) return escapeHtml(code);
+  const lines = code.split(/(?<=\n)/);
+  let html = '';
+  for (let start = 0; start < lines.length; start += LINES_IN_PART) {
+    const part = lines.slice(start, start + LINES_IN_PART).join('');
+    html += `<span class="markdown-code-part">${escapeHtml(part)}</span>`;
+  }
+  return html;
 }
 
 const COPY_SHAPES =

@@ -3,9 +3,6 @@ import { copyButtonContentHtml } from './code-block.ts';
 /** A shorter text is selected as quickly as copied. */
 const MARKDOWN_TEXT_COPY_MIN_CHARS = 120;
 
-/** Longer code stays plain: nobody reads it here, and colouring it would hold up the page. */
-const LONGEST_COLOURED_CODE = 50_000;
-
 /** So much of a frame may be taken; the browser needs several times as much to draw it. */
 const SLICE_MS = 3;
 
@@ -64,9 +61,14 @@ async function colourCode(container: HTMLElement, signal: AbortSignal) {
     console.error('Failed to load the colours of code', error);
   });
   if (!highlighting) return;
+  // Preparing a language takes as long as drawing its first block: each has a frame of its own.
+  const languages = new Set([...plain].map((code) => code.dataset.markdownLanguage ?? ''));
+  for (const language of languages) {
+    await new Promise(requestAnimationFrame);
+    highlighting.highlightMarkdownCode(' ', language);
+  }
   for await (const code of inSlices(plain, signal)) {
     const text = code.textContent ?? '';
-    if (text.length > LONGEST_COLOURED_CODE) continue;
     const html = highlighting.highlightMarkdownCode(text, code.dataset.markdownLanguage ?? '');
     if (html !== null) code.innerHTML = html;
   }

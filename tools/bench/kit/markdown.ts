@@ -56,7 +56,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
         name: `longest frame while ${name} of 200 KB streams in`,
         value: await median(3, async () => {
           const page = await openPage(browser);
-          const longest = await page.evaluate(streamIn, text);
+          const longest = await page.evaluate(streamIn, text, CHAPTER);
           await page.close();
           return longest;
         }),
@@ -69,12 +69,15 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   }
 }
 
-/** Runs in the page. Two seconds more pass for what is done once the text rests. */
-async function streamIn(text: string): Promise<number> {
+/**
+ * Runs in the page, which has shown an answer before and so has its fonts. Two seconds more pass for
+ * what is done once the text rests.
+ */
+async function streamIn(text: string, before: string): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   const pieces = 400;
   let longest = 0;
-  markdown.show({ content: '# Report', enableTypewriter: false });
+  markdown.show({ content: before, enableTypewriter: false });
   await new Promise((resolve) => setTimeout(resolve, 300));
   let last = await nextFrame();
   let end = Infinity;
