@@ -41,6 +41,8 @@ interface Running extends StartedBrowser {
   screens: Screens;
   /** By the id of their target. */
   views: Map<string, CDPSession>;
+  /** Stands there until the first view does: with its last page a browser forgets its cookies. */
+  firstPage: string | null;
 }
 
 export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
@@ -53,7 +55,6 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
       const started = await start(options, port);
       try {
         if (await holdsPort(started, port)) {
-          // A browser without any page forgets them.
           await putInCookies(started.control, await options.readCookies());
           return started;
         }
@@ -109,13 +110,8 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
 }
 
 /** Chromium goes on without a port when the one that it should have is taken. */
-async function holdsPort({ control }: Running, port: number): Promise<boolean> {
-  const { targetId } = await openPage(control, 'about:blank');
-  try {
-    return (await listPages(port)).some(({ id }) => id === targetId);
-  } finally {
-    await control.send('Target.closeTarget', { targetId });
-  }
+async function holdsPort({ firstPage }: Running, port: number): Promise<boolean> {
+  return (await listPages(port)).some(({ id }) => id === firstPage);
 }
 
 /** Those of whoever answers there. */
@@ -140,9 +136,10 @@ async function start(options: AutomationBrowserOptions, port: number): Promise<R
   try {
     const control = await started.browser.target().createCDPSession();
     const views = new Map<string, CDPSession>();
-    if (options.proxy) await signIn(control, options.proxy);
+    const { session, targetId: firstPage } = await openPage(control, 'about:blank');
+    if (options.proxy) await signInToProxy(session, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    return { ...started, control, screens: new Screens(), views };
+    return { ...started, control, screens: new Screens(), views, firstPage };
   } catch (error) {
     await started.end();
     throw error;
@@ -164,12 +161,6 @@ function commandLine({ profileFolder, proxy }: AutomationBrowserOptions, port: n
   ];
 }
 
-async function signIn(control: CDPSession, proxy: string): Promise<void> {
-  const { session, targetId } = await openPage(control, 'about:blank');
-  await signInToProxy(session, proxy);
-  await control.send('Target.closeTarget', { targetId });
-}
-
 async function openPage(control: CDPSession, url: string) {
   // Of the tabs of one window only one would be painted.
   const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
@@ -187,11 +178,12 @@ async function putInCookies(control: CDPSession, cookies: BrowserCookie[]): Prom
 }
 
 async function openView(
-  { control, screens, views, ended }: Running,
+  running: Running,
   { surfaces }: AutomationBrowserOptions,
   startAddress: string,
   events: AutomationViewEvents,
 ): Promise<AutomationView> {
+  const { control, screens, views, ended } = running;
   const { session, sessionId, targetId } = await openPage(control, startAddress);
   views.set(targetId, session);
   let address = startAddress;
@@ -237,6 +229,10 @@ async function openView(
   } catch (error) {
     leave();
     throw error;
+  }
+  if (running.firstPage) {
+    control.send('Target.closeTarget', { targetId: running.firstPage }).catch(() => {});
+    running.firstPage = null;
   }
   isOpen = true;
 
