@@ -1,5 +1,5 @@
 import type { SessionMode, WorkdirMode } from './backend.ts';
-import type { ChatStep } from './run-stream.ts';
+import type { AssetReference, ChatStep } from './run-stream.ts';
 
 /** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
 export interface CloudRequests {
@@ -87,7 +87,7 @@ export interface CloudRequests {
   };
   'GET /api/v1/chat/snapshots': { query: { api_task_id: string }; answer: StoredSnapshot[] };
   'POST /api/v1/chat/snapshots': { body: NewSnapshot; answer: StoredSnapshot };
-  'POST /api/v1/chat/files/upload': { body: FormData; answer: UploadedFile };
+  'POST /api/v1/chat/files/upload': { body: FormData; answer: AssetReference };
   'GET /api/v1/chat/files/{fileId}/download': { answer: { download_url: string } };
   'POST /api/chat/logs': { body: FormData; answer: object };
 
@@ -300,15 +300,6 @@ export interface StoredSnapshot {
   zarno_task_id: string;
   browser_url: string;
   image_url: string;
-}
-
-export interface UploadedFile {
-  chat_file_id: number;
-  key: string;
-  bucket: string;
-  filename: string;
-  size: number;
-  content_type: string;
 }
 
 export interface NewModelProvider {

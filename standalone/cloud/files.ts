@@ -1,6 +1,7 @@
 import { createHmac, randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import type { CloudRequests, StoredSnapshot, UploadedFile } from '#api/cloud.ts';
+import type { CloudRequests, StoredSnapshot } from '#api/cloud.ts';
+import type { AssetReference } from '#api/run-stream.ts';
 import { answerWithFile } from '../http/files.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import type { Records } from '../storage/records.ts';
@@ -9,7 +10,7 @@ import { type Account, isSame } from './accounts.ts';
 
 const BUCKET = 'standalone';
 
-interface StoredFile extends UploadedFile {
+interface StoredFile extends AssetReference {
   owner: number;
 }
 
@@ -29,7 +30,7 @@ export class CloudFiles {
     const key = randomUUID();
     await writeWholeFile(join(this.folder, key), bytes);
     const id = this.records.nextId('files');
-    const file: UploadedFile = {
+    const file: AssetReference = {
       chat_file_id: id,
       key,
       bucket: BUCKET,
@@ -69,7 +70,7 @@ export class CloudFiles {
 export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudRequests, Account> {
   const snapshots = records.table<Omit<StoredSnapshot, 'image_url'> & SnapshotPlace>('snapshots');
 
-  async function upload(caller: Account, form: FormData): Promise<UploadedFile> {
+  async function upload(caller: Account, form: FormData): Promise<AssetReference> {
     const file = form.get('file');
     if (!(file instanceof File)) throw new Refused(422, 'file is missing');
     return files.store(caller, file.name, file.type, new Uint8Array(await file.arrayBuffer()));

@@ -1,5 +1,6 @@
+import { escapeHtml } from '#bridge/escape-html.ts';
 import type { Archive } from './archive.ts';
-import { escapeHtml, toTable } from './html.ts';
+import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 /** Of a whole workbook: the page shows them all at once. */

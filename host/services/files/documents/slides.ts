@@ -1,7 +1,8 @@
+import { escapeHtml } from '#bridge/escape-html.ts';
 import { PreviewLimits } from '#bridge/preview-policy.ts';
 import { mediaType } from '../media-type.ts';
 import type { Archive } from './archive.ts';
-import { escapeHtml, toTable } from './html.ts';
+import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 const PRESENTATION = 'ppt/presentation.xml';
