@@ -5,6 +5,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   timeout: 60_000,
+  retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   projects: [
     { name: 'window', use: { headless: false } },

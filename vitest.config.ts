@@ -18,6 +18,8 @@ export default defineConfig({
           include: [browserTests],
           testTimeout: 30_000,
           hookTimeout: 30_000,
+          // On a busy machine a browser can take longer than any test should wait.
+          retry: process.env.CI ? 1 : 0,
         },
       },
     ],

@@ -84,6 +84,8 @@ async function readable(text: string) {
 }
 
 /** A dialog answers keys once it has taken the focus from the page's elements. */
+/** The host hears of it from another process. */
+const lastTold = (told: unknown[]) => vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told));
 const dialogShown = () =>
   opened.page.waitForFunction('document.activeElement.matches("html > div")');
 
@@ -230,7 +232,7 @@ describe('menus', () => {
     await press('c');
     await press('ArrowDown');
     await press('Enter');
-    expect(opened.told.at(-1)).toEqual(['runEditCommand', 'paste']);
+    await lastTold(['runEditCommand', 'paste']);
   });
 
   test("a page's own menu is the only one", async () => {
@@ -254,20 +256,21 @@ describe('menus', () => {
     await press('ArrowRight');
     await press('Enter');
     await press('Enter');
-    expect(opened.told).toEqual([['runEditCommand', 'copy']]);
+    await lastTold(['runEditCommand', 'copy']);
+    expect(opened.told).toHaveLength(1);
     expect(await inPage('String(getSelection()).trim()')).not.toBe('');
 
     await press('F10');
     await press('h');
     await press('ArrowDown');
     await press('Enter');
-    expect(opened.told.at(-1)).toEqual(['chooseMenuItem', 'about']);
+    await lastTold(['chooseMenuItem', 'about']);
 
     await press('Alt');
     await drawn('Edit').click();
     await drawn('File').hover();
     await drawn('Settings').click();
-    expect(opened.told.at(-1)).toEqual(['chooseMenuItem', 'settings']);
+    await lastTold(['chooseMenuItem', 'settings']);
   });
 
   test('the bar opens from inside a frame, which then has the focus again', async () => {
