@@ -1,11 +1,11 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { access, chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { test as base, chromium, expect, type Page } from '@playwright/test';
+import { freePort } from '../tools/services.mjs';
 
 const run = promisify(execFile);
 const HOST = join(import.meta.dirname, '../dist/host/main.js');
@@ -212,21 +212,13 @@ export class DesktopApplication {
   }
 }
 
-/** Each application of the tests has a cloud of its own. */
-async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
-}
-
 export const test = base.extend<{ quelix: DesktopApplication }>({
   quelix: async ({ headless }, use) => {
     const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
     const application = new DesktopApplication(home, {
       headless: headless ?? false,
-      cloudPort: await findFreePort(),
+      // Each application of the tests has a cloud of its own.
+      cloudPort: await freePort(),
     });
     await application.prepareComputer();
     await use(application);

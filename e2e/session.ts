@@ -1,11 +1,8 @@
 import { expect, type Page } from '@playwright/test';
-import type { ChatStep } from '../api/run-stream.ts';
-
-type ScriptedStep =
-  (ChatStep & { afterMs?: number }) | { waitFor: 'start' | 'human-reply' | 'skip' | 'resume' };
+import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
 
 /** What the team of the tests says about its work, in place of a real one. */
-export async function scriptNextRun(backend: string, steps: ScriptedStep[]): Promise<void> {
+export async function scriptNextRun(backend: string, steps: Script['steps']): Promise<void> {
   const answer = await fetch(`${backend}/__control/run`, {
     method: 'POST',
     body: JSON.stringify({ steps }),

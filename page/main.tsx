@@ -1,4 +1,4 @@
-import { StrictMode, Suspense } from 'react';
+import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter, HashRouter } from 'react-router';
 import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
@@ -19,21 +19,20 @@ function render(): void {
   if (!root) throw new Error('The page has no root element');
   // In the window the page is one file at one address, so the route stands in the fragment.
   const Router = isWebMode() ? BrowserRouter : HashRouter;
+  // No `Suspense` around the screens: after a fallback React holds the next view back for 300 ms.
   createRoot(root).render(
     <StrictMode>
-      <Suspense fallback={<div />}>
-        <Router>
-          <HostProvider host={getHost()}>
-            <ConnectionProvider channel={isWebMode() ? 'web' : 'desktop'}>
-              <ThemeProvider>
-                <TooltipProvider>
-                  <App />
-                </TooltipProvider>
-              </ThemeProvider>
-            </ConnectionProvider>
-          </HostProvider>
-        </Router>
-      </Suspense>
+      <Router>
+        <HostProvider host={getHost()}>
+          <ConnectionProvider channel={isWebMode() ? 'web' : 'desktop'}>
+            <ThemeProvider>
+              <TooltipProvider>
+                <App />
+              </TooltipProvider>
+            </ThemeProvider>
+          </ConnectionProvider>
+        </HostProvider>
+      </Router>
     </StrictMode>,
   );
   window.postMessage({ payload: 'removeLoading' }, '*');

@@ -1,8 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
-import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
-import { proxySwitches, signInToProxy } from './proxy.ts';
+import type { StartedBrowser } from './browser-process.ts';
+import { signInToProxy } from './proxy.ts';
 import { PaintedView } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
 import { Screens } from './views/screens.ts';
@@ -13,6 +13,7 @@ import type {
   AutomationViewEvents,
   BrowserCookie,
 } from './views.ts';
+import { openPage, startWhenNeeded, startWindowless } from './windowless-browser.ts';
 
 export interface AutomationBrowserOptions {
   /** Full path of the browser. */
@@ -46,7 +47,7 @@ interface Running extends StartedBrowser {
 }
 
 export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
-  let running: Promise<Running> | null = null;
+  const { run, end } = startWhenNeeded(startOnOwnPort);
   let { port } = options;
   let isClosed = false;
 
@@ -69,22 +70,6 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
     throw new Error('The browser listens on no port');
   }
 
-  function run(): Promise<Running> {
-    running ??= startOnOwnPort().then(
-      (started) => {
-        void started.ended.then(() => {
-          running = null;
-        });
-        return started;
-      },
-      (error: unknown) => {
-        running = null;
-        throw error;
-      },
-    );
-    return running;
-  }
-
   return {
     get port() {
       return port;
@@ -103,8 +88,7 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
     },
     async close() {
       isClosed = true;
-      const started = await running?.catch(() => null);
-      await started?.end();
+      await end();
     },
   };
 }
@@ -127,12 +111,12 @@ async function listPages(port: number): Promise<{ id: string }[]> {
 }
 
 async function start(options: AutomationBrowserOptions, port: number): Promise<Running> {
-  const started = await startChromium(
-    options.browser,
-    commandLine(options, port),
-    // The agents' pages are theirs.
-    (target) => target.type() === 'browser',
-  );
+  const started = await startWindowless(options, [
+    '--window-size=1280,800',
+    // Chromium listens on the loopback address only, and answers no web page there.
+    `--remote-debugging-port=${port}`,
+    '--remote-debugging-pipe',
+  ]);
   try {
     const control = await started.browser.target().createCDPSession();
     const views = new Map<string, CDPSession>();
@@ -144,30 +128,6 @@ async function start(options: AutomationBrowserOptions, port: number): Promise<R
     await started.end();
     throw error;
   }
-}
-
-function commandLine({ profileFolder, proxy }: AutomationBrowserOptions, port: number): string[] {
-  return [
-    ...browserSwitches(profileFolder),
-    ...proxySwitches(proxy ?? null),
-    '--headless',
-    '--no-startup-window',
-    '--window-size=1280,800',
-    // Chromium listens on the loopback address only, and answers no web page there.
-    `--remote-debugging-port=${port}`,
-    '--remote-debugging-pipe',
-    // The last of its kind counts: pages from the web keep away from this computer's services.
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
-  ];
-}
-
-async function openPage(control: CDPSession, url: string) {
-  // Of the tabs of one window only one would be painted.
-  const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
-  const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
-  const session = control.connection()?.session(sessionId);
-  if (!session) throw new Error('The browser closed the page at once');
-  return { session, sessionId, targetId };
 }
 
 async function putInCookies(control: CDPSession, cookies: BrowserCookie[]): Promise<void> {

@@ -26,8 +26,8 @@ export interface LaunchOptions {
 export interface StartedBrowser {
   browser: Browser;
   ended: Promise<void>;
-  /** By force when it takes too long. */
-  end(): Promise<void>;
+  /** By force when it takes too long. `ask` takes the place of the plain request to end. */
+  end(ask?: () => Promise<unknown>): Promise<void>;
 }
 
 const END_LIMIT_MS = 5000;
@@ -58,8 +58,8 @@ export async function startChromium(
   return {
     browser,
     ended,
-    async end() {
-      browser.close().catch(() => {});
+    async end(ask = () => browser.close()) {
+      ask().catch(() => {});
       await Promise.race([ended, delay(END_LIMIT_MS, undefined, { ref: false })]);
       browser.process()?.kill('SIGKILL');
       await ended;

@@ -4,6 +4,7 @@ import { HOST_BINDING } from '#bridge/wire.ts';
 import type { DrawnLayerHost, MenuLayout } from './drawn/contract.ts';
 import { connectDrawnLayer, type DrawnLayerLink } from './drawn/host-side.ts';
 import { REQUEST_BINDING } from './drawn/wire.ts';
+import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 
 const LAYER_WORLD = 'quelix-layer';
@@ -171,9 +172,4 @@ async function evaluateIn(
     throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   }
   return result;
-}
-
-/** A frame may go away while it is being answered; there is nobody left to tell then. */
-function ignoreGone(work: Promise<unknown>): void {
-  work.catch(() => {});
 }

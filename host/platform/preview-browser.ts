@@ -1,13 +1,19 @@
 import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewHost, PreviewViewState } from '#bridge/preview-view.ts';
-import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
+import type { StartedBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import { PreviewPage, type PreviewPageOptions } from './preview-page.ts';
 import { PreviewPages } from './preview-pages.ts';
-import { proxySwitches, signInToProxy } from './proxy.ts';
+import { signInToProxy } from './proxy.ts';
 import { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
+import {
+  catchOpenedPages,
+  openPage,
+  startWhenNeeded,
+  startWindowless,
+} from './windowless-browser.ts';
 
 export interface PreviewBrowserOptions {
   /** Full path of the browser. */
@@ -31,37 +37,17 @@ type Running = PreviewPageOptions & StartedBrowser;
 
 export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBrowser {
   const views = new Map<string, PreviewPages>();
-  /** Starts with the first view. */
-  let running: Promise<Running> | null = null;
-
-  function run(): Promise<Running> {
-    running ??= start(options, views).then(
-      (started) => {
-        void started.ended.then(() => {
-          running = null;
-          for (const pages of views.values()) pages.close();
-        });
-        return started;
-      },
-      (error: unknown) => {
-        running = null;
-        throw error;
-      },
-    );
-    return running;
-  }
-
-  async function openPage(pages: PreviewPages): Promise<void> {
-    const started = await run();
-    const { control } = started;
-    const { targetId } = await control.send('Target.createTarget', {
-      url: 'about:blank',
-      // Of the tabs of one window only one would be painted.
-      newWindow: true,
+  const { run, end } = startWhenNeeded(async () => {
+    const started = await start(options, views);
+    void started.ended.then(() => {
+      for (const pages of views.values()) pages.close();
     });
-    const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
-    const session = control.connection()?.session(sessionId);
-    if (!session) throw new Error('The page was closed at once');
+    return started;
+  });
+
+  async function addPage(pages: PreviewPages): Promise<void> {
+    const started = await run();
+    const { session, targetId } = await openPage(started.control, 'about:blank');
     await pages.add(new PreviewPage(session, targetId, started));
   }
 
@@ -75,7 +61,7 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     const pages =
       views.get(id) ?? new PreviewPages((...change) => options.onChanged(id, ...change));
     views.set(id, pages);
-    await pages.open(() => openPage(pages));
+    await pages.open(() => addPage(pages));
     // Its element went away while the browser started.
     if (views.get(id) !== pages) return pages.close();
     await pages.last?.load(url);
@@ -95,10 +81,7 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     closeViews() {
       for (const id of [...views.keys()]) close(id);
     },
-    async stop() {
-      const started = await running?.catch(() => null);
-      await started?.end();
-    },
+    stop: end,
   };
 }
 
@@ -106,16 +89,7 @@ async function start(
   options: PreviewBrowserOptions,
   views: Map<string, PreviewPages>,
 ): Promise<Running> {
-  const { browser, profileFolder, proxy = null } = options;
-  const switches = [
-    ...browserSwitches(profileFolder),
-    ...proxySwitches(proxy),
-    '--headless',
-    '--no-startup-window',
-    // The last of its kind counts: pages from the web keep away from this computer's services.
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
-  ];
-  const started = await startChromium(browser, switches, (target) => target.type() === 'browser');
+  const started = await startWindowless(options);
   try {
     return await prepare(started, options, views);
   } catch (error) {
@@ -155,28 +129,14 @@ async function prepare(
 
 async function signIn(control: CDPSession, proxy: string | null): Promise<void> {
   if (!proxy) return;
-  const { targetId } = await control.send('Target.createTarget', { url: 'about:blank' });
-  const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
-  const page = control.connection()?.session(sessionId);
-  if (page) await signInToProxy(page, proxy);
+  const { session, targetId } = await openPage(control, 'about:blank');
+  await signInToProxy(session, proxy);
   await control.send('Target.closeTarget', { targetId });
 }
 
 /** Gives the pages that pages open to the views of those, and forgets pages that have closed. */
 async function watchPages(running: Running, views: Map<string, PreviewPages>): Promise<void> {
   const { control } = running;
-  control.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
-    const session = control.connection()?.session(sessionId);
-    if (!session || !waitingForDebugger) return;
-    const { targetId, openerId } = targetInfo;
-    const opener = [...views.values()].find((pages) => pages.find(openerId));
-    const added = opener?.add(new PreviewPage(session, targetId, running));
-    const resumed = session.send('Runtime.runIfWaitingForDebugger');
-    // Nothing else is answered before it goes on.
-    Promise.all([added, resumed])
-      .then(() => added ?? session.detach())
-      .catch(() => {});
-  });
   control.on('Target.targetInfoChanged', ({ targetInfo }) => {
     for (const pages of views.values()) pages.rename(targetInfo.targetId, targetInfo.title);
   });
@@ -184,10 +144,13 @@ async function watchPages(running: Running, views: Map<string, PreviewPages>): P
     for (const pages of views.values()) pages.remove(targetId);
   });
   await control.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
-  await control.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'page' }],
+  await catchOpenedPages(control, (session, { targetId, openerId }) => {
+    const opener = [...views.values()].find((pages) => pages.find(openerId));
+    const added = opener?.add(new PreviewPage(session, targetId, running));
+    const resumed = session.send('Runtime.runIfWaitingForDebugger');
+    // Nothing else is answered before it goes on.
+    Promise.all([added, resumed])
+      .then(() => added ?? session.detach())
+      .catch(() => {});
   });
 }

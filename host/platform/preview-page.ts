@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
 import type { SurfacePlace } from './drawn/surface-contract.ts';
+import { ignoreGone } from './ignore-gone.ts';
 import { PaintedView } from './views/painted-view.ts';
 import type { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
@@ -117,9 +118,4 @@ export class PreviewPage {
     const files = await this.options.window()?.chooseFiles({ multiple: mode === 'selectMultiple' });
     if (files) await this.session.send('DOM.setFileInputFiles', { files, backendNodeId });
   }
-}
-
-/** The page, or the window, may go away at any moment. */
-function ignoreGone(work: Promise<unknown>): void {
-  work.catch(() => {});
 }

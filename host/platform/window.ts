@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
@@ -78,7 +77,6 @@ export interface AppWindow {
 /** A window can be moved, and a page can hang, without any notice of it. */
 const CHECK_MS = 1000;
 const HANGING_CHECKS = 10;
-const CLOSE_LIMIT_MS = 5000;
 /** The browser ends when it is sent more than 100 MB at once. */
 const MESSAGE_PART_LENGTH = 10_000_000;
 
@@ -297,12 +295,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       frames.pathOfFile(`globalThis.${PAGE_RECEIVER}.takeFile(${token})`, 'page'),
     async close() {
       isClosing = true;
-      checkBounds()
-        .finally(() => control.send('Target.closeTarget', { targetId }))
-        .catch(() => {});
-      await Promise.race([ended, delay(CLOSE_LIMIT_MS)]);
-      browser.process()?.kill('SIGKILL');
-      await ended;
+      await end(() =>
+        checkBounds().finally(() => control.send('Target.closeTarget', { targetId })),
+      );
     },
   };
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { link, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { createFileAtomically, readTextIfAny } from '#host/shell/atomic-file.ts';
 import type { Service, ServiceContext } from './service.ts';
 
 const ID = /^desk_[A-Za-z0-9_-]{16,128}$/;
@@ -11,7 +11,7 @@ export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Se
   let known: Promise<string> | null = null;
 
   async function find(legacyId?: string): Promise<string> {
-    const id = (await readIfAny(path)) ?? (await create(legacyId));
+    const id = (await readTextIfAny(path)) ?? (await create(legacyId));
     if (!ID.test(id)) throw new Error('Desktop instance identity file is invalid');
     return id;
   }
@@ -19,18 +19,8 @@ export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Se
   async function create(legacyId?: string): Promise<string> {
     const id =
       legacyId && ID.test(legacyId) ? legacyId : `desk_${randomUUID().replaceAll('-', '')}`;
-    const draft = `${path}.${randomUUID()}.tmp`;
-    await mkdir(dirname(path), { recursive: true, mode: 0o700 });
-    try {
-      await writeFile(draft, id, { mode: 0o600, flush: true });
-      // Unlike renaming, it leaves the file of another writer who was first, and never a half one.
-      await link(draft, path).catch((error: NodeJS.ErrnoException) => {
-        if (error.code !== 'EEXIST') throw error;
-      });
-    } finally {
-      await rm(draft, { force: true });
-    }
-    return readFile(path, 'utf8');
+    // Another writer may have been first.
+    return (await createFileAtomically(path, id)) ? id : readFile(path, 'utf8');
   }
 
   return {
@@ -44,11 +34,4 @@ export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Se
       },
     },
   };
-}
-
-async function readIfAny(path: string): Promise<string | null> {
-  return readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return null;
-    throw error;
-  });
 }

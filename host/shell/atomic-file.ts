@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { link, mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /**
@@ -7,6 +7,36 @@ import { dirname } from 'node:path';
  * modes of file and folders.
  */
 export async function writeFileAtomically(path: string, data: string | Uint8Array): Promise<void> {
+  await placeWhole(path, data, rename);
+}
+
+/**
+ * Makes a file that nobody sees half written. False when there is one already, which stays: of several
+ * writers at the same time one wins.
+ */
+export async function createFileAtomically(path: string, data: string): Promise<boolean> {
+  try {
+    await placeWhole(path, data, link);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+/** Null when there is no such file. Any other failure counts: who writes next would lose its content. */
+export async function readTextIfAny(path: string): Promise<string | null> {
+  return readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null;
+    throw error;
+  });
+}
+
+async function placeWhole(
+  path: string,
+  data: string | Uint8Array,
+  place: (temporary: string, path: string) => Promise<void>,
+): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {
@@ -18,9 +48,8 @@ export async function writeFileAtomically(path: string, data: string | Uint8Arra
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
-  } catch (error) {
+    await place(temporary, path);
+  } finally {
     await rm(temporary, { force: true });
-    throw error;
   }
 }

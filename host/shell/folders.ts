@@ -39,7 +39,6 @@ export function findFolders(machine: Machine) {
 
     settings,
     globalEnv: join(settings, '.env'),
-    connectors: join(settings, 'mcp.json'),
     browserPool: join(settings, 'cdp-browsers.json'),
     skills: join(settings, 'skills'),
     secure: join(settings, 'secure'),

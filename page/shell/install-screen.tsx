@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { InstallProgressBar } from '#page/foundation/installation/install-progress-bar.tsx';
 import { useInstallationStore } from '#page/foundation/installation/installation-store.ts';
 import { ApplicationMark } from '#page/foundation/sign-in/application-mark.tsx';
+import { isNewUser } from '#page/foundation/stores/auth-record.ts';
 import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { WORKSPACE_BACKGROUNDS } from '#page/foundation/workspace-background.tsx';
 import { Card } from '#page/kit/components/card.tsx';
@@ -13,8 +14,8 @@ const FirstRunSteps = lazy(() => import('./first-run-steps.tsx'));
 /** Stands in place of every screen until the application can be used. */
 export function InstallScreen() {
   const { t } = useTranslation();
-  const isNewUser = useAuthStore((it) => it.isFirstLaunch && !it.onboardingCompleted);
-  if (!isNewUser) {
+  const isFirstRun = useAuthStore(isNewUser);
+  if (!isFirstRun) {
     return (
       <main className="install-screen grid flex-1 place-items-center p-8">
         <div className="flex w-full max-w-[320px] flex-col gap-8 text-center">

@@ -10,6 +10,7 @@ import { createSkillsReader } from '#page/foundation/installation/skills-at-star
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { isNewUser } from '#page/foundation/stores/auth-record.ts';
 import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -30,6 +31,10 @@ export default function Layout() {
     return watchReadiness({ host, installation: installationStore, onReady: readSkills });
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
+  useEffect(() => {
+    // Its code comes while the backend starts. A failure shows when the screen itself asks for it.
+    import('#page/workspace/workspace-page.tsx').catch(() => {});
+  }, []);
   useActiveSpacePreviews();
   useSpaces();
 
@@ -53,8 +58,8 @@ function useIsBlocked(): boolean {
   const isInstalling = useInstallationStore((it) => it.isVisible && it.state !== 'completed');
   const isBackendReady = useInstallationStore((it) => it.isBackendReady);
   const isStarted = useAuthStore(({ initState }) => initState === 'done');
-  const isNewUser = useAuthStore((it) => it.isFirstLaunch && !it.onboardingCompleted);
-  return isInstalling || !isBackendReady || !isStarted || isNewUser;
+  const isFirstRun = useAuthStore(isNewUser);
+  return isInstalling || !isBackendReady || !isStarted || isFirstRun;
 }
 
 /** Previews may show what lies in the folder of the Space that the user is in. */

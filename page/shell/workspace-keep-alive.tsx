@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react';
+import type { ReactNode } from 'react';
 import { Outlet, useLocation } from 'react-router';
 import { FROM_STATE_KEY, isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 
@@ -17,7 +17,7 @@ export function WorkspaceKeepAlive({ workspace }: { workspace: ReactNode }) {
           aria-hidden={isOnHub}
           inert={isOnHub}
         >
-          <Suspense>{workspace}</Suspense>
+          {workspace}
         </div>
       )}
       <Outlet />

@@ -1,7 +1,7 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
 import type { Context, MiddlewareHandler } from 'hono';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { Refused } from '../http/routes.ts';
+import { isSameSecret } from '../http/same-secret.ts';
 
 /**
  * Lets in who knows the capability: the application's page and its host. A plain web page has none;
@@ -12,7 +12,7 @@ export function requireAccess(origins: string[], capability: string | null): Mid
     const given = context.req.header(CAPABILITY_HEADER);
     // A wrong one never passes: whoever sends it means another backend.
     if (given !== undefined && capability !== null) {
-      if (!isSame(given, capability)) throw missing();
+      if (!isSameSecret(given, capability)) throw missing();
     } else if (!isFree(context) && !isFileOfPage(context, origins)) {
       if (capability !== null) throw missing();
       if (!context.req.header('origin')) throw new Refused(403, 'Forbidden');
@@ -35,9 +35,4 @@ function isFileOfPage({ req }: Context, origins: string[]): boolean {
   const referrer = req.header('referer') ?? '';
   const origin = URL.canParse(referrer) ? new URL(referrer).origin : req.header('origin');
   return origin !== undefined && [...origins, new URL(req.url).origin].includes(origin);
-}
-
-function isSame(one: string, other: string): boolean {
-  const digest = (text: string) => createHash('sha256').update(text).digest();
-  return timingSafeEqual(digest(one), digest(other));
 }

@@ -1,7 +1,8 @@
-import { createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { createHmac, randomBytes, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { CloudRequests, CloudUser, SignedIn } from '#api/cloud.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import { isSameSecret } from '../http/same-secret.ts';
 import type { Records } from '../storage/records.ts';
 
 export interface Account extends CloudUser {
@@ -32,7 +33,7 @@ export class Accounts {
   /** Null for a token that isn't ours, or whose account is gone. */
   findByToken(token: string): Account | null {
     const [header = '', payload = '', signature = ''] = token.split('.');
-    if (!isSame(signature, this.sign(`${header}.${payload}`))) return null;
+    if (!isSameSecret(signature, this.sign(`${header}.${payload}`))) return null;
     const { id } = JSON.parse(Buffer.from(payload, 'base64url').toString());
     return this.table.get(id) ?? null;
   }
@@ -138,10 +139,5 @@ async function hashPassword(
 
 async function isPassword(password: string, stored: string): Promise<boolean> {
   const [salt] = stored.split(':');
-  return isSame(await hashPassword(password, salt), stored);
-}
-
-export function isSame(one: string, other: string): boolean {
-  const [a, b] = [Buffer.from(one), Buffer.from(other)];
-  return a.length === b.length && timingSafeEqual(a, b);
+  return isSameSecret(await hashPassword(password, salt), stored);
 }

@@ -3,10 +3,11 @@ import { join } from 'node:path';
 import type { CloudRequests, StoredSnapshot } from '#api/cloud.ts';
 import type { AssetReference } from '#api/run-stream.ts';
 import { answerWithFile } from '../http/files.ts';
-import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import { Refused, type Routes, requiredFile, requiredText } from '../http/routes.ts';
+import { isSameSecret } from '../http/same-secret.ts';
 import type { Records } from '../storage/records.ts';
 import { writeWholeFile } from '../storage/whole-file.ts';
-import { type Account, isSame } from './accounts.ts';
+import type { Account } from './accounts.ts';
 
 const BUCKET = 'standalone';
 
@@ -55,7 +56,7 @@ export class CloudFiles {
 
   async answer(request: Request, id: string, signature: string): Promise<Response> {
     const file = this.table.get(id);
-    if (!file || !isSame(signature, this.sign(file.chat_file_id))) {
+    if (!file || !isSameSecret(signature, this.sign(file.chat_file_id))) {
       throw new Refused(404, 'File not found');
     }
     const { filename: name, content_type: type } = file;
@@ -71,8 +72,7 @@ export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudReq
   const snapshots = records.table<Omit<StoredSnapshot, 'image_url'> & SnapshotPlace>('snapshots');
 
   async function upload(caller: Account, form: FormData): Promise<AssetReference> {
-    const file = form.get('file');
-    if (!(file instanceof File)) throw new Refused(422, 'file is missing');
+    const file = requiredFile(form);
     return files.store(caller, file.name, file.type, new Uint8Array(await file.arrayBuffer()));
   }
 

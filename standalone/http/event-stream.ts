@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 export interface ServerEvent {
   event?: string;
   id?: string | number;
@@ -26,8 +28,9 @@ export function eventStream(
       const send = (event: ServerEvent) => {
         if (!gone.signal.aborted) controller.enqueue(encoder.encode(format(event)));
       };
+      const wait = (ms: number) => sleep(ms, undefined, { signal: gone.signal }).catch(() => {});
       try {
-        await run(send, { signal: gone.signal, wait: (ms) => wait(ms, gone.signal) });
+        await run(send, { signal: gone.signal, wait });
         if (!gone.signal.aborted) controller.close();
       } catch (error) {
         if (!gone.signal.aborted) controller.error(error);
@@ -43,17 +46,4 @@ export function eventStream(
 function format({ event, id, data, json = JSON.stringify(data) }: ServerEvent): string {
   const lines = [event && `event: ${event}`, id !== undefined && `id: ${id}`, `data: ${json}`];
   return `${lines.filter(Boolean).join('\n')}\n\n`;
-}
-
-function wait(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    if (signal.aborted) return resolve();
-    const done = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', done);
-      resolve();
-    };
-    const timer = setTimeout(done, ms);
-    signal.addEventListener('abort', done);
-  });
 }

@@ -84,3 +84,10 @@ export function requiredText<Key extends string>(
   if (typeof value === 'string' && value.trim()) return value;
   throw new Refused(422, `${key} is missing`);
 }
+
+/** The file that a form was sent for. */
+export function requiredFile(form: FormData): File {
+  const file = form.get('file');
+  if (file instanceof File) return file;
+  throw new Refused(422, 'file is missing');
+}

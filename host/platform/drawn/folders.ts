@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { DesktopError } from '../desktop-error.ts';
 import type { FolderListing, SaveTarget } from './contract.ts';
-import { listPlaces } from './places.ts';
+import { leadsToFolder, listPlaces } from './places.ts';
 import { texts } from './texts.ts';
 
 /** What the folder dialogs show: folders first, hidden entries left out. Without a path, the home folder. */
@@ -56,12 +56,6 @@ export async function findSaveTarget(folder: string, name: string): Promise<Save
     throw new DesktopError(whyNotOpened(path, error));
   }
 }
-
-const leadsToFolder = (path: string) =>
-  stat(path).then(
-    (target) => target.isDirectory(),
-    () => false,
-  );
 
 function isHidden(name: string): boolean {
   if (name.startsWith('.')) return true;

@@ -61,9 +61,12 @@ async function listDrives(): Promise<Place[]> {
 
 /** A lost network drive can take half a minute to say that it is gone. */
 function exists(path: string): Promise<boolean> {
-  const found = stat(path).then(
-    (entry) => entry.isDirectory(),
+  return Promise.race([leadsToFolder(path), delay(300, false, { ref: false })]);
+}
+
+export function leadsToFolder(path: string): Promise<boolean> {
+  return stat(path).then(
+    (target) => target.isDirectory(),
     () => false,
   );
-  return Promise.race([found, delay(300, false, { ref: false })]);
 }

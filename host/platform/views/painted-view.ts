@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { SurfaceInput, SurfacePlace } from '../drawn/surface-contract.ts';
+import { ignoreGone } from '../ignore-gone.ts';
 import { type PageReport, pasteText, watchPage } from './page-watcher.ts';
 import type { Screens } from './screens.ts';
 import type { OpenSurface, WindowSurfaces } from './window-surfaces.ts';
@@ -220,9 +221,4 @@ export class PaintedView {
     const promptText = dialog.defaultPrompt;
     await session.send('Page.handleJavaScriptDialog', { accept, promptText });
   }
-}
-
-/** The page, or the window, may go away at any moment; that is told elsewhere. */
-function ignoreGone(work: Promise<unknown>): void {
-  work.catch(() => {});
 }

@@ -1,4 +1,5 @@
 import type { CDPSession } from 'puppeteer-core';
+import { catchOpenedPages } from '../windowless-browser.ts';
 
 /**
  * Keeps the pages of a browser from opening windows, which nobody would see. A window that a page asks
@@ -8,19 +9,10 @@ export async function closePopups(
   control: CDPSession,
   findOpener: (targetId: string) => CDPSession | undefined,
 ): Promise<void> {
-  control.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
-    const popup = control.connection()?.session(sessionId);
-    if (!popup || !waitingForDebugger) return;
-    const opener = findOpener(targetInfo.openerId ?? '');
-    const { targetId } = targetInfo;
+  await catchOpenedPages(control, (popup, { targetId, openerId = '' }) => {
+    const opener = findOpener(openerId);
     if (opener) close(popup, opener, targetId).catch(() => {});
     else resume(popup).catch(() => {});
-  });
-  await control.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'page' }],
   });
 
   async function close(popup: CDPSession, opener: CDPSession, targetId: string): Promise<void> {

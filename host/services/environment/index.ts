@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createTurns } from '#api/turns.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { readTextIfAny, writeFileAtomically } from '#host/shell/atomic-file.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { readValue, removeValue, setValue } from './env-text.ts';
 
@@ -99,12 +99,4 @@ async function writeChange(
 ): Promise<void> {
   const changed = change(text);
   if (changed !== text) await writeFileAtomically(path, changed);
-}
-
-/** Null when there is no such file. Any other failure counts: the next change would empty the file. */
-async function readTextIfAny(path: string): Promise<string | null> {
-  return readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return null;
-    throw error;
-  });
 }

@@ -54,8 +54,9 @@ export function previewOperations({
         try {
           return await withFile(path, async ({ handle, size }) => {
             if (size > MAXIMUM_WHOLE_BYTES) throw new Error('File is too large to be read whole');
-            const data = await readStart(handle, size);
-            return { data, size: data.length };
+            const { buffer, byteOffset, length } = await readStart(handle, size);
+            // Not as a Buffer: JSON would first turn each of its bytes into an element of a list.
+            return { data: new Uint8Array(buffer, byteOffset, length), size: length };
           });
         } catch (error) {
           if (!(error instanceof RefusedPath) || error.reason !== 'no-file') throw error;

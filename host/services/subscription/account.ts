@@ -1,8 +1,8 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { createTurns } from '#api/turns.ts';
 import type { CodexSubscriptionStatus } from '#bridge/records.ts';
 import type { GetCipher } from '#host/services/secrets/index.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { readTextIfAny, writeFileAtomically } from '#host/shell/atomic-file.ts';
 import { type Grant, type Provider, SignInError } from './provider.ts';
 
 const REFRESH_BEFORE_END_MS = 60_000;
@@ -38,10 +38,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
   let lastFailure: string | null = null;
 
   async function read(): Promise<StoredAccount | null> {
-    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
-      if (error.code === 'ENOENT') return null;
-      throw error;
-    });
+    const text = await readTextIfAny(file);
     return text === null ? null : parseAccount(text);
   }
 

@@ -1,4 +1,4 @@
-import { getHost } from '../host.tsx';
+import { getHost, isWebMode } from '../host.tsx';
 import { settings } from '../settings.ts';
 import { getAuthStore } from '../stores/auth-store.ts';
 import { isRelativeRequestPath } from './paths.ts';
@@ -14,7 +14,7 @@ export interface ConnectionConfig {
 
 const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';
 
-let config: ConnectionConfig = { channel: '', backendEndpoint: '' };
+let config: ConnectionConfig = { channel: isWebMode() ? 'web' : 'desktop', backendEndpoint: '' };
 let capability: Promise<string> | undefined;
 
 export function getConnectionConfig(): ConnectionConfig {

@@ -1,11 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useHost } from '../host.tsx';
+import { answerInTime } from '../requests/answer-in-time.ts';
 import type { SignIn } from '../stores/auth-store.ts';
 import { onProviderReturn } from './provider-sign-in.ts';
 import { completeSignIn, SignInRefused } from './sessions.ts';
-
-/** A cloud that says nothing for so long has gone away. */
-const ANSWER_LIMIT_MS = 30_000;
 
 export interface SignInFailure {
   isRefusal: boolean;
@@ -51,11 +49,4 @@ export function useSignIn() {
   );
 
   return { isRunning, failure, fail, run };
-}
-
-function answerInTime(session: Promise<SignIn>): Promise<SignIn> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(reject, ANSWER_LIMIT_MS, new Error('The cloud does not answer'));
-    session.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
 }

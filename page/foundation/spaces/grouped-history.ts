@@ -1,5 +1,6 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { cloudGet } from '../requests/cloud.ts';
+import { once } from '../requests/once.ts';
 import { getAuthStore } from '../stores/auth-store.ts';
 
 interface HistoryChoice {
@@ -16,14 +17,11 @@ export function fetchGroupedHistoryProjects({
 }: HistoryChoice = {}): Promise<GroupedHistoryProject[] | null> {
   // One user's answer is nothing for the next, who may ask before it has come.
   const key = JSON.stringify([getAuthStore().user_id, includeTasks, spaceId]);
-  const running = requests.get(key);
-  if (running) return running;
   const query = { include_tasks: includeTasks, space_id: spaceId || undefined };
-  const request = cloudGet('/api/v1/chat/histories/grouped', query)
-    .then((answer) => (Array.isArray(answer?.projects) ? answer.projects : null))
-    .finally(() => requests.delete(key));
-  requests.set(key, request);
-  return request;
+  return once(requests, key, async () => {
+    const answer = await cloudGet('/api/v1/chat/histories/grouped', query);
+    return Array.isArray(answer?.projects) ? answer.projects : null;
+  });
 }
 
 /** Never fails: without any history the list is empty. */

@@ -1,6 +1,7 @@
 import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { getApiEnvironmentKey } from '../environment-key.ts';
+import { isRecord } from '../stores/sound-fields.ts';
 import type { ProjectsBySpaceId } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import {
@@ -98,10 +99,6 @@ function recordsOf(value: unknown): Record<string, unknown> {
       ([id, one]) => isRecord(one) && one.id === id && typeof one.name === 'string',
     ),
   );
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }
 
 const WRITE_DELAY_MS = 500;

@@ -1,6 +1,7 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
+import { once } from '../requests/once.ts';
 import { getAuthStore } from '../stores/auth-store.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
 import { applyHistoryDisplayNames } from './history-names.ts';
@@ -286,16 +287,4 @@ function withNewer<Item extends { id: string }>(
 
 function isGone(id: string, before: object, now: object): boolean {
   return id in before && !(id in now);
-}
-
-function once(
-  running: Map<string, Promise<void>>,
-  key: string,
-  start: () => Promise<void>,
-): Promise<void> {
-  const known = running.get(key);
-  if (known) return known;
-  const run = start().finally(() => running.delete(key));
-  running.set(key, run);
-  return run;
 }

@@ -1,3 +1,4 @@
+import { once } from '../requests/once.ts';
 import type { Space } from './space-records.ts';
 import { getSpaceStore } from './space-store.ts';
 import { createScratchWorkspaceForSpace, fetchWorkspaceCurrent } from './workspace-binding.ts';
@@ -19,16 +20,12 @@ export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string |
   if (space.sourceType !== 'blank' || space.rootPath) return space.rootPath;
   if (!email) return null;
   const key = `${email}|${userId ?? ''}|${space.id}`;
-  const running = scratchBindingRequests.get(key);
-  if (running) return running;
-  const request = bindScratchFolder(email, userId, space.id)
-    .catch((error) => {
+  return once(scratchBindingRequests, key, () =>
+    bindScratchFolder(email, userId, space.id).catch((error) => {
       console.warn(`[scratchSpaceWorkspace] Failed to bind scratch Space ${space.id}:`, error);
       return null;
-    })
-    .finally(() => scratchBindingRequests.delete(key));
-  scratchBindingRequests.set(key, request);
-  return request;
+    }),
+  );
 }
 
 async function bindScratchFolder(

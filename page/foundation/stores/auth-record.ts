@@ -8,7 +8,7 @@ import {
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import type { LanguageChoice } from '../language.ts';
-import { soundFields } from './sound-fields.ts';
+import { isRecord, soundFields } from './sound-fields.ts';
 
 /** What remains over restarts. Its names are those of records that users have on their machines. */
 export interface AuthRecord {
@@ -82,6 +82,11 @@ export function newAuthRecord(): AuthRecord {
   };
 }
 
+/** Whoever hasn't been through the first-run steps, and can't pass before. */
+export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): boolean {
+  return isFirstLaunch && !onboardingCompleted;
+}
+
 /** What holds of the record of an earlier start. */
 export function readAuthRecord(saved: unknown): Partial<AuthRecord> {
   const signedIn = { token: '', username: '', email: '', user_id: 0, localProxyValue: '' };
@@ -133,8 +138,4 @@ export function decodeTokenUserId(token: string | null): number | null {
   } catch {
     return null;
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

@@ -1,6 +1,7 @@
 import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { type SessionPreviewState, sanitizePreviewStates } from './session-preview.ts';
+import { isRecord } from './sound-fields.ts';
 
 export const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;
 export type TimelineDetailLevel = (typeof TIMELINE_DETAIL_LEVELS)[number];
@@ -35,7 +36,7 @@ export interface PageTabRecord {
 export const PAGE_TAB_RECORD_VERSION = 5;
 
 export function migratePageTabRecord(saved: unknown, version: number): unknown {
-  if (typeof saved !== 'object' || saved === null) return saved;
+  if (!isRecord(saved)) return saved;
   const record: Record<string, unknown> = { ...saved };
   if (version < 1) delete record.sessionSidePanelMode;
   if (version < 2) delete record.projectSidebarFolded;
@@ -44,7 +45,7 @@ export function migratePageTabRecord(saved: unknown, version: number): unknown {
   }
   if (version < 4) record.workspaceReviewHandoffs = [];
   const { sessionPreviewByProject: previews } = record;
-  if (version < 5 && typeof previews === 'object' && previews !== null) {
+  if (version < 5 && isRecord(previews)) {
     record.sessionPreviewByProject = sanitizePreviewStates(previews as Record<string, never>);
   }
   return record;

@@ -6,12 +6,16 @@ export function soundFields<Examples extends object>(
   saved: unknown,
   examples: Examples,
 ): Partial<Examples> {
-  if (typeof saved !== 'object' || saved === null) return {};
+  if (!isRecord(saved)) return {};
   const sound = Object.entries(saved).filter(
     ([name, value]) =>
       Object.hasOwn(examples, name) && kindOf(value) === kindOf(examples[name as keyof Examples]),
   );
   return Object.fromEntries(sound) as Partial<Examples>;
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
 }
 
 function kindOf(value: unknown): string {

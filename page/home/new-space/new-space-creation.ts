@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useHost } from '#page/foundation/host.tsx';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import {
   createSpaceFromFolderPicker,
   folderSpaceErrorMessage,
@@ -14,8 +15,6 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /** One notice at a time, gone with the next try. */
 const FAILURE = { id: 'new-space-failure', closeButton: true };
-/** The dialog can't be closed while it waits. */
-const ANSWER_LIMIT_MS = 30_000;
 
 /** Both answer whether the user now stands in the new Space. */
 interface NewSpaceCreation {
@@ -45,7 +44,8 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
           setActive: false,
           metadata: { createdFrom, autoCreatedPlaceholder: true },
         });
-        const spaceId = await Promise.race([creation, silence()]);
+        // The dialog can't be closed while it waits.
+        const spaceId = await answerInTime(creation);
         const space = getSpaceStore().getSpaceById(spaceId);
         // Another user has signed in meanwhile.
         if (!space) return false;
@@ -76,10 +76,4 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
       }
     },
   };
-}
-
-function silence(): Promise<never> {
-  return new Promise((_, reject) => {
-    setTimeout(reject, ANSWER_LIMIT_MS, new Error('The cloud does not answer'));
-  });
 }

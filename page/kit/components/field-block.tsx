@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { i18n } from '#page/foundation/translation.ts';
+import { Button } from './button.tsx';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { type FieldState, fieldNoteToneClass, INPUT_STYLE_VARS } from './field-styles.ts';
 import { InfoHint } from './info-hint.tsx';
@@ -70,6 +71,52 @@ export function FieldBlock({
         </p>
       )}
     </div>
+  );
+}
+
+/** What stands in the box of a text field beside the text. */
+export interface FieldIconProps {
+  leadingIcon?: ReactNode;
+  /** An icon button at the end of the field, such as the one that shows a password. */
+  backIcon?: ReactNode;
+  backIconAriaLabel?: string;
+  onBackIconClick?: () => void;
+  trailingButton?: ReactNode;
+}
+
+interface FieldButtonsProps extends Omit<FieldIconProps, 'leadingIcon'> {
+  disabled?: boolean;
+  className?: string;
+}
+
+export function FieldButtons({
+  backIcon,
+  backIconAriaLabel,
+  onBackIconClick,
+  trailingButton,
+  disabled,
+  className,
+}: FieldButtonsProps) {
+  if (!backIcon && !trailingButton) return null;
+  return (
+    <span className={joinClassNames('-mr-1 flex shrink-0 items-center gap-1', className)}>
+      {trailingButton}
+      {backIcon && (
+        <Button
+          type="button"
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          buttonRadius="full"
+          tabIndex={-1}
+          aria-label={backIconAriaLabel}
+          disabled={disabled}
+          onClick={onBackIconClick}
+        >
+          {backIcon}
+        </Button>
+      )}
+    </span>
   );
 }
 

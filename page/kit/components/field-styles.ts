@@ -88,18 +88,18 @@ export function fieldNoteToneClass(state?: FieldState): string {
   return 'text-ds-ink-muted-default';
 }
 
-const BOX = 'rounded-field px-ds-12! text-ds-text-base!';
+export const FIELD_BOX_CLASS = 'rounded-field px-ds-12! text-ds-text-base!';
 
 export const INPUT_SIZE_CLASSES: Record<FieldSize, string> = {
-  default: `h-control-xl ${BOX}`,
-  sm: `h-control-md ${BOX}`,
+  default: `h-control-xl ${FIELD_BOX_CLASS}`,
+  sm: `h-control-md ${FIELD_BOX_CLASS}`,
 };
 
 export const INPUT_SELECT_SIZE_CLASSES: Record<FieldSize, string> = { ...INPUT_SIZE_CLASSES };
 
 export const TEXTAREA_SIZE_CLASSES: Record<FieldSize, string> = {
-  default: `min-h-[80px] ${BOX}`,
-  sm: `min-h-[64px] ${BOX}`,
+  default: `min-h-[80px] ${FIELD_BOX_CLASS}`,
+  sm: `min-h-[64px] ${FIELD_BOX_CLASS}`,
 };
 
 const ANSWERS_USER =

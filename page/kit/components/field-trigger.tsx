@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { joinClassNames } from './class-names.ts';
+import { FIELD_BOX_CLASS, INPUT_SIZE_CLASSES } from './field-styles.ts';
 import { InfoHint } from './info-hint.tsx';
 
 export type TriggerState = 'error' | 'success';
@@ -31,12 +32,9 @@ export function resolveTriggerStateStyles(state?: string, disabled = false): Tri
   return plain;
 }
 
-const BOX = 'rounded-field px-ds-12! text-ds-text-base!';
-
 export const TRIGGER_SIZE_CLASSES: Record<TriggerSize, string> = {
-  xs: `h-control-sm ${BOX}`,
-  sm: `h-control-md ${BOX}`,
-  default: `h-control-xl ${BOX}`,
+  ...INPUT_SIZE_CLASSES,
+  xs: `h-control-sm ${FIELD_BOX_CLASS}`,
 };
 
 /** What a trigger that looks like a field has around it. */

@@ -1,8 +1,12 @@
-import { type ComponentProps, type ReactNode, useId } from 'react';
-import { Button } from './button.tsx';
+import { type ComponentProps, useId } from 'react';
 import { joinClassNames } from './class-names.ts';
 import { isCompositionKey, useCompositionPlaceholder } from './composition.ts';
-import { FieldBlock, type FieldBlockProps } from './field-block.tsx';
+import {
+  FieldBlock,
+  type FieldBlockProps,
+  FieldButtons,
+  type FieldIconProps,
+} from './field-block.tsx';
 import {
   type FieldSize,
   fieldTreatmentClass,
@@ -12,16 +16,11 @@ import {
 
 export interface InputProps
   extends FieldBlockProps,
+    FieldIconProps,
     Omit<ComponentProps<'input'>, 'size' | 'title' | 'required'> {
   size?: FieldSize;
   variant?: 'primary' | 'secondary';
   optional?: boolean;
-  leadingIcon?: ReactNode;
-  /** An icon button at the end of the field, such as the one that shows a password. */
-  backIcon?: ReactNode;
-  backIconAriaLabel?: string;
-  onBackIconClick?: () => void;
-  trailingButton?: ReactNode;
   onEnter?: () => void;
 }
 
@@ -98,26 +97,9 @@ export function Input({
             className,
           )}
         />
-        {(backIcon || trailingButton) && (
-          <span className="-mr-1 flex shrink-0 items-center gap-1">
-            {trailingButton}
-            {backIcon && (
-              <Button
-                type="button"
-                variant="ghost"
-                size="xs"
-                buttonContent="icon-only"
-                buttonRadius="full"
-                tabIndex={-1}
-                aria-label={backIconAriaLabel}
-                disabled={disabled}
-                onClick={onBackIconClick}
-              >
-                {backIcon}
-              </Button>
-            )}
-          </span>
-        )}
+        <FieldButtons
+          {...{ backIcon, backIconAriaLabel, onBackIconClick, trailingButton, disabled }}
+        />
       </div>
     </FieldBlock>
   );

@@ -1,8 +1,12 @@
-import { type ComponentProps, type KeyboardEvent, type ReactNode, useId } from 'react';
-import { Button } from './button.tsx';
+import { type ComponentProps, type KeyboardEvent, useId } from 'react';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { isCompositionKey, useCompositionPlaceholder } from './composition.ts';
-import { FieldBlock, type FieldBlockProps } from './field-block.tsx';
+import {
+  FieldBlock,
+  type FieldBlockProps,
+  FieldButtons,
+  type FieldIconProps,
+} from './field-block.tsx';
 import {
   type FieldSize,
   fieldTreatmentClass,
@@ -14,15 +18,10 @@ import './textarea.css';
 
 type TextareaAttributes = Omit<ComponentProps<'textarea'>, 'title' | 'required'>;
 
-export interface TextareaProps extends FieldBlockProps, TextareaAttributes {
+export interface TextareaProps extends FieldBlockProps, FieldIconProps, TextareaAttributes {
   /** "none" draws the text area alone, without title, note and icons. */
   variant?: 'none' | 'enhanced';
   size?: FieldSize;
-  leadingIcon?: ReactNode;
-  backIcon?: ReactNode;
-  backIconAriaLabel?: string;
-  onBackIconClick?: () => void;
-  trailingButton?: ReactNode;
   /** Takes Enter; Shift+Enter still begins a new line. */
   onEnter?: () => void;
 }
@@ -98,25 +97,10 @@ export function Textarea({
           )}
           style={{ paddingRight: 4, ...style }}
         />
-        {(backIcon || trailingButton) && (
-          <span className="-mr-1 mt-2 flex shrink-0 items-center gap-1">
-            {trailingButton}
-            {backIcon && (
-              <Button
-                type="button"
-                variant="ghost"
-                size="xs"
-                buttonContent="icon-only"
-                tabIndex={-1}
-                aria-label={backIconAriaLabel}
-                disabled={disabled}
-                onClick={onBackIconClick}
-              >
-                {backIcon}
-              </Button>
-            )}
-          </span>
-        )}
+        <FieldButtons
+          {...{ backIcon, backIconAriaLabel, onBackIconClick, trailingButton, disabled }}
+          className="mt-2"
+        />
       </div>
     </FieldBlock>
   );

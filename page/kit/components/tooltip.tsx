@@ -2,7 +2,6 @@ import { Slot, Tooltip as TooltipPrimitive } from 'radix-ui';
 import { type ComponentProps, createContext, type ReactNode, useContext, useState } from 'react';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { useStackingLevel } from './surfaces.ts';
-import './tooltip.css';
 
 /** How long the pointer rests on a trigger before its tooltip opens. */
 const TOOLTIP_DEFAULT_DELAY_MS = 300;

@@ -98,7 +98,7 @@ export function normalizePath(path: unknown): string {
 }
 
 export function lastSegment(path: string): string {
-  return path.slice(path.lastIndexOf('/') + 1);
+  return path.split(/[\\/]/).at(-1) ?? '';
 }
 
 export function extensionOf(name: string): string {

@@ -1,6 +1,7 @@
 import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
 import type { ThinkingEffort } from '../vocabulary.ts';
 import type { ChatStore } from './chat-state.ts';
+import type { ChatTask } from './task-types.ts';
 
 /** The project store, as far as runs know it: it holds the chats, so it comes to them. */
 export interface RunProjects {
@@ -48,6 +49,13 @@ export function connectRuns(neighbours: Partial<Neighbours>): void {
 export function getProjects(): RunProjects {
   if (!connected.projects) throw new Error('Runs need the project store: see connectRuns');
   return connected.projects.getState();
+}
+
+/** By their ids, the oldest chat's first. */
+export function tasksOfProject(projectId: string): [string, ChatTask][] {
+  return getProjects()
+    .getAllChatStores(projectId)
+    .flatMap(({ chatStore }) => Object.entries(chatStore.getState().tasks));
 }
 
 export function getNotices(): RunNotices {

@@ -1,4 +1,5 @@
-import { getProjects } from './neighbours.ts';
+import { tasksOfProject } from './neighbours.ts';
+import { splitSummary } from './task.ts';
 import type { ChatTask } from './task-types.ts';
 
 const MAX_RUNS = 8;
@@ -10,11 +11,8 @@ export function buildProjectContext(
   currentTaskId?: string,
 ): string | undefined {
   if (!projectId) return undefined;
-  const tasks = getProjects()
-    .getAllChatStores(projectId)
-    .flatMap(({ chatStore }) => Object.entries(chatStore.getState().tasks))
-    .filter(([taskId]) => taskId !== currentTaskId);
-  const runs = tasks
+  const runs = tasksOfProject(projectId)
+    .filter(([taskId]) => taskId !== currentTaskId)
     .map(([, task]) => ({ request: requestOf(task), result: taskResultText(task) }))
     .filter(({ request, result }) => request || result)
     .map(({ request, result }, index) =>
@@ -30,7 +28,7 @@ function requestOf({ messages }: ChatTask): string {
 }
 
 function taskResultText({ summaryTask, messages }: ChatTask): string {
-  const [name, summary] = summaryTask.split('|');
+  const { name, summary } = splitSummary(summaryTask);
   const told = collapse(summary || name);
   if (told) return told;
   const end = messages.findLast(({ step, content }) => step === 'end' && content);

@@ -1,5 +1,5 @@
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
-import { getProjects } from './neighbours.ts';
+import { getProjects, tasksOfProject } from './neighbours.ts';
 import type { RunStream } from './run-stream.ts';
 
 /**
@@ -24,9 +24,7 @@ export function nameProject({ projectId, taskId }: RunStream, name: string): str
 }
 
 function hasEarlierTask(projectId: string, taskId: string): boolean {
-  const tasks = getProjects()
-    .getAllChatStores(projectId)
-    .flatMap(({ chatStore }) => Object.entries(chatStore.getState().tasks));
+  const tasks = tasksOfProject(projectId);
   const place = tasks.findIndex(([id]) => id === taskId);
   return tasks.slice(0, place).some(([, { messages }]) => messages.length > 0);
 }

@@ -2,6 +2,7 @@ import type { EventStreamOptions } from '#page/foundation/requests/event-stream.
 import { translate } from '#page/foundation/translation.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
+import { findPlanMessage } from './plan-confirmation.ts';
 import { type RunStream, releaseStream, taskOf, updateTaskOf } from './run-stream.ts';
 import { stopPending } from './stop-task.ts';
 import { takeMessage } from './stream-intake.ts';
@@ -86,11 +87,7 @@ function isLostConnection(error: unknown): boolean {
 /** No control stops a task that is neither running nor waiting for the user. */
 function isWaitingForSteps(run: RunStream): boolean {
   const task = taskOf(run);
-  return (
-    task?.status === 'pending' &&
-    !task.hasWaitConfirm &&
-    !task.messages.some(({ step }) => step === 'to_sub_tasks')
-  );
+  return task?.status === 'pending' && !task.hasWaitConfirm && !findPlanMessage(task);
 }
 
 function endUnanswered({ store, taskId }: RunStream, notice: string): void {

@@ -1,7 +1,7 @@
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/translation.ts';
 import { ingestRunEvent, runEventIngressRegistry } from '../events/index.ts';
-import { isRecord } from '../events/json-value.ts';
+import { asRecord, isRecord } from '../events/json-value.ts';
 import { firstText } from '../vocabulary.ts';
 import {
   acceptDurableReplayEvent,
@@ -90,7 +90,7 @@ function readStep(run: RunStream, value: unknown): RawStep | null {
   }
   if (typeof value.step !== 'string') return null;
   const step = value as unknown as RawStep;
-  const data = isRecord(step.data) ? step.data : {};
+  const data = asRecord(step.data);
   const runId = selectStreamRunId(run, step.step, data);
   if (runId !== run.cursor.runId) {
     const question = firstText(data.content, data.question);

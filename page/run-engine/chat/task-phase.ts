@@ -39,6 +39,6 @@ export function isFailure({ isFailure: isMarked, content }: ChatMessage): boolea
   return isMarked || (typeof content === 'string' && content.trim().startsWith('❌ **Error**'));
 }
 
-function hasUnconfirmedPlan({ messages }: PhaseFields): boolean {
+export function hasUnconfirmedPlan({ messages }: Pick<ChatTask, 'messages'>): boolean {
   return messages.some(({ step, isConfirm }) => step === 'to_sub_tasks' && !isConfirm);
 }

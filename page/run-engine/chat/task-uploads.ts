@@ -2,6 +2,7 @@ import type { FileEntry } from '#bridge/records.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
 import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { lastSegment, normalizePath } from './artifacts.ts';
 import type { ChatTask } from './task-types.ts';
 
 /** A file of a finished task that the cloud shall keep. */
@@ -58,18 +59,18 @@ export function collectTaskUploadFiles(
   const files = new Map<string, TaskUploadFile>();
   const add = (path: string, name: string, source: TaskUploadFile['source'], folder = '') => {
     if (files.has(path)) return;
-    const uploadName = lastPart(name) || 'file';
+    const uploadName = lastSegment(name) || 'file';
     const logicalPath = folder ? `${folder}/${uploadName}` : uploadName;
     files.set(path, { path, name, source, uploadName, logicalPath });
   };
   for (const { path, name, isFolder, relativePath } of logs) {
     if (!path || !name || isFolder) continue;
-    add(path, name, 'zarno_log', relativePath?.replaceAll('\\', '/').trim());
+    add(path, name, 'zarno_log', normalizePath(relativePath));
   }
   const attachments = [...messages.flatMap((message) => message.attaches ?? []), ...attaches];
   for (const { filePath, fileName } of attachments) {
     if (!filePath || /^(https?|file|blob|data):/i.test(filePath)) continue;
-    add(filePath, fileName?.trim() || lastPart(filePath), 'user_upload');
+    add(filePath, fileName?.trim() || lastSegment(filePath), 'user_upload');
   }
   return [...files.values()];
 }
@@ -115,8 +116,4 @@ async function uploadClientRequestId(projectId: string, file: TaskUploadFile): P
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(identity));
   const hex = [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0'));
   return `${version}:${hex.join('')}`;
-}
-
-function lastPart(path: string): string {
-  return path.split(/[\\/]/).at(-1) ?? '';
 }

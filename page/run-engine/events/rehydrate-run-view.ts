@@ -120,7 +120,3 @@ function compareSteps(a: LegacyStepEntry, b: LegacyStepEntry): number {
     0
   );
 }
-
-export function compareTexts(a: string, b: string): number {
-  return a < b ? -1 : Number(a > b);
-}

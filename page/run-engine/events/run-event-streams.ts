@@ -4,7 +4,6 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import { normalizeLocalRunEvent } from './run-event.ts';
 import type { DeliveryMode } from './run-event-hub.ts';
-
 import { RunEventIngress } from './run-event-ingress.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 

@@ -2,7 +2,13 @@ import type { RunRecord } from '#api/backend.ts';
 import { isRunOrigin } from './event-types.ts';
 import { sameCanonicalJson } from './json-value.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
-import { completeGapResync, createRunView, type RunSummary, type RunView } from './run-view.ts';
+import {
+  completeGapResync,
+  createRunView,
+  IN_STEP,
+  type RunSummary,
+  type RunView,
+} from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
 /** This store is asked about runs, not about what was said in them. */
@@ -68,12 +74,8 @@ export class RunProjectionStore {
     const project = this.projects.get(projectId);
     if (!project) return;
     const view = project.publish();
-    const { needsResync, resyncReason, resyncTargetCursor } = completeGapResync(
-      view,
-      view.currentCursor,
-    );
-    if (needsResync === view.needsResync) return;
-    project.change({ needsResync, resyncReason, resyncTargetCursor });
+    if (completeGapResync(view, view.currentCursor) === view) return;
+    project.change(IN_STEP);
     this.notify(projectId);
   }
 

@@ -3,7 +3,6 @@ import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-fold.ts';
-import { compareTexts } from '../events/rehydrate-run-view.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findEventFault } from './journal-checks.ts';
@@ -138,4 +137,8 @@ function readEvent(
 
 function replayFault(reason: string): HydrationError {
   return new HydrationError('invalid_response', `Run event replay ${reason}`);
+}
+
+function compareTexts(a: string, b: string): number {
+  return a < b ? -1 : Number(a > b);
 }

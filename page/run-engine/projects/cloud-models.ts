@@ -3,7 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { isRecord } from '../events/json-value.ts';
+import { asRecord } from '../events/json-value.ts';
 import {
   buildIfNoneMatchHeader,
   builtInCatalogue,
@@ -108,7 +108,7 @@ async function updateCatalogue(): Promise<CloudModel[]> {
 }
 
 function readAnswer(answer: unknown, known: CloudModelCatalogue): Partial<CloudModelCatalogue> {
-  const given = isRecord(answer) ? answer : {};
+  const given = asRecord(answer);
   if (given.not_modified) return { source: known.source === 'legacy' ? 'cache' : known.source };
   const models = readCloudModels(given.models);
   if (models.length === 0) throw new Error('Cloud model API returned no chat models');

@@ -1,4 +1,6 @@
+import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import { lastSegment } from '../chat/artifacts.ts';
 import type { ChatAttachment } from '../chat/task-types.ts';
 import { generateId } from '../vocabulary.ts';
 import { invalidateFollowUpCache, readFollowUps } from './follow-ups.ts';
@@ -63,7 +65,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
       const fields = change(message);
       return fields ? { ...message, ...fields } : message;
     });
-    if (isSameList(queuedMessages, project.queuedMessages)) return;
+    if (shallow(queuedMessages, project.queuedMessages)) return;
     changeProject(store, project, { queuedMessages });
   }
 
@@ -130,7 +132,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
           waiting.map(queuedMessageOf),
         );
         // Observers call this on every change: one that changes nothing would never end.
-        if (!isSameList(queuedMessages, project.queuedMessages)) {
+        if (!shallow(queuedMessages, project.queuedMessages)) {
           changeProject(store, project, { queuedMessages });
         }
       } catch (error) {
@@ -211,9 +213,5 @@ function queuedMessageOf(request: FollowUpRequest): RestoredMessage {
 }
 
 function localAttachment(filePath: string): ChatAttachment {
-  return { fileName: filePath.split(/[\\/]/).pop() || filePath, filePath, source: 'local' };
-}
-
-function isSameList<Item>(one: Item[], other: Item[]): boolean {
-  return one.length === other.length && one.every((item, index) => item === other[index]);
+  return { fileName: lastSegment(filePath) || filePath, filePath, source: 'local' };
 }

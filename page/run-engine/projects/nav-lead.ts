@@ -47,8 +47,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   if (needsUserAttention(task)) return 'hitl';
   if (hasSubtask('blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
-  if (phase === 'splitting') return 'splitting';
-  if (phase === 'running' || status === 'running' || status === 'pause') return 'running';
+  if (phase !== 'default') return phase;
   return status === 'finished' && type !== '' ? 'finished' : 'idle';
 }
 

@@ -1,5 +1,5 @@
 import { settings } from '#page/foundation/settings.ts';
-import { isRecord } from '../events/json-value.ts';
+import { asRecord } from '../events/json-value.ts';
 
 export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
 
@@ -70,8 +70,7 @@ export function toRemoteSubAgentSettings(
 ): RemoteSubAgentForm {
   const defaults = defaultRemoteSubAgentSettings();
   if (!record) return defaults;
-  const saved = record.config ?? record.encrypted_config;
-  const config = isRecord(saved) ? saved : {};
+  const config = asRecord(record.config ?? record.encrypted_config);
   return {
     provider_id: record.id,
     enabled: Boolean(record.enabled ?? config.enabled),

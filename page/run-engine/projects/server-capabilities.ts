@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { ServerCapabilities } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { isRecord } from '../events/json-value.ts';
+import { asRecord } from '../events/json-value.ts';
 
 const CAPABILITIES_FRESH_MS = 60_000;
 
@@ -52,8 +52,8 @@ export const serverCapabilitiesStore = createStore<ServerCapabilitiesStore>()((s
 export const getServerCapabilitiesStore = serverCapabilitiesStore.getState;
 
 export function parseServerCapabilities(answer: unknown): ServerCapabilities {
-  const features = isRecord(answer) && isRecord(answer.features) ? answer.features : {};
-  const gateway = isRecord(features.connector_gateway) ? features.connector_gateway : {};
+  const features = asRecord(asRecord(answer).features);
+  const gateway = asRecord(features.connector_gateway);
   const { provider, reason } = gateway;
   return {
     features: {

@@ -1,26 +1,17 @@
-import {
-  Bot,
-  FileText,
-  Globe,
-  Images,
-  type LucideIcon,
-  Megaphone,
-  Sparkles,
-  SquareTerminal,
-  UserRound,
-} from 'lucide-react';
+import { type LucideIcon, Sparkles, UserRound } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { AGENT_ICONS } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { type AgentAvatarId, type AgentIdentity, resolveAgentAvatarKind } from './avatar-kind.ts';
 
 // Pictures, not surfaces: their colours are the same in every theme.
 const AVATARS: Record<AgentAvatarId, { hue: number; drawing: ReactNode }> = {
-  single: { hue: 160, drawing: glyph(Bot) },
-  developer: { hue: 150, drawing: glyph(SquareTerminal) },
-  browser: { hue: 245, drawing: glyph(Globe) },
-  document: { hue: 75, drawing: glyph(FileText) },
-  'multi-modal': { hue: 325, drawing: glyph(Images) },
-  'social-media': { hue: 295, drawing: glyph(Megaphone) },
+  single: { hue: 160, drawing: glyph(AGENT_ICONS.single_agent) },
+  developer: { hue: 150, drawing: glyph(AGENT_ICONS.developer_agent) },
+  browser: { hue: 245, drawing: glyph(AGENT_ICONS.browser_agent) },
+  document: { hue: 75, drawing: glyph(AGENT_ICONS.document_agent) },
+  'multi-modal': { hue: 325, drawing: glyph(AGENT_ICONS.multi_modal_agent) },
+  'social-media': { hue: 295, drawing: glyph(AGENT_ICONS.social_media_agent) },
   gemini: { hue: 260, drawing: glyph(Sparkles) },
   custom: { hue: 215, drawing: glyph(UserRound) },
   'subagent-nusk': { hue: 30, drawing: creature('M20 9a11 11 0 1 1 0 22a11 11 0 1 1 0-22') },

@@ -1,12 +1,11 @@
 import { ChevronLeft, ChevronRight, type LucideIcon, Plus } from 'lucide-react';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { watchContentSize } from '#page/kit/components/content-size.ts';
-import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { TooltipButton } from '../tooltip-button.tsx';
 import { type AgentActions, AgentCard } from './agent-card.tsx';
 
 interface Props {
@@ -40,21 +39,17 @@ export function AgentStrip({
     list.scrollBy({ left: direction * step, behavior: isMotionReduced ? 'auto' : 'smooth' });
   }
 
-  const add = t('triggers.add');
   return (
     <div className="flex min-w-0 items-center gap-2">
       {onAddWorker && (
-        <TooltipSimple content={add}>
-          <Button
-            variant="secondary"
-            size="xl"
-            buttonContent="icon-only"
-            aria-label={add}
-            onClick={onAddWorker}
-          >
-            <Plus aria-hidden />
-          </Button>
-        </TooltipSimple>
+        <TooltipButton
+          label={t('triggers.add')}
+          variant="secondary"
+          size="xl"
+          onClick={onAddWorker}
+        >
+          <Plus aria-hidden />
+        </TooltipButton>
       )}
       <div className="relative min-w-0 max-w-[calc(100vw-3rem)]">
         <ul
@@ -128,21 +123,17 @@ interface ScrollButtonProps {
   className: string;
 }
 
-function ScrollButton({ icon: Icon, label, disabled, onClick, className }: ScrollButtonProps) {
+function ScrollButton({ icon: Icon, className, ...button }: ScrollButtonProps) {
   return (
-    <TooltipSimple content={label} variant="instant">
-      <Button
-        variant="secondary"
-        size="xs"
-        buttonContent="icon-only"
-        buttonRadius="full"
-        aria-label={label}
-        disabled={disabled}
-        onClick={onClick}
-        className={joinClassNames('absolute bottom-full mb-2', className)}
-      >
-        <Icon aria-hidden />
-      </Button>
-    </TooltipSimple>
+    <TooltipButton
+      {...button}
+      tooltip={{ variant: 'instant' }}
+      variant="secondary"
+      size="xs"
+      buttonRadius="full"
+      className={joinClassNames('absolute bottom-full mb-2', className)}
+    >
+      <Icon aria-hidden />
+    </TooltipButton>
   );
 }

@@ -2,6 +2,7 @@ import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 
 interface TakeControl {
   chatStore: ChatStore | null;
@@ -23,7 +24,7 @@ export async function takeControl(wish: TakeControl): Promise<boolean> {
   const now = Date.now();
   const shown: Pick<ChatTask, 'status' | 'taskTime' | 'elapsed'> =
     action === 'pause'
-      ? { status: 'pause', taskTime: 0, elapsed: elapsed + (taskTime > 0 ? now - taskTime : 0) }
+      ? { status: 'pause', taskTime: 0, elapsed: taskElapsedMs(task, now) }
       : { status: 'running', taskTime: now, elapsed };
   updateTask(taskId, shown);
   try {

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { useWorkerList } from '#page/foundation/session/worker-list.ts';
 import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
 import type { AgentActions } from './agent-card.tsx';
 import { AgentStrip } from './agent-strip.tsx';
@@ -14,10 +14,8 @@ const { WorkerEditor } = laterScreens;
 /** The agents that work together, and the user's way to workers of their own. */
 export function WorkforceStrip() {
   const workers = useWorkerList();
-  const taskAgents = useActiveChat(
-    (chat) => chat?.tasks[chat.activeTaskId ?? '']?.taskAssigning ?? NO_AGENTS,
-  );
-  const activeAgentId = useActiveChat((chat) => chat?.tasks[chat.activeTaskId ?? '']?.activeAgent);
+  const taskAgents = useActiveTask((task) => task?.taskAssigning ?? NO_AGENTS);
+  const activeAgentId = useActiveTask((task) => task?.activeAgent);
   const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
   /** `worker` is absent for a new one. */
   const [editing, setEditing] = useState<{ worker?: TaskAgent } | null>(null);

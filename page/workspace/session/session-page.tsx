@@ -10,7 +10,7 @@ import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useStartMode } from '../agents/start-draft.ts';
 import { WorkspaceStartComposer } from '../agents/workspace-start-composer.tsx';
-import { ChatBox, ChatHeader, resolveSessionMode } from '../chat/panel/index.ts';
+import { ChatBox, ChatHeader, resolveSessionMode, useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
 import { isReplay, isSessionOpening } from '../sidebar/open-session.ts';
 import { hasTaskContent } from '../sidebar/session-rows.ts';
@@ -46,7 +46,7 @@ function NewSession({ projectId }: { projectId: string | null }) {
 
 function OpenSession({ projectId }: { projectId: string | null }) {
   const name = useProjectStore((state) => state.getProjectById(projectId)?.name);
-  const tokens = useActiveChat((chat) => chat?.tasks[chat.activeTaskId ?? '']?.tokens);
+  const tokens = useActiveTask((task) => task?.tokens);
   const mode = useRunningMode(projectId);
   const sidePanel = useSidePanel(projectId, true);
   const isPreviewOpen = usePageTabStore(

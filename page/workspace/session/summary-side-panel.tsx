@@ -1,7 +1,6 @@
 import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
@@ -20,6 +19,7 @@ import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-co
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { laterScreens } from '../later-screens.ts';
+import { TooltipButton } from '../tooltip-button.tsx';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
 
 const { SessionSidePanel, WorkforceOverlay } = laterScreens;
@@ -107,21 +107,17 @@ function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>
   const panel = mode === 'workforce' ? 'workforce-panel' : 'side-panel';
   const label = t(isVisible ? `layout.hide-${panel}` : `layout.show-${panel}`);
   return (
-    <TooltipSimple
-      content={<ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />}
+    <TooltipButton
+      label={label}
+      tooltip={{
+        content: <ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />,
+      }}
+      aria-expanded={isVisible}
+      aria-controls={SESSION_SIDE_PANEL_ID}
+      onClick={onToggle}
     >
-      <Button
-        variant="ghost"
-        size="sm"
-        buttonContent="icon-only"
-        aria-label={label}
-        aria-expanded={isVisible}
-        aria-controls={SESSION_SIDE_PANEL_ID}
-        onClick={onToggle}
-      >
-        {isVisible ? <PanelRightClose aria-hidden /> : <PanelRightOpen aria-hidden />}
-      </Button>
-    </TooltipSimple>
+      {isVisible ? <PanelRightClose aria-hidden /> : <PanelRightOpen aria-hidden />}
+    </TooltipButton>
   );
 }
 
@@ -153,21 +149,16 @@ function WorkforceView({ projectId }: { projectId: string | null }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   if (!WorkforceOverlay) return null;
-  const label = t(isOpen ? 'layout.close' : 'layout.expand-workforce');
   return (
     <>
-      <TooltipSimple content={label} side="bottom">
-        <Button
-          variant="ghost"
-          size="sm"
-          buttonContent="icon-only"
-          aria-label={label}
-          aria-pressed={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-        >
-          <Maximize2 aria-hidden />
-        </Button>
-      </TooltipSimple>
+      <TooltipButton
+        label={t(isOpen ? 'layout.close' : 'layout.expand-workforce')}
+        tooltip={{ side: 'bottom' }}
+        aria-pressed={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Maximize2 aria-hidden />
+      </TooltipButton>
       <WorkforceOverlay
         open={isOpen}
         onClose={() => setIsOpen(false)}

@@ -1,13 +1,12 @@
 import { ArrowLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
 import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
+import { TooltipButton } from '../tooltip-button.tsx';
 import { SessionItemList } from './session-item-list.tsx';
 import { hasTaskContent } from './session-rows.ts';
 
@@ -40,22 +39,17 @@ export function AllSessionsList({
       achieved: false,
     }))
     .sort((one, other) => parseTaskNumber(other.id) - parseTaskNumber(one.id));
-  const back = t('layout.back-to-workspace-tooltip');
   return (
     <div className={joinClassNames(FILL_COLUMN_CLASS, className)}>
       <RowHeader
         leading={
-          <TooltipSimple content={back} side="bottom">
-            <Button
-              variant="ghost"
-              size="sm"
-              buttonContent="icon-only"
-              aria-label={back}
-              onClick={() => showTab('workforce')}
-            >
-              <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
-            </Button>
-          </TooltipSimple>
+          <TooltipButton
+            label={t('layout.back-to-workspace-tooltip')}
+            tooltip={{ side: 'bottom' }}
+            onClick={() => showTab('workforce')}
+          >
+            <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
+          </TooltipButton>
         }
         title={t('layout.sessions-full-title')}
       />

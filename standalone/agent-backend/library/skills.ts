@@ -12,7 +12,7 @@ import type {
   SkillUser,
 } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
 import type { Records } from '../../storage/records.ts';
 import { writeWholeFile } from '../../storage/whole-file.ts';
 import { isInside } from '../spaces/workspaces.ts';
@@ -182,8 +182,7 @@ export function skillRoutes(folder: string, records: Records): Routes<BackendReq
     },
     'DELETE /skills/config/{name}': ({ parameters, query }) => change(query, parameters.name, null),
     'POST /skills/import': async ({ body }) => {
-      const file = body.get('file');
-      if (!(file instanceof File)) throw new Refused(422, 'file is missing');
+      const file = requiredFile(body);
       const replacements = body.get('replacements');
       const chosen = typeof replacements === 'string' ? replacements.split(',') : null;
       return skills

@@ -48,7 +48,7 @@ export class Conductor {
 
     if (current) this.end(request.project_id);
     this.forgetUnread();
-    const session = new Session(request.project_id);
+    const session = new Session();
     this.sessions.set(
       request.project_id,
       this.beginRun(session, { request, authorization }, new Set()),

@@ -83,6 +83,6 @@ export class Journal {
     const bytes = readFileSync(this.file);
     const end = bytes.lastIndexOf('\n') + 1;
     if (end < bytes.length) truncateSync(this.file, end);
-    return this.readLines().length;
+    return bytes.toString().split('\n').length - 1;
   }
 }

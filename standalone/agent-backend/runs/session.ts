@@ -18,8 +18,6 @@ export class Session {
   /** Aborts when no further step will come. */
   readonly ended = this.ending.signal;
 
-  constructor(readonly projectId: string) {}
-
   send(step: ChatStep): void {
     const sent = { id: this.steps.length + 1, step };
     this.steps.push(sent);

@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join, relative, sep } from 'node:path';
 import type { BackendRequests, ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { type Routes, requiredFile, requiredText } from '../../http/routes.ts';
 import type { RunStore } from '../runs/run-store.ts';
 import { readFolder } from '../work/changed-files.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
@@ -16,8 +16,7 @@ export function fileRoutes(
   return {
     // Without the desktop window the page has no paths: a file's id here is its path.
     'POST /files': async ({ body }) => {
-      const file = body.get('file');
-      if (!(file instanceof File)) throw new Refused(422, 'file is missing');
+      const file = requiredFile(body);
       const folder = join(uploads, randomUUID());
       const path = join(folder, basename(file.name.replaceAll('\\', '/')) || 'file');
       await mkdir(folder, { recursive: true, mode: 0o700 });

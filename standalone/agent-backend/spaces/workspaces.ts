@@ -16,8 +16,6 @@ interface Binding {
   space_id: string;
   user: string;
   root: string;
-  /** Ours, not one of the user's. */
-  isScratch: boolean;
 }
 
 const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };
@@ -51,7 +49,7 @@ export class Workspaces {
         message: 'That folder is already used by another Space.',
       });
     }
-    return this.store(spaceId, user, root, false);
+    return this.store(spaceId, user, root);
   }
 
   async scratch(spaceId: string, user: User): Promise<string> {
@@ -59,7 +57,7 @@ export class Workspaces {
     if (bound) return bound;
     const root = join(this.data, userFolderName(user.email), `space_${safeId(spaceId)}`);
     await mkdir(root, { recursive: true });
-    return this.store(spaceId, user, await realpath(root), true);
+    return this.store(spaceId, user, await realpath(root));
   }
 
   unbind(spaceId: string, user: User): void {
@@ -119,9 +117,9 @@ export class Workspaces {
     return join(this.data, userFolderName(email), `project_${safeId(project_id)}`);
   }
 
-  private store(spaceId: string, user: User, root: string, isScratch: boolean): string {
+  private store(spaceId: string, user: User, root: string): string {
     const id = keyOf(spaceId, user);
-    this.bindings.put(id, { id, space_id: spaceId, user: user.email, root, isScratch });
+    this.bindings.put(id, { id, space_id: spaceId, user: user.email, root });
     return root;
   }
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { endGroup } from '../process-group.ts';
 
 export interface GitEnd {
   /** Null when a signal ended it. */
@@ -69,7 +70,6 @@ export function runGit(
   { input = '', env = {}, limit = MOST_OUTPUT, mustFinish, patience = PATIENCE }: GitCall = {},
 ): Promise<GitEnd> {
   return new Promise((resolve, reject) => {
-    const isWindows = process.platform === 'win32';
     // With -C in place of a working directory: Windows would look for the program there first.
     const child = spawn(
       'git',
@@ -85,14 +85,12 @@ export function runGit(
       {
         env: { ...environment(), ...env },
         // Without a terminal nothing that git starts can ask there for a password.
-        detached: !isWindows,
+        detached: process.platform !== 'win32',
         windowsHide: true,
       },
     );
-    const end = () => {
-      if (isWindows || child.pid === undefined) child.kill();
-      else endGroup(child.pid);
-    };
+    // Asked, not killed: it takes away the locks that it put into the repository.
+    const end = () => endGroup(child, 'SIGTERM');
     const timer = setTimeout(end, patience);
 
     const output = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
@@ -156,13 +154,4 @@ function environment(): NodeJS.ProcessEnv {
     // A repository can make git fetch what it lacks, in the middle of reading.
     GIT_ALLOW_PROTOCOL: '',
   };
-}
-
-function endGroup(pid: number): void {
-  try {
-    // Lets git take away the locks that it put into the repository.
-    process.kill(-pid, 'SIGTERM');
-  } catch {
-    // Ended by itself meanwhile.
-  }
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { endGroup } from '../process-group.ts';
 
 const KEPT_OUTPUT = 100_000;
 /** All that is told is also written down, and some commands never stop printing. */
@@ -21,18 +22,14 @@ export interface CommandEnd {
 /** Runs a command in the user's shell, in this folder; it ends when the run is stopped. */
 export function runCommand({ command, folder, signal, onOutput }: CommandRun): Promise<CommandEnd> {
   return new Promise((resolve, reject) => {
-    const isWindows = process.platform === 'win32';
     const child = spawn(command, {
       cwd: folder,
       shell: true,
       // A group of its own, so that what the command started ends with it.
-      detached: !isWindows,
+      detached: process.platform !== 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    const stop = () => {
-      if (isWindows || child.pid === undefined) child.kill();
-      else endGroup(child.pid);
-    };
+    const stop = () => endGroup(child, 'SIGKILL');
     let output = '';
     let told = 0;
     function tell(text: string): void {
@@ -63,12 +60,4 @@ export function runCommand({ command, folder, signal, onOutput }: CommandRun): P
       else resolve({ exitCode, output });
     });
   });
-}
-
-function endGroup(pid: number): void {
-  try {
-    process.kill(-pid, 'SIGKILL');
-  } catch {
-    // Ended by itself meanwhile.
-  }
 }

@@ -59,11 +59,7 @@ export const agentSteps: StepHandlers<
     const { store, taskId } = run;
     const activeWebviewIds = recordedViews(run.snapshots, await resolveCloudBaseUrl());
     store.getState().updateTask(taskId, ({ taskAssigning: agents }) => ({
-      taskAssigning: changeAt(
-        agents,
-        agents.findIndex((one) => one.agent_id === agent_id),
-        () => ({ activeWebviewIds }),
-      ),
+      taskAssigning: changeAgent(agents, agent_id, () => ({ activeWebviewIds })),
     }));
   },
 
@@ -100,19 +96,13 @@ export const agentSteps: StepHandlers<
     if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
     showWork(run);
     updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => {
-      const index = agents.findIndex((one) => one.agent_id === agent_id);
       const entry: AgentLogEntry = { ...logEntry(normalizeToolkitStep(step)), status: 'running' };
-      const active = changeAt(
-        agents,
-        index,
-        ({ log, tasks }): Partial<TaskAgent> => ({
+      return {
+        taskAssigning: changeAgent(agents, agent_id, ({ log, tasks }) => ({
           status: 'running',
           log: [...log, entry],
           tasks: changeById(tasks, id, () => ({ status: 'running' })),
-        }),
-      );
-      return {
-        taskAssigning: active,
+        })),
         taskRunning: changeById(taskRunning, id, ({ status, agent }) =>
           status ? { status: 'running', agent: withStatus(agent, 'running') } : {},
         ),
@@ -127,11 +117,7 @@ export const agentSteps: StepHandlers<
     agentTokenCounters.delete(`${taskId}:${agent_id}`);
     if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
     updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => ({
-      taskAssigning: changeAt(
-        agents,
-        agents.findIndex((one) => one.agent_id === agent_id),
-        (agent) => ({ log: closeTurn(agent, step) }),
-      ),
+      taskAssigning: changeAgent(agents, agent_id, (agent) => ({ log: closeTurn(agent, step) })),
       taskRunning: changeById(taskRunning, id, ({ agent }) => ({
         agent: withStatus(agent, 'completed'),
       })),
@@ -179,6 +165,15 @@ export const agentSteps: StepHandlers<
     });
   },
 };
+
+function changeAgent(
+  agents: TaskAgent[],
+  agentId: string | undefined,
+  change: (agent: TaskAgent) => Partial<TaskAgent>,
+): TaskAgent[] {
+  const index = agents.findIndex(({ agent_id }) => agent_id === agentId);
+  return changeAt(agents, index, change);
+}
 
 function takeSubtask(
   tasks: Subtask[],

@@ -1,4 +1,4 @@
-import { isRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../events/json-value.ts';
 import type { RawStep } from '../durable-replay.ts';
 import type { RunStream } from '../run-stream.ts';
 import { agentSteps } from './agents.ts';
@@ -34,5 +34,5 @@ export async function handleStep(run: RunStream, step: RawStep): Promise<void> {
   // A step that this page doesn't know is shown by what it says.
   const known = Object.hasOwn(handlers, step.step);
   const handle = (known ? handlers[step.step] : showStep) as AnyHandler;
-  await handle(run, isRecord(step.data) ? step.data : {}, step);
+  await handle(run, asRecord(step.data), step);
 }

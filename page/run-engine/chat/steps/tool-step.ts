@@ -1,11 +1,11 @@
-import { isRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../events/json-value.ts';
 import type { RawStep } from '../durable-replay.ts';
 import { toDisplayText } from '../step-text.ts';
 import type { AgentLogEntry } from '../task-types.ts';
 
 /** A tool's message as the user should read it: without the call's own syntax. */
 export function normalizeToolkitStep(step: RawStep): RawStep {
-  const data = isRecord(step.data) ? step.data : {};
+  const data = asRecord(step.data);
   const given = typeof data.toolkit_name === 'string' ? data.toolkit_name : '';
   const toolkit = given.includes('Search ') ? 'Search Toolkit' : data.toolkit_name;
   let message = toDisplayText(data.message);
@@ -19,5 +19,5 @@ export function normalizeToolkitStep(step: RawStep): RawStep {
 }
 
 export function logEntry({ step, data, timelineSequence }: RawStep): AgentLogEntry {
-  return { step, data: isRecord(data) ? data : {}, timelineSequence };
+  return { step, data: asRecord(data), timelineSequence };
 }

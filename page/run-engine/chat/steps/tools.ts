@@ -1,5 +1,6 @@
 import { pageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import { generateId } from '../../vocabulary.ts';
+import { lastSegment } from '../artifacts.ts';
 import type { RawStep } from '../durable-replay.ts';
 import { resolveEventSubtaskId } from '../event-subtask.ts';
 import { type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
@@ -96,7 +97,7 @@ export const toolSteps: StepHandlers<
     if (!task) return;
     const { activeWorkspaceTab, markTabAsUnviewed } = pageTabStore.getState();
     if (activeWorkspaceTab !== 'files' && run.projectId) markTabAsUnviewed('files', run.projectId);
-    const name = path.split(/[\\/]/).at(-1) ?? '';
+    const name = lastSegment(path);
     const { setNewFileCount, addFileList } = run.store.getState();
     setNewFileCount(run.taskId, task.newFileCount + 1);
     addFileList(run.taskId, resolveEventSubtaskId(task, agent_name, process_task_id), {

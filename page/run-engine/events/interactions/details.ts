@@ -1,6 +1,6 @@
 import { firstText } from '../../vocabulary.ts';
 import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
-import { humanizeEventName, read } from '../timeline/text.ts';
+import { humanizeEventName, read, readIn } from '../timeline/text.ts';
 import type {
   InteractionDetails,
   InteractionField,
@@ -14,11 +14,6 @@ import type {
  */
 export function placesOf(data: JsonRecord): JsonRecord[] {
   return [data, asRecord(data.request), asRecord(data.prompt)];
-}
-
-/** The first place that says something under one of these names. */
-export function readIn(places: JsonRecord[], ...keys: string[]): string | undefined {
-  return firstIn(places, (place) => read(place, ...keys) || undefined);
 }
 
 export function readDetails(places: JsonRecord[]): InteractionDetails {

@@ -1,6 +1,7 @@
 import { asRecord } from '../json-value.ts';
 import { type CanonicalRunEvent, dataOf } from '../run-event.ts';
-import { placesOf, readDetails, readIn } from './details.ts';
+import { readIn } from '../timeline/text.ts';
+import { placesOf, readDetails } from './details.ts';
 import type { InteractionDetails, InteractionStatus } from './record.ts';
 
 /** What one event tells of an interaction. */

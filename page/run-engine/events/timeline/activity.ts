@@ -3,7 +3,7 @@ import { firstText } from '../../vocabulary.ts';
 import { asRecord, type JsonRecord } from '../json-value.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
 import { phaseOf } from './phase.ts';
-import { humanizeEventName, read, safeSubagentLabel, stripTaskTags } from './text.ts';
+import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';
 
 /** What an activity's event carries, with the records inside that may hold its fields. */
 interface ActivityData {
@@ -260,10 +260,10 @@ function subagentFields(
     read(result, 'description');
   const provider =
     read(data, 'agent_provider', 'agentProvider') ||
-    firstOf([data, request, result], 'provider', 'provider_name', 'providerName');
+    readIn([data, request, result], 'provider', 'provider_name', 'providerName');
   const model =
     read(data, 'agent_model', 'agentModel') ||
-    firstOf([data, request, result], 'model', 'model_name', 'modelName');
+    readIn([data, request, result], 'model', 'model_name', 'modelName');
   return {
     ...common,
     subagentInvocation: true,
@@ -272,12 +272,4 @@ function subagentFields(
     agentProvider: provider || (isRemote ? 'gemini_agents' : undefined),
     agentModel: model || undefined,
   };
-}
-
-function firstOf(records: JsonRecord[], ...keys: string[]): string {
-  for (const record of records) {
-    const text = read(record, ...keys);
-    if (text) return text;
-  }
-  return '';
 }

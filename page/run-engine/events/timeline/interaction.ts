@@ -1,7 +1,8 @@
 import { firstText } from '../../vocabulary.ts';
+import { placesOf } from '../interactions/details.ts';
 import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
-import { read } from './text.ts';
+import { read, readIn } from './text.ts';
 
 export function buildInteraction(
   base: NodeBase,
@@ -19,7 +20,7 @@ export function buildInteraction(
     textOf(data.prompt);
   return {
     kind: 'interaction',
-    interactionId: interactionIdOf(data) || undefined,
+    interactionId: interactionIdOf(data),
     stepId: read(data, 'step_id', 'stepId') || undefined,
     interactionType: read(data, 'interaction_type', 'interactionType') || standardType,
     status,
@@ -32,12 +33,9 @@ export function buildInteraction(
   };
 }
 
-export function interactionIdOf(data: JsonRecord): string {
-  for (const record of [data, asRecord(data.request), asRecord(data.prompt)]) {
-    const id = read(record, 'interaction_id', 'interactionId', 'approval_id', 'approvalId');
-    if (id) return id;
-  }
-  return '';
+export function interactionIdOf(data: JsonRecord): string | undefined {
+  const keys = ['interaction_id', 'interactionId', 'approval_id', 'approvalId'];
+  return readIn(placesOf(data), ...keys);
 }
 
 function textOf(value: unknown): string {

@@ -10,6 +10,15 @@ export function read(record: JsonRecord, ...keys: string[]): string {
   return '';
 }
 
+/** The same for several records: the first that says something under one of these names counts. */
+export function readIn(records: readonly JsonRecord[], ...keys: string[]): string | undefined {
+  for (const record of records) {
+    const text = read(record, ...keys);
+    if (text) return text;
+  }
+  return undefined;
+}
+
 /**
  * Producers wrap what they name in `<task>`, and lists of it in `<tasks>`. A text that is more than
  * one such element stays as it is.

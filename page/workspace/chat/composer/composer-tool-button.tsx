@@ -1,6 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import { Button } from '#page/kit/components/button.tsx';
-import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { TooltipButton } from '../../tooltip-button.tsx';
 
 interface Props {
   icon: LucideIcon;
@@ -12,34 +11,21 @@ interface Props {
   onClick: (() => void) | undefined;
 }
 
-export function ComposerToolButton({
-  icon: Icon,
-  tooltip,
-  label,
-  disabled,
-  isOpen,
-  onClick,
-}: Props) {
+export function ComposerToolButton({ icon: Icon, tooltip, isOpen, ...button }: Props) {
   const picker = isOpen !== undefined && {
     'aria-haspopup': 'dialog' as const,
     'aria-expanded': isOpen,
     [PICKER_TRIGGER]: '',
   };
   return (
-    <TooltipSimple content={tooltip}>
-      <Button
-        variant="ghost"
-        size="sm"
-        buttonContent="icon-only"
-        aria-label={label}
-        disabled={disabled}
-        className="aria-expanded:bg-ds-neutral-muted-default"
-        onClick={onClick}
-        {...picker}
-      >
-        <Icon aria-hidden />
-      </Button>
-    </TooltipSimple>
+    <TooltipButton
+      {...button}
+      tooltip={{ content: tooltip }}
+      className="aria-expanded:bg-ds-neutral-muted-default"
+      {...picker}
+    >
+      <Icon aria-hidden />
+    </TooltipButton>
   );
 }
 

@@ -1,6 +1,7 @@
+import { hasUnconfirmedPlan } from '#page/run-engine/chat/task-phase.ts';
 import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
 import type { BottomBoxState } from '../composer/index.ts';
-import { findOpenAsk, hasUnconfirmedPlan } from './task-state.ts';
+import { findOpenAsk } from './task-state.ts';
 
 export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
   if (!task) return 'input';

@@ -1,11 +1,10 @@
 import { ArrowLeft, Coins, PanelRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { selectSessionPreview, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
-import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { laterScreens } from '../../later-screens.ts';
+import { TooltipButton } from '../../tooltip-button.tsx';
 import { useIsNarrowerThan } from '../composer/index.ts';
 import { AnimatedTokenCount } from '../messages/cards/animated-token-count.tsx';
 
@@ -48,19 +47,14 @@ export function ChatHeader({ totalTokens = 0, projectName, className, empty = fa
 function BackButton() {
   const { t } = useTranslation();
   const showTab = usePageTabStore((state) => state.setActiveWorkspaceTab);
-  const label = t('layout.back-tooltip');
   return (
-    <TooltipSimple content={label} variant="instant" side="bottom">
-      <Button
-        variant="ghost"
-        size="sm"
-        buttonContent="icon-only"
-        aria-label={label}
-        onClick={() => showTab('workforce')}
-      >
-        <ArrowLeft aria-hidden />
-      </Button>
-    </TooltipSimple>
+    <TooltipButton
+      label={t('layout.back-tooltip')}
+      tooltip={{ variant: 'instant', side: 'bottom' }}
+      onClick={() => showTab('workforce')}
+    >
+      <ArrowLeft aria-hidden />
+    </TooltipButton>
   );
 }
 
@@ -82,26 +76,22 @@ function PreviewButton() {
   const toggle = usePageTabStore((state) => state.toggleSessionPreview);
   const label = t(isOpen ? 'layout.close-preview-tooltip' : 'layout.open-preview-tooltip');
   return (
-    <TooltipSimple
-      content={<ShortcutTooltipContent label={label} shortcutId="toggle-preview-panel" />}
-      variant="instant"
-      side="bottom"
-      compact
+    <TooltipButton
+      label={label}
+      tooltip={{
+        content: <ShortcutTooltipContent label={label} shortcutId="toggle-preview-panel" />,
+        variant: 'instant',
+        side: 'bottom',
+        compact: true,
+      }}
+      aria-pressed={isOpen}
+      className="aria-pressed:bg-ds-neutral-muted-default"
+      onClick={({ currentTarget }) => {
+        toggle();
+        if (isOpen) currentTarget.blur();
+      }}
     >
-      <Button
-        variant="ghost"
-        size="sm"
-        buttonContent="icon-only"
-        aria-label={label}
-        aria-pressed={isOpen}
-        className="aria-pressed:bg-ds-neutral-muted-default"
-        onClick={({ currentTarget }) => {
-          toggle();
-          if (isOpen) currentTarget.blur();
-        }}
-      >
-        <PanelRight aria-hidden />
-      </Button>
-    </TooltipSimple>
+      <PanelRight aria-hidden />
+    </TooltipButton>
   );
 }

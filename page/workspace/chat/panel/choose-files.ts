@@ -1,8 +1,8 @@
 import { getHost } from '#page/foundation/host.tsx';
-import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backend.ts';
 import { translate } from '#page/foundation/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { uploadAttachment } from '../composer/index.ts';
 
 /** Lets the user pick files; none when they pick none. Never fails. */
 export async function chooseFiles(): Promise<ChatAttachment[]> {
@@ -23,8 +23,7 @@ export async function chooseFiles(): Promise<ChatAttachment[]> {
 async function uploadChosenFiles(): Promise<ChatAttachment[]> {
   const uploads = (await pickInBrowser()).map(async (file): Promise<ChatAttachment[]> => {
     try {
-      const { file_id, filename } = await uploadFileToLocalBackend(file);
-      return [{ fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' }];
+      return [await uploadAttachment(file)];
     } catch (error) {
       console.error('Select File Upload Error:', error);
       toast.error(translate('chat.file-upload-failed', { name: file.name }));

@@ -5,3 +5,4 @@ export { useModelReadiness } from './model-readiness.ts';
 export { useSkillPrompt } from './page-address.ts';
 export { setProjectAchieved } from './session-end.ts';
 export { resolveSessionMode } from './session-mode.ts';
+export { useActiveTask } from './use-active-task.ts';

@@ -1,18 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
 import { userMessage } from '#page/run-engine/chat/task.ts';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  settle,
-  startRunServices,
-} from '#page/run-engine/chat/testing/run-services.ts';
+import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
-let services: RunServices;
+let services: PanelServices;
 let runs: object[];
 
 function interrupted(run_id: string, more = {}) {
@@ -28,13 +21,8 @@ function interrupted(run_id: string, more = {}) {
 }
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error', 'debug'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
-  services = startRunServices();
+  services = startPanelServices();
   vi.stubGlobal('sessionStorage', memoryStorage());
-  vi.spyOn(toast, 'error').mockReturnValue('');
-  authStore.setState({ hasModelConfigured: true });
   services.answer('GET /runs', () => json({ runs }));
 });
 

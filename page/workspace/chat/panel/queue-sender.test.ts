@@ -1,20 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/stores/auth-store.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task.ts';
 import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  settle,
-  startRunServices,
-} from '#page/run-engine/chat/testing/run-services.ts';
+import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { forgetFollowUps } from '#page/run-engine/projects/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { removeQueued, sendQueuedNow } from './message-queue.ts';
 import { sendQueuedMessages } from './queue-sender.ts';
+import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 const NEXT = `/chat/${PROJECT}`;
 const SKIP = `/chat/${PROJECT}/skip-task`;
@@ -23,22 +17,15 @@ const FINISHED: Partial<ChatTask> = {
   messages: [userMessage('Write a report'), agentMessage('Done', { step: 'end' })],
 };
 
-let services: RunServices;
-let errors: string[];
+let services: PanelServices;
 let stop: () => void;
 let nextId = 0;
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
-  services = startRunServices();
+  services = startPanelServices();
   forgetFollowUps();
-  authStore.setState({ hasModelConfigured: true });
   getProjectStore().setHistoryLoadingProject(PROJECT, false);
   services.answer(`GET ${NEXT}/status`, () => json({ has_lock: true, status: 'done' }));
-  errors = [];
-  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(String(text)));
   stop = sendQueuedMessages(PROJECT);
 });
 
@@ -153,7 +140,7 @@ test('a refused message is tried again later and later, and told once', async ()
     tries.push(questions().length);
   }
   expect(tries).toEqual([2, 2, 3, 3, 4]);
-  expect(errors).toEqual(['Too busy']);
+  expect(services.errors).toEqual(['Too busy']);
 
   services.answer(`POST ${NEXT}`, () => json({}));
   vi.advanceTimersByTime(8000);
@@ -172,7 +159,7 @@ test('a message that needs other words leaves the queue, and the user is told', 
   queue('One');
   await settle();
   expect(waiting()).toEqual([]);
-  expect(errors).toEqual([detail.message]);
+  expect(services.errors).toEqual([detail.message]);
   expect(services.task().messages).toMatchObject([
     { content: 'One' },
     { content: `Input required: ${detail.message}` },
@@ -212,7 +199,7 @@ test('a removed message is cancelled where it came from, and stays when that fai
   const path = `/projects/${PROJECT}/follow-ups/${own}`;
   services.answer(`DELETE ${path}`, () => json({ detail: 'No' }, 500));
   await removeQueued(PROJECT, own);
-  expect(errors).toEqual(['Failed to cancel task']);
+  expect(services.errors).toEqual(['Failed to cancel task']);
   expect(waiting()).toEqual(['One', 'Two']);
 
   services.answer(`DELETE ${path}`, () => json({ request_id: own, content: 'One' }));

@@ -1,36 +1,23 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { authStore } from '#page/foundation/stores/auth-store.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  settle,
-  startRunServices,
-} from '#page/run-engine/chat/testing/run-services.ts';
+import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, unsentDrafts } from './composer-drafts.ts';
 import { sendMessage } from './send-message.ts';
+import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
 const NEXT = `/chat/${PROJECT}`;
 const REPLY = `/chat/${PROJECT}/human-reply`;
 const FILE = { fileName: 'a.txt', filePath: '/a.txt' };
 
-let services: RunServices;
-let errors: string[];
+let services: PanelServices;
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
-  services = startRunServices();
-  authStore.setState({ hasModelConfigured: true });
+  services = startPanelServices();
   services.answer(`POST ${FOLLOW_UPS}`, () => json({ request_id: 'r', content: '' }));
-  errors = [];
-  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(String(text)));
   changeDraft(PROJECT, { text: '', reviewHandoffIds: [] });
 });
 
@@ -128,7 +115,7 @@ test('nothing goes out without words, files or a model', async () => {
   authStore.setState({ hasModelConfigured: false });
   await send({});
   expect(sent()).toEqual([]);
-  expect(errors).toEqual(['Please select a model first.']);
+  expect(services.errors).toEqual(['Please select a model first.']);
   expect(getDraft(PROJECT).text).toBe('Go on');
 });
 
@@ -160,7 +147,7 @@ test('a backend that has forgotten the session gets the message as a new start, 
 test('a refused follow-up says why, and the next message starts anew', async () => {
   services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
   await send({ status: 'finished', messages: [asked, end] });
-  expect(errors).toEqual(['Too busy']);
+  expect(services.errors).toEqual(['Too busy']);
   expect(services.task()).toMatchObject({
     status: 'finished',
     messages: [{ content: 'Go on' }, { content: 'Too busy' }],
@@ -179,7 +166,7 @@ test('two quick clicks queue one message; what is written meanwhile stays', asyn
   answer(json({ detail: 'Disk full' }, 500));
   await first;
   expect(services.requestsTo(`POST ${FOLLOW_UPS}`)).toHaveLength(1);
-  expect(errors).toEqual(['Disk full']);
+  expect(services.errors).toEqual(['Disk full']);
   expect(getDraft(PROJECT).text).toBe('Go on\n\nAnd then');
   expect(services.task().attaches).toEqual([FILE]);
 });
@@ -194,7 +181,7 @@ test('a message counts as queued when only the answer to it was lost', async () 
     json({ items: [{ request_id: id, content: 'Go on', created_at: 1, source: 'local' }] }),
   );
   await send({ status: 'running', messages: [asked] });
-  expect(errors).toEqual([]);
+  expect(services.errors).toEqual([]);
   expect(queue().map(({ task_id }) => task_id)).toEqual([id]);
 });
 
@@ -219,7 +206,7 @@ test('an answer takes one question, and its files wait for the next message', as
   ]);
 
   await send({}, '');
-  expect(errors).toEqual(['Message cannot be empty']);
+  expect(services.errors).toEqual(['Message cannot be empty']);
   expect(services.requestsTo(`POST ${REPLY}`)).toHaveLength(1);
 });
 
@@ -229,7 +216,7 @@ test.each([
 ])('an answer that %s comes back to the composer', async (_, reply, activeAsk, reason) => {
   services.answer(`POST ${REPLY}`, reply);
   await send({ activeAsk: 'browser_agent', messages: [asked, ask({})] });
-  expect(errors).toEqual([reason]);
+  expect(services.errors).toEqual([reason]);
   expect(getDraft(PROJECT).text).toBe('Go on');
   expect(services.task()).toMatchObject({ activeAsk, isPending: false });
   expect(services.task().messages).toHaveLength(2);

@@ -1,25 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  startRunServices,
-} from '#page/run-engine/chat/testing/run-services.ts';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { json, PROJECT } from '#page/run-engine/chat/testing/run-services.ts';
 import { replaySharedTask } from './share-replay.ts';
+import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
-let services: RunServices;
-let errors: unknown[];
+let services: PanelServices;
 
 beforeEach(() => {
-  for (const method of ['log', 'error'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
-  services = startRunServices();
-  authStore.setState({ hasModelConfigured: true });
-  errors = [];
-  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(text));
+  services = startPanelServices();
 });
 
 afterEach(() => services.stop());
@@ -42,7 +29,7 @@ test.each(['', 'token', 'token__', '__task', '..__task'])(
   async (link) => {
     const before = services.asked.length;
     await replaySharedTask(PROJECT, link);
-    expect(errors).toHaveLength(1);
+    expect(services.errors).toHaveLength(1);
     expect(services.asked).toHaveLength(before);
     expect(Object.keys(services.chat.getState().tasks)).toHaveLength(1);
   },

@@ -1,4 +1,4 @@
-import { hasTaskFailed } from '#page/run-engine/chat/task-phase.ts';
+import { hasTaskFailed, hasUnconfirmedPlan } from '#page/run-engine/chat/task-phase.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -12,10 +12,6 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
   const { status, messages, isTakeControl, hasWaitConfirm } = task;
   if (status === 'running' || status === 'pause' || isTakeControl) return true;
   return hasUnconfirmedPlan(task) || (messages.length > 0 && !hasWaitConfirm);
-}
-
-export function hasUnconfirmedPlan({ messages }: Pick<ChatTask, 'messages'>): boolean {
-  return messages.some(({ step, isConfirm }) => step === 'to_sub_tasks' && !isConfirm);
 }
 
 /**

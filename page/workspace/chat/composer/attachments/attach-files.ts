@@ -73,16 +73,19 @@ function nameOfPasted({ name, type }: Pick<File, 'name' | 'type'>): string {
   return `pasted-image.${(type.split('/')[1] || 'png').replace(/\W/g, '')}`;
 }
 
+/** Has the backend hold a copy. */
+export async function uploadAttachment(file: File): Promise<ChatAttachment> {
+  const { file_id, filename } = await uploadFileToLocalBackend(file);
+  return { fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' };
+}
+
 async function uploadFiles(files: readonly File[]): Promise<AttachResult> {
-  const uploaded = await eachFile(files, async (file): Promise<ChatAttachment | undefined> => {
-    try {
-      const { file_id, filename } = await uploadFileToLocalBackend(file);
-      return { fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' };
-    } catch (error) {
+  const uploaded = await eachFile(files, (file) =>
+    uploadAttachment(file).catch((error) => {
       console.error('[Drag-Drop] Upload failed:', file.name, error);
       return undefined;
-    }
-  });
+    }),
+  );
   return attachAll(uploaded, 'layout.file-upload-dropped-failed');
 }
 

@@ -1,12 +1,11 @@
 import { File, Image, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { useHoverPopover } from '../../hover-popover.ts';
 
 const MAX_VISIBLE_ATTACHMENTS = 5;
-const OVERFLOW_POPOVER_CLOSE_DELAY_MS = 150;
 const ATTACHMENT_IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
 
 interface Props {
@@ -53,20 +52,7 @@ function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: Ch
 }
 
 function HiddenAttachments({ files, onRemove }: Props) {
-  const [isOpen, setIsOpen] = useState(false);
-  const closing = useRef<number>(undefined);
-  useEffect(() => () => clearTimeout(closing.current), []);
-
-  const hover = {
-    onPointerEnter() {
-      clearTimeout(closing.current);
-      setIsOpen(true);
-    },
-    onPointerLeave() {
-      clearTimeout(closing.current);
-      closing.current = window.setTimeout(() => setIsOpen(false), OVERFLOW_POPOVER_CLOSE_DELAY_MS);
-    },
-  };
+  const { isOpen, setIsOpen, hover } = useHoverPopover();
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
       <PopoverTrigger asChild>

@@ -1,9 +1,8 @@
 import { Server } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS } from '#page/kit/rich-text.ts';
 import { laterScreens } from '../../../later-screens.ts';
+import { ConnectorChip } from '../../mention-chips.tsx';
 import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
 import { useConnectors } from './use-connectors.ts';
 
@@ -19,9 +18,7 @@ export function ConnectorPicker(props: PickerProps) {
         { id: 'builtin', label: t('setting.mcp-sidebar-built-in'), items: builtIn },
         { id: 'yours', label: t('setting.your-own-mcps'), items: own },
       ]}
-      renderTag={({ token }) => (
-        <span className={joinClassNames(CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS)}>{token}</span>
-      )}
+      renderTag={({ token }) => <ConnectorChip text={token} />}
       renderLogo={(item) =>
         own.includes(item) ? (
           <Server aria-hidden className="size-icon-md text-ds-ink-muted-default" />

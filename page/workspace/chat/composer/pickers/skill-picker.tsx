@@ -2,9 +2,8 @@ import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { toSkillDirName } from '#page/foundation/skills/skill-names.ts';
 import { useSkillsStore } from '#page/foundation/skills/skills-store.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { CHIP_BASE_CLASS, hashChipText, SKILL_CHIP_CLASSES } from '#page/kit/rich-text.ts';
 import { laterScreens } from '../../../later-screens.ts';
+import { SkillChip } from '../../mention-chips.tsx';
 import { PickerList, type PickerProps } from './picker-list.tsx';
 
 export function SkillPicker(props: PickerProps) {
@@ -22,16 +21,7 @@ export function SkillPicker(props: PickerProps) {
       {...props}
       title={t('chat.input-attach-skills')}
       groups={[{ id: 'skills', items }]}
-      renderTag={({ token }) => (
-        <span
-          className={joinClassNames(
-            CHIP_BASE_CLASS,
-            SKILL_CHIP_CLASSES[hashChipText(token) % SKILL_CHIP_CLASSES.length],
-          )}
-        >
-          {token}
-        </span>
-      )}
+      renderTag={({ token }) => <SkillChip text={token} />}
       emptyLabel={t('chat.no-skills-added')}
       emptyActionLabel={t('chat.input-attach-manage-skills')}
       onEmptyAction={laterScreens.hasToolSettings ? () => openSettingsSection('skills') : undefined}

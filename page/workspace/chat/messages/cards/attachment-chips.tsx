@@ -1,34 +1,20 @@
 import { File, Image } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { useHoverPopover } from '../../hover-popover.ts';
 import { askHost } from '../run-files/open-file.ts';
 
 const INLINE_CHIPS = 2;
-const CLOSE_DELAY_MS = 150;
 const IMAGE_NAME = /\.(?:jpe?g|png|gif|webp)$/i;
 
 /** The files that a user's message came with. */
 export function AttachmentChips({ attaches }: { attaches: ChatAttachment[] }) {
-  const [isOpen, setIsOpen] = useState(false);
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(closing.current), []);
+  const { isOpen, setIsOpen, hover } = useHoverPopover();
   const more = attaches.slice(INLINE_CHIPS);
-  const hover = {
-    onMouseEnter() {
-      clearTimeout(closing.current);
-      setIsOpen(true);
-    },
-    onMouseLeave() {
-      clearTimeout(closing.current);
-      closing.current = setTimeout(() => setIsOpen(false), CLOSE_DELAY_MS);
-    },
-  };
-
   return (
     <div className="mb-2 flex items-center gap-1.5">
       {attaches.slice(0, INLINE_CHIPS).map((attachment) => (

@@ -3,14 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import {
-  CHIP_BASE_CLASS,
-  CONNECTOR_CHIP_CLASS,
-  hashChipText,
-  normalizeRichUrl,
-  SKILL_CHIP_CLASSES,
-  tokenizeRichText,
-} from '#page/kit/rich-text.ts';
+import { normalizeRichUrl, tokenizeRichText } from '#page/kit/rich-text.ts';
+import { ConnectorChip, SkillChip } from '../../mention-chips.tsx';
 
 type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
 
@@ -52,20 +46,8 @@ function renderRichTextSpans(
         </a>
       );
     }
-    if (type === 'connector') {
-      return (
-        <span key={key} className={joinClassNames(CHIP_BASE_CLASS, CONNECTOR_CHIP_CLASS)}>
-          {piece}
-        </span>
-      );
-    }
-    if (type === 'skill') {
-      return (
-        <span key={key} className={skillChipClass(piece)}>
-          {piece}
-        </span>
-      );
-    }
+    if (type === 'connector') return <ConnectorChip key={key} text={piece} />;
+    if (type === 'skill') return <SkillChip key={key} text={piece} />;
     return <Fragment key={key}>{piece}</Fragment>;
   });
 }
@@ -75,11 +57,6 @@ function openInPreview(url: string): void {
   // Outside a session there is no preview to open it in.
   if (sessionPreviewProjectId) openBrowserPreview(url);
   else window.open(url, '_blank', 'noopener,noreferrer');
-}
-
-function skillChipClass(text: string): string {
-  const color = SKILL_CHIP_CLASSES[hashChipText(text) % SKILL_CHIP_CLASSES.length];
-  return joinClassNames(CHIP_BASE_CLASS, color);
 }
 
 interface Props {
@@ -96,12 +73,9 @@ export function UserContentText({ content, variant = 'card', className }: Props)
     const openUrl = isDesktop ? openInPreview : undefined;
     return splitSkillPlaceholders(content).map((segment, index) => {
       if (segment.type === 'text') return renderRichTextSpans(segment.value, `n${index}`, openUrl);
-      const text = `#${segment.name}`;
       return (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text are known by their place.
-        <span key={index} title={t('chat.open-skill-folder')} className={skillChipClass(text)}>
-          {text}
-        </span>
+        <SkillChip key={index} text={`#${segment.name}`} title={t('chat.open-skill-folder')} />
       );
     });
   }, [content, isDesktop, t]);

@@ -1,12 +1,9 @@
-import { ChevronDown } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { ExpandButton } from '../cards/expand-button.tsx';
 
 /** What the agents noted while they thought. While folded, the newest note shows. */
 export function ThinkingNotesCard({ notes }: { notes: string[] }) {
-  const { t } = useTranslation();
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);
   const list = useRef<HTMLUListElement>(null);
@@ -41,24 +38,12 @@ export function ThinkingNotesCard({ notes }: { notes: string[] }) {
           </li>
         ))}
       </ul>
-      <Button
-        type="button"
-        variant="ghost"
-        size="xs"
-        buttonContent="icon-only"
+      <ExpandButton
+        isExpanded={isExpanded}
+        onToggle={() => setIsExpanded(!isExpanded)}
+        controls={listId}
         className="absolute end-2 top-2"
-        aria-label={t(isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand')}
-        aria-expanded={isExpanded}
-        aria-controls={listId}
-        onClick={() => setIsExpanded(!isExpanded)}
-      >
-        <ChevronDown
-          className={joinClassNames(
-            'transition-transform motion-reduce:transition-none',
-            isExpanded && 'rotate-180',
-          )}
-        />
-      </Button>
+      />
     </section>
   );
 }

@@ -23,6 +23,11 @@ function isName(segment: string): boolean {
   }
 }
 
+/** Tells the files of a run apart. */
+export function runFileKey({ artifactId, relativePath, path, name }: TaskFileEntry): string {
+  return artifactId || relativePath || path || name;
+}
+
 export function resolveLocalFilePath(
   root: string | null | undefined,
   path: string | undefined,

@@ -1,6 +1,6 @@
 import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
-import { normalizeRelativePath, resolveLocalFilePath } from './file-paths.ts';
+import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
 
 /** A run's files by its journal; the nodes of its timeline do where the journal lists none. */
 export function runArtifactFiles(
@@ -11,10 +11,7 @@ export function runArtifactFiles(
     artifacts.length > 0
       ? artifacts.map(projectedArtifactToFile)
       : nodes.filter(({ operation }) => operation !== 'deleted').map(artifactNodeToFile);
-  const byKey = new Map(
-    files.map((file) => [file.artifactId || file.relativePath || file.path || file.name, file]),
-  );
-  return [...byKey.values()];
+  return [...new Map(files.map((file) => [runFileKey(file), file])).values()];
 }
 
 function projectedArtifactToFile(artifact: ProjectedArtifact): TaskFileEntry {

@@ -5,7 +5,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
-import { fileDisplayPath } from './file-paths.ts';
+import { fileDisplayPath, runFileKey } from './file-paths.ts';
 import type { LineChangeCounts } from './run-line-changes.ts';
 
 const FIRST_FILES = 3;
@@ -66,7 +66,7 @@ export function RunFilesCard({
       {files.length > 0 && (
         <ul id={listId} className="border-ds-hairline-subtle-default border-t p-1">
           {files.slice(0, isExpanded ? undefined : FIRST_FILES).map((file) => (
-            <li key={file.artifactId || file.relativePath || file.path || file.name}>
+            <li key={runFileKey(file)}>
               <FileRow
                 file={file}
                 counts={lineChangesForFile?.(file)}

@@ -1,15 +1,15 @@
-import { ChevronDown, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getHost } from '#page/foundation/host.tsx';
 import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task.ts';
 import type { Subtask, TaskAgent } from '#page/run-engine/chat/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { ExpandButton } from '../cards/expand-button.tsx';
 import { Fold } from '../cards/fold.tsx';
 import {
   getTaskCardExpandedKey,
@@ -120,25 +120,11 @@ export function TaskListCard({
                     {ended.length}/{taskRunning.length}
                   </span>
                 )}
-                <Button
-                  type="button"
-                  variant="ghost"
-                  size="xs"
-                  buttonContent="icon-only"
-                  aria-label={t(
-                    isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand',
-                  )}
-                  aria-expanded={isExpanded}
-                  aria-controls={listId}
-                  onClick={() => setIsExpanded(!isExpanded)}
-                >
-                  <ChevronDown
-                    className={joinClassNames(
-                      'transition-transform duration-150 motion-reduce:transition-none',
-                      isExpanded && 'rotate-180',
-                    )}
-                  />
-                </Button>
+                <ExpandButton
+                  isExpanded={isExpanded}
+                  onToggle={() => setIsExpanded(!isExpanded)}
+                  controls={listId}
+                />
               </>
             )}
           </div>

@@ -1,6 +1,7 @@
 import { toDisplayText } from '#page/run-engine/chat/step-text.ts';
 import { isFailure } from '#page/run-engine/chat/task-phase.ts';
 import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task-types.ts';
+import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 
 export type RunOutcome = DurableRunStatus | undefined;
 
@@ -30,8 +31,7 @@ export function getTaskElapsedMs(
   { status, taskTime, elapsed }: Pick<ChatTask, 'status' | 'taskTime' | 'elapsed'>,
   now = Date.now(),
 ): number {
-  const isRunning = status === 'running' && taskTime !== 0;
-  return Math.max(0, isRunning ? now - taskTime + elapsed : elapsed);
+  return taskElapsedMs({ elapsed, taskTime: status === 'running' ? taskTime : 0 }, now);
 }
 
 /** What an agent that works alone is at, else what it did last. */

@@ -1,0 +1,80 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
+import { proxySwitches } from './proxy.ts';
+
+interface WindowlessOptions {
+  /** Full path of the browser. */
+  browser: string;
+  profileFolder: string;
+  proxy?: string | null;
+}
+
+/** Starts a browser whose pages are painted in the application's window, if anywhere. */
+export function startWindowless(
+  { browser, profileFolder, proxy }: WindowlessOptions,
+  moreSwitches: string[] = [],
+): Promise<StartedBrowser> {
+  const switches = [
+    ...browserSwitches(profileFolder),
+    ...proxySwitches(proxy ?? null),
+    '--headless',
+    '--no-startup-window',
+    // The last of its kind counts: pages from the web keep away from this computer's services.
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    ...moreSwitches,
+  ];
+  // Its pages are driven by sessions of their own.
+  return startChromium(browser, switches, (target) => target.type() === 'browser');
+}
+
+/** Starts a browser when it is first needed, and again when it is needed after it has ended. */
+export function startWhenNeeded<Started extends StartedBrowser>(start: () => Promise<Started>) {
+  let running: Promise<Started> | null = null;
+  return {
+    run(): Promise<Started> {
+      running ??= start().then(
+        (started) => {
+          void started.ended.then(() => {
+            running = null;
+          });
+          return started;
+        },
+        (error: unknown) => {
+          running = null;
+          throw error;
+        },
+      );
+      return running;
+    },
+    async end(): Promise<void> {
+      const started = await running?.catch(() => null);
+      await started?.end();
+    },
+  };
+}
+
+export async function openPage(control: CDPSession, url: string) {
+  // Of the tabs of one window only one would be painted.
+  const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
+  const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
+  const session = control.connection()?.session(sessionId);
+  if (!session) throw new Error('The browser closed the page at once');
+  return { session, sessionId, targetId };
+}
+
+/** Stops each page that another one opens, before it loads anything, until it is told to go on. */
+export async function catchOpenedPages(
+  control: CDPSession,
+  onPage: (page: CDPSession, info: Protocol.Target.TargetInfo) => void,
+): Promise<void> {
+  control.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+    const page = control.connection()?.session(sessionId);
+    if (page && waitingForDebugger) onPage(page, targetInfo);
+  });
+  await control.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }],
+  });
+}

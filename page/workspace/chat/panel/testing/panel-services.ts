@@ -1,0 +1,18 @@
+import { vi } from 'vitest';
+import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { startRunServices } from '#page/run-engine/chat/testing/run-services.ts';
+
+/** The services of a run, for a user who has a model; `errors` is what they were told of. */
+export function startPanelServices() {
+  for (const method of ['log', 'warn', 'error', 'debug'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  const services = startRunServices();
+  authStore.setState({ hasModelConfigured: true });
+  const errors: string[] = [];
+  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(String(text)));
+  return { ...services, errors };
+}
+
+export type PanelServices = ReturnType<typeof startPanelServices>;
