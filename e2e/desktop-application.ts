@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { access, chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -85,14 +85,13 @@ export class DesktopApplication {
   }
 
   private async connect(): Promise<void> {
-    const { portFile } = this;
-    await this.waitFor(() =>
-      access(portFile).then(
-        () => true,
-        () => false,
-      ),
-    );
-    const [port] = (await readFile(portFile, 'utf8')).split('\n');
+    let port: string | undefined;
+    await this.waitFor(async () => {
+      // It is there a moment before its lines are.
+      const [first, second] = (await readFile(this.portFile, 'utf8').catch(() => '')).split('\n');
+      port = first;
+      return Boolean(second);
+    });
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     const [page] = browser.contexts().flatMap((context) => context.pages());
     if (!page) throw new Error('The application shows no page');

@@ -113,18 +113,27 @@ test('damaged records never keep the application from starting', async ({ quelix
   await quelix.passFirstRun();
   await quelix.renameSpace('Plans');
 
+  // The application doesn't write every record anew at once, and each damage needs a whole one.
+  const whole = new Map<string, string>();
+  const wholeRecord = (text: string, name: string) => {
+    const record = whole.get(name) ?? text;
+    whole.set(name, record);
+    return record;
+  };
   const damages = [
     (text: string) => text.slice(0, text.length / 2),
     (text: string) => withEachField(text, 7),
   ];
   for (const damage of damages) {
-    await quelix.changeRecords((text, name) => (name === 'auth-storage' ? text : damage(text)));
+    await quelix.changeRecords((text, name) =>
+      name === 'auth-storage' ? text : damage(wholeRecord(text, name)),
+    );
     await quelix.reopen();
     await new FirstRun(quelix.page).expectOver();
     await quelix.expectInSpace('Plans');
   }
   for (const damage of damages) {
-    await quelix.changeRecords(damage);
+    await quelix.changeRecords((text, name) => damage(wholeRecord(text, name)));
     await quelix.reopen();
     await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
     await quelix.passFirstRun();
