@@ -1,0 +1,147 @@
+import { z } from 'zod';
+
+/**
+ * What a model can ask for, by the names and arguments that it sees. The tools of MCP servers join them
+ * as `{server}__{tool}`. A result is plain text, or a picture; it begins with "Error: " when a call failed.
+ */
+export const TOOLS = {
+  run_command: {
+    description:
+      "Run a command in the user's shell, in the task's folder. You get its output, errors included, and its exit code. It has no terminal and can't ask for input. Long output is cut in the middle.",
+    input: z.object({
+      command: z.string().min(1),
+      timeout_seconds: z
+        .number()
+        .positive()
+        .optional()
+        .describe('Ends it after that; 600 if absent'),
+    }),
+  },
+  list_files: {
+    description:
+      "List the files of a folder and the folders below it, with their sizes. Hidden files and installed packages are left out. The pattern narrows the list, as in '*.csv' or 'src/**/*.ts'.",
+    input: z.object({
+      path: z.string().optional().describe("The task's folder if absent"),
+      pattern: z.string().optional(),
+    }),
+  },
+  read_file: {
+    description:
+      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint) as their text, pictures as pictures. Long files come in pieces: go on with offset.',
+    input: z.object({
+      path: z.string().min(1),
+      offset: z.int().positive().optional().describe('The first line, from 1'),
+      limit: z.int().positive().optional().describe('How many lines'),
+    }),
+  },
+  search_files: {
+    description: 'Find lines that match a regular expression in the text files of a folder.',
+    input: z.object({
+      pattern: z.string().min(1),
+      path: z.string().optional().describe("A file or folder; the task's folder if absent"),
+      glob: z.string().optional().describe("Only in files such as '*.md'"),
+    }),
+  },
+  write_file: {
+    description:
+      'Write a text file whole, with any name and type. Read a file that exists before you replace it; to change parts of one, use edit_file.',
+    input: z.object({ path: z.string().min(1), content: z.string() }),
+  },
+  edit_file: {
+    description:
+      'Replace a passage of a text file that you have read. old_text must be in it exactly once, unless replace_all is true; it has no line numbers.',
+    input: z.object({
+      path: z.string().min(1),
+      old_text: z.string().min(1),
+      new_text: z.string(),
+      replace_all: z.boolean().optional(),
+    }),
+  },
+  open_page: {
+    description:
+      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in with a ref for each.',
+    input: z.object({ url: z.string().min(1) }),
+  },
+  read_page: {
+    description: 'Read the open page as it is now. Refs of earlier readings are no longer valid.',
+    input: z.object({}),
+  },
+  click: {
+    description: 'Click something on the open page by its ref. You get the page as it is then.',
+    input: z.object({ ref: z.string().min(1) }),
+  },
+  type_text: {
+    description:
+      'Fill in a field of the open page, or choose an option of a list, by its ref. With submit, Enter follows.',
+    input: z.object({
+      ref: z.string().min(1),
+      text: z.string(),
+      submit: z.boolean().optional(),
+    }),
+  },
+  ask_user: {
+    description:
+      "Ask the user something that you can't find out yourself and without which the work would go wrong.",
+    input: z.object({ question: z.string().min(1) }),
+  },
+  update_todos: {
+    description:
+      'Keep a list of what is to be done, which the user sees, for work of several steps. Always give the whole list.',
+    input: z.object({
+      items: z.array(
+        z.object({
+          content: z.string().min(1),
+          status: z.enum(['pending', 'in_progress', 'completed']),
+        }),
+      ),
+    }),
+  },
+  use_skill: {
+    description: 'Read the instructions of a skill before you do the kind of work that it is for.',
+    input: z.object({ name: z.string().min(1) }),
+  },
+  make_plan: {
+    description:
+      'Share the work among the agents of the team. Tasks that depend on none of the others are worked on side by side; the results of those that a task depends on are handed to its agent, who knows nothing else of them. Afterwards you get all results.',
+    input: z.object({
+      title: z.string().min(1).describe('Names the whole in a few words'),
+      tasks: z
+        .array(
+          z.object({
+            id: z.string().min(1),
+            content: z.string().min(1).describe('What to do and what to hand back, complete'),
+            agent: z.string().min(1),
+            depends_on: z.array(z.string()).default([]).describe('Ids of tasks'),
+          }),
+        )
+        .min(1),
+    }),
+  },
+} satisfies Record<string, { description: string; input: z.ZodObject }>;
+
+export type ToolName = keyof typeof TOOLS;
+export type ToolInput<Name extends ToolName> = z.infer<(typeof TOOLS)[Name]['input']>;
+
+const WORKING: ToolName[] = [
+  'run_command',
+  'list_files',
+  'read_file',
+  'search_files',
+  'ask_user',
+  'use_skill',
+];
+const WRITING: ToolName[] = ['write_file', 'edit_file'];
+const BROWSING: ToolName[] = ['open_page', 'read_page', 'click', 'type_text'];
+
+/**
+ * Who can ask for what. Tools that can't work in a run aren't offered there: those for pages without a
+ * browser, `use_skill` without skills.
+ */
+export const TOOLS_OF = {
+  single_agent: [...WORKING, ...WRITING, ...BROWSING, 'update_todos'],
+  /** Of a team: answers the user, or makes a plan. */
+  coordinator: ['make_plan'],
+  developer_agent: [...WORKING, ...WRITING],
+  browser_agent: [...WORKING, ...WRITING, ...BROWSING],
+  document_agent: [...WORKING, ...WRITING],
+} satisfies Record<string, ToolName[]>;
