@@ -2,6 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import manifest from '../package.json' with { type: 'json' };
+import { findFolders } from './folders.ts';
+import { openLog } from './log.ts';
 import {
   DesktopError,
   findBrowser,
@@ -11,8 +13,6 @@ import {
 } from './platform/index.ts';
 import { readCommandLine, readSettings } from './settings.ts';
 import { createApplication } from './shell/application.ts';
-import { findFolders } from './shell/folders.ts';
-import { openLog } from './shell/log.ts';
 
 /** Exit code that asks `npm run dev` for another start. */
 const START_ANEW = 75;

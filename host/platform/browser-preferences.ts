@@ -1,5 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeWholeFile } from '#disk/whole-file.ts';
 
 /** What Chromium would otherwise lay over the window by itself. */
 const QUIET = {
@@ -19,8 +20,7 @@ export async function quietBrowser(profileFolder: string): Promise<void> {
   const before = await readFile(file, 'utf8').catch(() => '{}');
   const after = JSON.stringify(merge(JSON.parse(before), QUIET));
   if (after === before) return;
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  await writeFile(file, after, { mode: 0o600 });
+  await writeWholeFile(file, after);
 }
 
 function merge(preferences: Preferences, ours: Preferences): Preferences {

@@ -15,7 +15,7 @@ export type {
 } from './drawn/contract.ts';
 export { findBrowser } from './find-browser.ts';
 export { openSecretCipher, type SecretCipher } from './keyring.ts';
-export { PAGE_ORIGIN } from './page-address.ts';
+export { opensOutside, PAGE_ORIGIN } from './page-address.ts';
 export type { PageFile, PageRequests } from './page-requests.ts';
 export { createPreviewBrowser, type PreviewBrowserOptions } from './preview-browser.ts';
 export {

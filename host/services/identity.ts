@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import { createFileAtomically, readTextIfAny } from '#host/shell/atomic-file.ts';
+import { createWholeFile, readTextIfAny } from '#disk/whole-file.ts';
 import type { Service, ServiceContext } from './service.ts';
 
 const ID = /^desk_[A-Za-z0-9_-]{16,128}$/;
@@ -20,7 +20,7 @@ export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Se
     const id =
       legacyId && ID.test(legacyId) ? legacyId : `desk_${randomUUID().replaceAll('-', '')}`;
     // Another writer may have been first.
-    return (await createFileAtomically(path, id)) ? id : readFile(path, 'utf8');
+    return (await createWholeFile(path, id)) ? id : readFile(path, 'utf8');
   }
 
   return {

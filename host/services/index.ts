@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import type { HostOperations } from '#bridge/contract.ts';
+import { endInOrder } from '#host/end-in-order.ts';
 import {
   type AppWindow,
   createAutomationBrowser,
@@ -10,7 +11,6 @@ import {
   PAGE_ORIGIN,
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
-import { endInOrder } from '#host/shell/end-in-order.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
 import { findFreePort } from './backend/free-port.ts';
 import { createBackend } from './backend/index.ts';

@@ -1,5 +1,5 @@
 import { EnvHttpProxyAgent, setGlobalDispatcher } from 'undici';
-import { maskProxy } from '#host/shell/log.ts';
+import { maskProxy } from '#host/log.ts';
 import { readEnvValue } from './environment/index.ts';
 import type { ServiceContext } from './service.ts';
 import { openSocksRelay } from './socks-relay.ts';

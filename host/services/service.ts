@@ -1,6 +1,6 @@
 import type { HostOperations, Notify } from '#bridge/contract.ts';
-import type { Folders } from '#host/shell/folders.ts';
-import type { Log } from '#host/shell/log.ts';
+import type { Folders } from '#host/folders.ts';
+import type { Log } from '#host/log.ts';
 
 /** What every service is given. */
 export interface ServiceContext {

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { findFolders } from '#host/shell/folders.ts';
+import { findFolders } from '#host/folders.ts';
 import { createUpdates } from './updates.ts';
 
 const bytes = Buffer.alloc(3_000_000, 'new version');

@@ -2,7 +2,16 @@ import { mkdir } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
-import { type AppWindow, openAddress, openWindow, systemLocale } from '#host/platform/index.ts';
+import { endInOrder } from '#host/end-in-order.ts';
+import type { Folders } from '#host/folders.ts';
+import type { Log } from '#host/log.ts';
+import {
+  type AppWindow,
+  openAddress,
+  opensOutside,
+  openWindow,
+  systemLocale,
+} from '#host/platform/index.ts';
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { createAppCommands } from './app-commands.ts';
@@ -10,12 +19,8 @@ import { liveOnInBackground } from './background-life.ts';
 import { createCloseGuard } from './close-guard.ts';
 import { createCrashReload } from './crash-reload.ts';
 import { createDeepLinks } from './deep-links.ts';
-import { endInOrder } from './end-in-order.ts';
-import type { Folders } from './folders.ts';
-import type { Log } from './log.ts';
 import { createNativeMenu } from './menu.ts';
 import { createRegistry, refusal, shellOperations } from './operations.ts';
-import { opensOutside } from './outside-navigation.ts';
 import { EMPTY_PAGE, readPageFile } from './page-files.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import { join, normalize, sep } from 'node:path';
+import { join, normalize } from 'node:path';
 import mime from 'mime';
+import { isInside } from '#disk/inside.ts';
 import type { PageFile } from '#host/platform/index.ts';
 
 /** Where the page stands when it crashed too often: something must be there to ask the user on. */
@@ -26,7 +27,7 @@ export async function readPageFile(
   const { pathname } = new URL(path, 'file:');
   const name = pathname === '/' ? 'index.html' : decodeURIComponent(pathname);
   const file = normalize(join(folder, name));
-  if (!file.startsWith(folder + sep)) return null;
+  if (!isInside(folder, file)) return null;
   try {
     const type = mime.getType(file) ?? 'application/octet-stream';
     const charset = type.startsWith('text/') ? '; charset=utf-8' : '';

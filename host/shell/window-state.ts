@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Rectangle } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import type { WindowBounds } from '#host/platform/index.ts';
-import { writeFileAtomically } from './atomic-file.ts';
 
 const DEFAULT_SIZE = { width: 1280, height: 800 };
 export const MINIMUM_SIZE = { width: 800, height: 600 };
@@ -20,7 +20,7 @@ export function createWindowState(file: string, log: (text: string) => void) {
     const text = JSON.stringify(unsaved);
     unsaved = null;
     writing = writing
-      .then(() => writeFileAtomically(file, text))
+      .then(() => writeWholeFile(file, text))
       .catch((error) => log(`[WINDOW] Could not save the window's place: ${error}`));
     return writing;
   }

@@ -1,4 +1,4 @@
-import { escapeHtml } from '#bridge/escape-html.ts';
+import { escapeHtml } from '#api/escape-html.ts';
 
 /**
  * A task that the user types mixes words with links, skills ("#report") and connectors ("@slack").

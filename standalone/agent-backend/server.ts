@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { BackendRequests } from '#api/backend.ts';
+import { Records } from '#disk/records.ts';
 import { addRoutes, type Routes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
-import { Records } from '../storage/records.ts';
 import { requireAccess } from './access.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes } from './library/connectors.ts';

@@ -1,9 +1,9 @@
 import { createHmac, randomBytes, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { CloudRequests, CloudUser, SignedIn } from '#api/cloud.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
-import type { Records } from '../storage/records.ts';
 
 export interface Account extends CloudUser {
   id: number;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CloudRequests, CloudTrigger, ExecutionChange, TriggerExecution } from '#api/cloud.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
-import type { Records } from '../storage/records.ts';
 import type { Account } from './accounts.ts';
 import { ownTable } from './settings.ts';
 

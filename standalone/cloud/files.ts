@@ -2,11 +2,11 @@ import { createHmac, randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { CloudRequests, StoredSnapshot } from '#api/cloud.ts';
 import type { AssetReference } from '#api/run-stream.ts';
+import type { Records } from '#disk/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { answerWithFile } from '../http/files.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
-import type { Records } from '../storage/records.ts';
-import { writeWholeFile } from '../storage/whole-file.ts';
 import type { Account } from './accounts.ts';
 
 const BUCKET = 'standalone';

@@ -7,9 +7,9 @@ import type {
   StoredHistory,
 } from '#api/cloud.ts';
 import type { ChatStep } from '#api/run-stream.ts';
+import type { Records } from '#disk/records.ts';
 import { eventStream } from '../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
-import type { Records } from '../storage/records.ts';
 import type { Account } from './accounts.ts';
 import type { RunSteps } from './run-steps.ts';
 

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ChatStep } from '#api/run-stream.ts';
-import type { Records } from '../storage/records.ts';
-import { writeWholeFile } from '../storage/whole-file.ts';
+import type { Records } from '#disk/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 
 /**
  * The steps of runs, for playing them back. They make up almost all that the cloud keeps and are hardly

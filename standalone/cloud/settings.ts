@@ -8,8 +8,8 @@ import type {
   RemoteSubAgentProvider,
   UserConnector,
 } from '#api/cloud.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
-import type { Records } from '../storage/records.ts';
 import type { Account } from './accounts.ts';
 
 /** It has no model to offer, and says so where models are chosen. */

@@ -1,8 +1,6 @@
+import { isLoopbackHost } from '#api/loopback.ts';
+import { isApplicationHost } from '../page-address.ts';
 import { afterPage } from './page-turn.ts';
-
-/** Addresses that only the application's own window understands. */
-const OWN_HOST = /\.app\.internal$/;
-const THIS_MACHINE = /^(localhost|127\.0\.0\.1)$/;
 
 export interface ClickedLink {
   /** As written in the document. */
@@ -35,9 +33,9 @@ export function judgeLink(link: ClickedLink): 'pass' | 'scroll' | 'open' | 'refu
     if (origin === new URL(link.pageAddress).origin) {
       return link.wantsOtherWindow ? 'refuse' : 'pass';
     }
-    if (THIS_MACHINE.test(hostname)) return 'refuse';
+    if (isLoopbackHost(hostname)) return 'refuse';
   }
-  return OWN_HOST.test(hostname) ? 'refuse' : 'open';
+  return isApplicationHost(hostname) ? 'refuse' : 'open';
 }
 
 export function watchLinks(inFrame: boolean, openLink: (address: string) => void): void {

@@ -2,8 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
-import { findFolders } from '#host/shell/folders.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { findFolders } from '#host/folders.ts';
 import { readSavedCookies } from './saved-cookies.ts';
 
 let home: string;
@@ -21,7 +21,7 @@ test.each([
   { file: '{}', cookies: [], warnings: 1 },
 ])('the file $file gives $cookies.length cookies', async ({ file, cookies, warnings }) => {
   const folders = findFolders({ platform: process.platform, env: {}, home, temporary: home });
-  if (file !== null) await writeFileAtomically(folders.browserCookies, file);
+  if (file !== null) await writeWholeFile(folders.browserCookies, file);
   const logged: string[] = [];
   const write = (text: string) => void logged.push(text);
 

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#bridge/records.ts';
+import { findFolders } from '#host/folders.ts';
 import type {
   AutomationBrowser,
   AutomationView,
   AutomationViewEvents,
 } from '#host/platform/index.ts';
-import { findFolders } from '#host/shell/folders.ts';
 import { createAutomationViews } from './views.ts';
 
 const SITE = 'https://shop.example/';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findFolders } from '#host/shell/folders.ts';
+import { findFolders } from '#host/folders.ts';
 import { backendEnvironment } from './environment.ts';
 
 const folders = findFolders({ platform: 'linux', env: {}, home: '/home/me', temporary: '/tmp' });

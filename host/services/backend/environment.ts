@@ -1,6 +1,6 @@
 import { delimiter } from 'node:path';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
-import type { Folders } from '#host/shell/folders.ts';
+import type { Folders } from '#host/folders.ts';
 
 const LOOPBACK = 'localhost,127.0.0.1,::1';
 

@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { endProcessTree, identify, stillRuns } from './process-tree.ts';
 
 /**
@@ -11,7 +11,7 @@ export function createBackendRecord(file: string, warn: (text: string) => void) 
 
   async function write(port: number, pid: number): Promise<void> {
     const identity = await identify(pid);
-    if (identity) await writeFileAtomically(file, JSON.stringify({ port, ...identity }));
+    if (identity) await writeWholeFile(file, JSON.stringify({ port, ...identity }));
   }
 
   return {

@@ -15,8 +15,8 @@ import {
   test,
   vi,
 } from 'vitest';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
-import { findFolders } from '#host/shell/folders.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { findFolders } from '#host/folders.ts';
 import { identify } from './process-tree.ts';
 import { createBackend } from './supervisor.ts';
 
@@ -199,12 +199,12 @@ test('only the very process that an earlier run left behind is ended', async () 
   const record = findTestFolders().backendPort;
   const backend = await supervise(HEALTHY);
 
-  await writeFileAtomically(record, JSON.stringify({ port: 5001, ...stranger, startedAt: 'once' }));
+  await writeWholeFile(record, JSON.stringify({ port: 5001, ...stranger, startedAt: 'once' }));
   await backend.start();
   expect(await identify(stranger?.pid ?? 0)).not.toBeNull();
 
   await vi.waitFor(async () => expect(await pidOnDisk()).not.toBe(stranger?.pid), patience);
-  await writeFileAtomically(record, JSON.stringify({ port: 5001, ...leftOver }));
+  await writeWholeFile(record, JSON.stringify({ port: 5001, ...leftOver }));
   await backend.operations['restart-backend']?.();
   expect(await identify(leftOver?.pid ?? 0)).toBeNull();
 });

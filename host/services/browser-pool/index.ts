@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { createTurns } from '#api/turns.ts';
 import type { CdpBrowserEntry, IpcResult } from '#bridge/records.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFreePort } from '../backend/free-port.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { answersOn, closeBrowser } from './devtools.ts';
@@ -36,7 +36,7 @@ export function createBrowserPool(
     browsers = next;
     notify('cdp-pool-changed', browsers);
     lastSaving = savingInTurn(() =>
-      writeFileAtomically(folders.browserPool, JSON.stringify(browsers, null, 2)),
+      writeWholeFile(folders.browserPool, JSON.stringify(browsers, null, 2)),
     ).catch((error) => log.error(`[CDP POOL] Could not save the list: ${error}`));
     return lastSaving;
   }

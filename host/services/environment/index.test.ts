@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findFolders } from '#host/shell/folders.ts';
+import { findFolders } from '#host/folders.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { createEnvironment, readEnvValue } from './index.ts';
 

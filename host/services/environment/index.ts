@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createTurns } from '#api/turns.ts';
-import { readTextIfAny, writeFileAtomically } from '#host/shell/atomic-file.ts';
+import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { readValue, removeValue, setValue } from './env-text.ts';
 
@@ -28,7 +28,7 @@ export function createEnvironment(
     const text = await readTextIfAny(path);
     if (text !== null) return text;
     const beginning = await readFile(template, 'utf8');
-    await writeFileAtomically(path, beginning);
+    await writeWholeFile(path, beginning);
     return beginning;
   }
 
@@ -98,5 +98,5 @@ async function writeChange(
   change: (text: string) => string,
 ): Promise<void> {
   const changed = change(text);
-  if (changed !== text) await writeFileAtomically(path, changed);
+  if (changed !== text) await writeWholeFile(path, changed);
 }

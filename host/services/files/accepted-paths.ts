@@ -1,6 +1,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { isInside } from '#disk/inside.ts';
 
 /**
  * Why a path may be used: it lies in a folder that the page declared (`roots`) or in the
@@ -150,10 +151,6 @@ async function openExactly(path: string): Promise<AcceptedFile | null> {
   } finally {
     if (!isExact) await handle.close();
   }
-}
-
-export function isInside(folder: string, path: string): boolean {
-  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 }
 
 /** Null when there is no such file; a file that can't be looked at fails. */

@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises';
 import { extname, isAbsolute, sep } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { IpcResult } from '#bridge/records.ts';
+import type { Log } from '#host/log.ts';
 import { openAddress, openPath, showInFolder } from '#host/platform/index.ts';
-import type { Log } from '#host/shell/log.ts';
 import { type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 

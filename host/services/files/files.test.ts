@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { findFolders } from '#host/shell/folders.ts';
+import { findFolders } from '#host/folders.ts';
 import { createFiles } from './index.ts';
 
 const shell = vi.hoisted(() => ({

@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { readRange } from '#api/byte-range.ts';
 import { localFilePath } from '#bridge/local-file-address.ts';
+import type { Log } from '#host/log.ts';
 import { listenOnLoopback } from '#host/services/loopback-server.ts';
-import type { Log } from '#host/shell/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { mediaType } from './media-type.ts';
 

@@ -2,8 +2,8 @@ import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { FileEntry } from '#bridge/records.ts';
-import type { Folders } from '#host/shell/folders.ts';
-import type { Log } from '#host/shell/log.ts';
+import type { Folders } from '#host/folders.ts';
+import type { Log } from '#host/log.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { listFiles } from './file-entries.ts';
 

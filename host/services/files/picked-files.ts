@@ -3,9 +3,9 @@ import { stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import type { Log } from '#host/log.ts';
 import type { AppWindow } from '#host/platform/index.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
-import type { Log } from '#host/shell/log.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
@@ -93,7 +93,7 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
           safeName.slice(-MAXIMUM_NAME_LENGTH),
         ].join('-');
         const filePath = join(pastedFolder, fileName);
-        await writeFileAtomically(filePath, bytes);
+        await writeWholeFile(filePath, bytes);
         await accepted.grant(filePath);
         return { filePath, fileName };
       }, 'Failed to save pasted file');

@@ -7,7 +7,7 @@ import {
   PREVIEW_OFFICE_EXTENSIONS,
   PreviewLimits,
 } from '#bridge/preview-policy.ts';
-import type { Log } from '#host/shell/log.ts';
+import type { Log } from '#host/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 import { mediaType } from './media-type.ts';

@@ -2,8 +2,9 @@ import { lstat, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { FileBackups } from '#bridge/records.ts';
-import type { Log } from '#host/shell/log.ts';
-import { type AcceptedPaths, isInside, RefusedPath } from './accepted-paths.ts';
+import { isInside } from '#disk/inside.ts';
+import type { Log } from '#host/log.ts';
+import { type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { readFileEntry, sortByPath } from './file-entries.ts';
 
 const MAXIMUM_ASKED = 500;

@@ -1,9 +1,7 @@
-import { randomUUID } from 'node:crypto';
-import { constants, createWriteStream } from 'node:fs';
-import { open, readdir, rename, rm } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { open, readdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 
 export interface ArchiveEntry {
@@ -45,16 +43,4 @@ export function zip(entries: ArchiveEntry[]): Readable {
   }
   archive.end();
   return archive.outputStream.pipe(output);
-}
-
-/** Puts a file in its place when all of it is written: what was there before may be the better one. */
-export async function saveFile(path: string, content: Readable): Promise<void> {
-  const temporary = `${path}.${randomUUID()}.tmp`;
-  try {
-    await pipeline(content, createWriteStream(temporary, { flags: 'wx', mode: 0o600 }));
-    await rename(temporary, path);
-  } catch (error) {
-    await rm(temporary, { force: true });
-    throw error;
-  }
 }

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fromBuffer } from 'yauzl';
-import { findFolders } from '#host/shell/folders.ts';
+import { findFolders } from '#host/folders.ts';
 import { createLogs } from './logs.ts';
 
 const EMAIL = 'ada@example.com';

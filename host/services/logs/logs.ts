@@ -3,10 +3,11 @@ import { release, type as systemType } from 'node:os';
 import { basename, join } from 'node:path';
 import { Readable } from 'node:stream';
 import type { CancellableResult } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { userFolderName } from '#host/folders.ts';
 import type { AppWindow } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
-import { userFolderName } from '#host/shell/folders.ts';
-import { type ArchiveEntry, entriesOf, saveFile, zip } from './archive.ts';
+import { type ArchiveEntry, entriesOf, zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
 import { createTaskLogUpload } from './upload.ts';
 
@@ -40,7 +41,7 @@ export function createLogs(
   async function save(title: string, fileName: string, content: () => Readable): Promise<Saved> {
     const savedPath = await window()?.chooseSavePath({ title, action: 'Save', fileName });
     if (!savedPath) return { success: false, canceled: true, error: 'Export cancelled' };
-    await saveFile(savedPath, content());
+    await writeWholeFile(savedPath, content());
     return { success: true, savedPath };
   }
 

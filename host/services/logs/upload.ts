@@ -3,9 +3,10 @@ import { lstat, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { createTurns } from '#api/turns.ts';
 import type { IpcResult } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { safeId } from '#host/folders.ts';
 import type { ServiceContext } from '#host/services/service.ts';
-import { safeId } from '#host/shell/folders.ts';
-import { entriesOf, saveFile, zip } from './archive.ts';
+import { entriesOf, zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
 
 const UPLOAD_LIMIT_MS = 60_000;
@@ -24,7 +25,7 @@ export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'fold
 
     const archive = `${folder}.zip`;
     try {
-      await saveFile(archive, zip(await entriesOf(folder)));
+      await writeWholeFile(archive, zip(await entriesOf(folder)));
       const form = new FormData();
       // From the disk as it is sent: a long task writes long logs.
       form.append('file', await openAsBlob(archive), basename(archive));

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
+import { createWholeFile } from '#disk/whole-file.ts';
 import { identify, type ProcessIdentity, stillRuns } from '#host/services/backend/index.ts';
-import { createFileAtomically } from '#host/shell/atomic-file.ts';
 
 /** Lets one process at a time install. The lock of a process that is gone counts as none. */
 export function createInstallationLock(file: string) {
@@ -16,7 +16,7 @@ export function createInstallationLock(file: string) {
     async take(): Promise<boolean> {
       if (await isHeld()) return false;
       await rm(file, { force: true });
-      return createFileAtomically(file, JSON.stringify(await identify(process.pid)));
+      return createWholeFile(file, JSON.stringify(await identify(process.pid)));
     },
 
     release: () => rm(file, { force: true }),

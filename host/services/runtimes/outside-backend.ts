@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { access, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Folders } from '#host/folders.ts';
 import type { Program } from '#host/services/backend/index.ts';
-import type { Folders } from '#host/shell/folders.ts';
 
 const isWindows = process.platform === 'win32';
 

@@ -10,8 +10,8 @@ import { fileURLToPath } from 'node:url';
 import { create } from 'tar';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ZipFile } from 'yazl';
+import { findFolders } from '#host/folders.ts';
 import { identify } from '#host/services/backend/index.ts';
-import { findFolders } from '#host/shell/folders.ts';
 import { findRelease } from '../../../resources/scripts/releases.mjs';
 import { createRuntimes } from './runtimes.ts';
 

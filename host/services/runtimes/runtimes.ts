@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { IpcResult } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { type RunningProgram, startProgram, withProxy } from '#host/services/backend/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import { createInstallationLock } from './installation-lock.ts';
 import { installationSteps, type Step, uvEnvironment } from './outside-backend.ts';
 
@@ -72,7 +72,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
         if (isNewVersion) announceVersion(previous);
         await install();
       }
-      await writeFileAtomically(folders.installedVersion, version).catch((error: Error) =>
+      await writeWholeFile(folders.installedVersion, version).catch((error: Error) =>
         // Only means that the next start looks again.
         log.warn(`[DEPS INSTALL] Could not note the version: ${error.message}`),
       );

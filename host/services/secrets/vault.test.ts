@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findFolders } from '#host/folders.ts';
 import type { SecretCipher } from '#host/platform/index.ts';
-import { findFolders } from '#host/shell/folders.ts';
 import { shareCipher } from './shared-cipher.ts';
 import { createSecretVault } from './vault.ts';
 

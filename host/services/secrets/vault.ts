@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTurns } from '#api/turns.ts';
 import type { WorkspaceSecretBinding, WorkspaceSecretScope } from '#bridge/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
-import { writeFileAtomically } from '#host/shell/atomic-file.ts';
 import type { GetCipher } from './shared-cipher.ts';
 
 const MAXIMUM_VAULT_BYTES = 8 * 1024 * 1024;
@@ -78,7 +78,7 @@ export function createSecretVault(
       if (Buffer.byteLength(vault) > MAXIMUM_VAULT_BYTES) {
         throw new Error('Workspace secret vault is full');
       }
-      await writeFileAtomically(file, vault);
+      await writeWholeFile(file, vault);
     });
     return { ...status, state: 'available' };
   }
@@ -99,7 +99,7 @@ export function createSecretVault(
         throw new Error('Workspace secret reference does not match its binding scope');
       }
       const rest = records.filter((record) => record !== held);
-      await writeFileAtomically(file, JSON.stringify({ version: 1, records: rest }));
+      await writeWholeFile(file, JSON.stringify({ version: 1, records: rest }));
     });
     return { secret_ref, ...scope, state: 'missing' };
   }

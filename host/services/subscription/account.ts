@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { createTurns } from '#api/turns.ts';
 import type { CodexSubscriptionStatus } from '#bridge/records.ts';
+import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import type { GetCipher } from '#host/services/secrets/index.ts';
-import { readTextIfAny, writeFileAtomically } from '#host/shell/atomic-file.ts';
 import { type Grant, type Provider, SignInError } from './provider.ts';
 
 const REFRESH_BEFORE_END_MS = 60_000;
@@ -43,7 +43,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
   }
 
   function write(account: StoredAccount): Promise<void> {
-    return writeFileAtomically(file, JSON.stringify(account));
+    return writeWholeFile(file, JSON.stringify(account));
   }
 
   async function store(grant: Grant, label: string): Promise<AccessToken> {

@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findFolders } from '#host/folders.ts';
 import type { SecretCipher } from '#host/platform/index.ts';
-import { findFolders } from '#host/shell/folders.ts';
 import { createSubscription, type Subscription } from './subscription.ts';
 
 const EMAIL = 'ada@example.com';

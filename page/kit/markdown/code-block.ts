@@ -1,4 +1,4 @@
-import { escapeHtml } from '#bridge/escape-html.ts';
+import { escapeHtml } from '#api/escape-html.ts';
 
 /** Where the text stands: it decides the type size, and how much code is shown at first. */
 export type MarkdownProfile = 'conversation' | 'compact' | 'document';

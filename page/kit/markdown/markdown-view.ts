@@ -1,4 +1,4 @@
-import { escapeHtml } from '#bridge/escape-html.ts';
+import { escapeHtml } from '#api/escape-html.ts';
 import { createBlockReader, type MarkdownBlock } from './block-reader.ts';
 import { buildCodeBlockHtml, type MarkdownLabels, type MarkdownProfile } from './code-block.ts';
 import { createImageLoader } from './image-loader.ts';

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { createTurns } from '#api/turns.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
-import { writeWholeFile } from '../../storage/whole-file.ts';
 
 const NO_TOOLS = 'The standalone agent backend has no integrations.';
 

@@ -11,11 +11,11 @@ import type {
   SkillSummary,
   SkillUser,
 } from '#api/backend.ts';
+import { isInside } from '#disk/inside.ts';
+import type { Records } from '#disk/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
-import { writeWholeFile } from '../../storage/whole-file.ts';
-import { isInside } from '../spaces/workspaces.ts';
 import { readArchive } from './archive.ts';
 import { readSkillHeader, type SkillHeader } from './skill-header.ts';
 

@@ -1,6 +1,6 @@
 import type { BackendRequests, FollowUpRequest, NewFollowUp } from '#api/backend.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
 
 /** Messages that wait until the task before them has ended; the page says when one is taken. */
 export class FollowUps {

@@ -1,7 +1,7 @@
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, truncateSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
-import { appendLine } from '../../storage/append-line.ts';
+import { appendLine } from '#disk/append-line.ts';
 
 /** What the writer of an event leaves to the journal. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
-import type { Records } from '../../storage/records.ts';
+import type { Records } from '#disk/records.ts';
 import type { Plan } from '../work/plan.ts';
 import { Journal } from './journal.ts';
 

@@ -1,5 +1,5 @@
 import { mkdir, realpath, stat } from 'node:fs/promises';
-import { isAbsolute, join, relative, sep } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import type {
   BackendRequests,
   ChatRunRequest,
@@ -8,8 +8,9 @@ import type {
   User,
 } from '#api/backend.ts';
 import { safeId, userFolderName } from '#api/folder-names.ts';
+import { isInside } from '#disk/inside.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
 
 interface Binding {
   id: string;
@@ -122,11 +123,6 @@ export class Workspaces {
     this.bindings.put(id, { id, space_id: spaceId, user: user.email, root });
     return root;
   }
-}
-
-export function isInside(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
 function keyOf(spaceId: string, { email }: User): string {

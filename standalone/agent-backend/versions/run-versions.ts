@@ -1,7 +1,7 @@
 import type { ChatRunRequest, GitChanges, User } from '#api/backend.ts';
 import { safeId } from '#api/folder-names.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
 import { listChanges, type Span } from './changes.ts';
 import { git } from './git.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';

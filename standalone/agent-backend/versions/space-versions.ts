@@ -1,6 +1,6 @@
 import type { GitHistory, GitStatus, SavePoint, User } from '#api/backend.ts';
+import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
 import { GitMissing, git } from './git.ts';
 import { isLarge, readBranches, readCommits } from './history.ts';
 import {

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, vi } from 'vitest';
+import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../../http/routes.ts';
-import { Records } from '../../storage/records.ts';
 import { versionRoutes } from './routes.ts';
 import { Versions } from './versions.ts';
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
-import type { Records } from '../../storage/records.ts';
 
 const KEPT_ANSWERS = 200;
 

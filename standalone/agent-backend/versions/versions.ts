@@ -1,4 +1,4 @@
-import type { Records } from '../../storage/records.ts';
+import type { Records } from '#disk/records.ts';
 import { Operations } from './operations.ts';
 import { RunVersions, type VersionedRun } from './run-versions.ts';
 import { type SpaceFolders, SpaceVersions } from './space-versions.ts';

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { escapeHtml } from '#api/escape-html.ts';
 
 export interface Progress {
   title: string;
@@ -37,8 +38,4 @@ li::before { content: "○"; margin-right: .75rem; opacity: .6 }
 li.running::before { content: "◐" } li.done::before { content: "●" } li.failed::before { content: "✕" }
 .waiting { opacity: .6 }
 </style><h1>${escapeHtml(title)}</h1><ul>${rows.join('')}</ul></html>`;
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
 }

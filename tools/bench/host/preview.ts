@@ -2,8 +2,8 @@ import { mkdtemp, open, rm, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { toLocalFileUrl } from '#bridge/local-file-address.ts';
+import { findFolders } from '#host/folders.ts';
 import { createFiles } from '#host/services/files/index.ts';
-import { findFolders } from '#host/shell/folders.ts';
 import type { Bench } from '../../bench.mjs';
 
 const SIZE = 2 * 1024 ** 3;

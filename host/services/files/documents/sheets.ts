@@ -1,4 +1,4 @@
-import { escapeHtml } from '#bridge/escape-html.ts';
+import { escapeHtml } from '#api/escape-html.ts';
 import type { Archive } from './archive.ts';
 import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '#bridge/escape-html.ts';
+import { escapeHtml } from '#api/escape-html.ts';
 import { PreviewLimits } from '#bridge/preview-policy.ts';
 import { mediaType } from '../media-type.ts';
 import type { Archive } from './archive.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { opensOutside } from './outside-navigation.ts';
+import { opensOutside } from './page-address.ts';
 
 test.each([
   ['https://example.com/docs?a=1#b', true],

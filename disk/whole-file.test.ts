@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { writeFileAtomically } from './atomic-file.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 let folder: string;
 
@@ -15,7 +15,7 @@ test.skipIf(process.platform === 'win32')(
   'a new file and its folders are the user’s alone',
   async () => {
     const path = join(folder, 'secure', 'tokens.json');
-    await writeFileAtomically(path, 'secret');
+    await writeWholeFile(path, 'secret');
     expect((await stat(path)).mode & 0o777).toBe(0o600);
     expect((await stat(join(folder, 'secure'))).mode & 0o777).toBe(0o700);
   },
@@ -25,13 +25,13 @@ test('writers at the same time leave one whole file and nothing else', async () 
   const path = join(folder, 'state');
   await writeFile(path, 'old');
   const texts = ['a', 'b', 'c', 'd'].map((letter) => letter.repeat(200_000));
-  await Promise.all(texts.map((text) => writeFileAtomically(path, text)));
+  await Promise.all(texts.map((text) => writeWholeFile(path, text)));
   expect(texts).toContain(await readFile(path, 'utf8'));
   expect(await readdir(folder)).toEqual(['state']);
 });
 
-test('a failure is told and leaves no temporary file', async () => {
+test('a failure is reported and leaves no temporary file', async () => {
   await mkdir(join(folder, 'taken', 'inside'), { recursive: true });
-  await expect(writeFileAtomically(join(folder, 'taken'), 'text')).rejects.toThrow();
+  await expect(writeWholeFile(join(folder, 'taken'), 'text')).rejects.toThrow();
   expect(await readdir(folder)).toEqual(['taken']);
 });
