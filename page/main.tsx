@@ -1,9 +1,9 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter, HashRouter } from 'react-router';
+import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
 import { ConnectionProvider } from './foundation/requests/connection-provider.tsx';
-import { startLanguage } from './foundation/translation.ts';
 import { TooltipProvider } from './kit/components/tooltip.tsx';
 import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';

@@ -1,4 +1,4 @@
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { type AppearanceMode, THEME_CATALOG } from '#page/kit/theme/contract.ts';
 

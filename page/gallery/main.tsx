@@ -1,6 +1,6 @@
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { Controls } from './controls.tsx';
 import './gallery.css';

@@ -1,4 +1,4 @@
-import type { LocaleCode } from '#page/foundation/language.ts';
+import type { LocaleCode } from '#page/foundation/texts/language.ts';
 import { english } from './en-US/index.ts';
 
 export { english };

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppCommandId } from '#bridge/app-commands.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
-import { pageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { pageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { runAppCommand } from './app-command-effects.ts';
 

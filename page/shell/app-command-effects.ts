@@ -1,10 +1,10 @@
 import type { NavigateFunction } from 'react-router';
 import type { AppCommandId } from '#bridge/app-commands.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { fromState, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { getPageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openFilesTab } from '#page/workspace/sidebar/open-files-tab.ts';
 import { spaceDetailPath } from './space-detail-path.ts';

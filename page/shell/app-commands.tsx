@@ -6,7 +6,7 @@ import { menuEntry } from '#bridge/menu-table.ts';
 import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { AppCommandContext } from '#page/foundation/navigation-state.ts';
-import { detectPlatform } from '#page/foundation/platform.ts';
+import { detectPlatform } from '#page/kit/platform.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { SupportDialog } from './support-dialog.tsx';

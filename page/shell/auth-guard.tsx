@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { Navigate, Outlet, useLocation } from 'react-router';
-import { getAuthStore, useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 
 /** Lets nobody in who hasn't signed in, and brings them back here when they have. */
 export function AuthGuard() {

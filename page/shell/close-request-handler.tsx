@@ -1,6 +1,6 @@
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
 

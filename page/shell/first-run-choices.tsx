@@ -1,11 +1,11 @@
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ONBOARDING_LANGUAGE_OPTIONS } from '#page/foundation/language.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { applyLanguageChoice } from '#page/foundation/translation.ts';
-import { WORKSPACE_BACKGROUNDS } from '#page/foundation/workspace-background.tsx';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { ONBOARDING_LANGUAGE_OPTIONS } from '#page/foundation/texts/language.ts';
+import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';
 import {
   type AppearanceMode,
   listThemePickerOptions,

@@ -1,6 +1,6 @@
 import { type ComponentType, type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { trackOnboardingStepCompleted } from '#page/foundation/usage-events.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';

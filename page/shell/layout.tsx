@@ -1,21 +1,21 @@
 import { useEffect } from 'react';
 import { Outlet, useLocation } from 'react-router';
+import { isNewUser } from '#page/foundation/account/auth-record.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import {
   installationStore,
   useInstallationStore,
 } from '#page/foundation/installation/installation-store.ts';
-import { watchReadiness } from '#page/foundation/installation/readiness.ts';
-import { createSkillsReader } from '#page/foundation/installation/skills-at-start.ts';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { isNewUser } from '#page/foundation/stores/auth-record.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { InstallFailureDialog } from './install-failure-dialog.tsx';
-import { InstallScreen } from './install-screen.tsx';
+import { createSkillsReader } from '#page/skills/skills-at-start.ts';
+import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
+import { InstallScreen } from './installation/install-screen.tsx';
+import { watchReadiness } from './installation/readiness.ts';
 import { SettingsOpenRedirect } from './redirects.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useSpaces } from './use-spaces.ts';

@@ -5,7 +5,7 @@ import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of a page comes when it is first visited.
-const SignInPage = lazy(() => import('#page/foundation/sign-in/sign-in-page.tsx'));
+const SignInPage = lazy(() => import('#page/sign-in/sign-in-page.tsx'));
 const Layout = lazy(() => import('./layout.tsx'));
 const WorkspacePage = lazy(() => import('#page/workspace/workspace-page.tsx'));
 const HomeScreen = lazy(() => import('./home-screen.tsx'));

@@ -1,6 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { detectPlatform } from '#page/foundation/platform.ts';
-import { getShortcutGroups } from '#page/foundation/shortcuts.ts';
 import {
   Dialog,
   DialogContent,
@@ -8,6 +6,8 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { Keycap } from '#page/kit/components/keycap.tsx';
+import { detectPlatform } from '#page/kit/platform.ts';
+import { getShortcutGroups } from './shortcuts.ts';
 
 interface Props {
   open: boolean;

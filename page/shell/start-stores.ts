@@ -1,6 +1,6 @@
-import { registerUserSpaces } from '#page/foundation/session/user-spaces.ts';
+import { authStartupCheck } from '#page/foundation/account/auth-store.ts';
+import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { authStartupCheck } from '#page/foundation/stores/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';

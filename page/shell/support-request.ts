@@ -1,6 +1,6 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { settings } from '#page/foundation/settings.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 
 export interface BugReport {
   title: string;

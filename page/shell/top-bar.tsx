@@ -9,7 +9,7 @@ import {
   useAppCommand,
 } from '#page/foundation/navigation-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useNewSpaceCreation } from '#page/home/new-space/new-space-creation.ts';
 import { NewSpaceDialog } from '#page/home/new-space/new-space-dialog.tsx';
 import { Button } from '#page/kit/components/button.tsx';

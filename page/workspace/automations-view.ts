@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 const LOGS_OPEN_KEY = 'triggers.executionLogs.open';

@@ -1,31 +1,31 @@
 import { type ReactNode, useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { SidebarLayout } from '#page/foundation/sidebar-layout.tsx';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import {
   getPageTabStore,
   usePageTabStore,
   type WorkspaceTab,
-} from '#page/foundation/stores/page-tab-store.ts';
-import { WORKSPACE_BACKGROUNDS } from '#page/foundation/workspace-background.tsx';
+} from '#page/foundation/tabs/page-tab-store.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import { SidebarLayout } from '#page/kit/components/sidebar-layout.tsx';
+import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';
 import {
   getProjectStore,
   useActiveChat,
   useProjectStore,
 } from '#page/run-engine/projects/project-store.ts';
-import { WorkspaceStartComposer } from './agents/workspace-start-composer.tsx';
 import { useAutomationsView } from './automations-view.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useKeptDrafts } from './kept-drafts.ts';
 import { laterScreens } from './later-screens.ts';
+import { openSession } from './session/open-session.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { useSharedSession } from './session/shared-session.ts';
 import { AllSessionsList } from './sidebar/all-sessions-list.tsx';
-import { openSession } from './sidebar/open-session.ts';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
+import { WorkspaceStartComposer } from './start/workspace-start-composer.tsx';
 
 const { Files, Automations, Dispatch, SessionPreview } = laterScreens;
 

@@ -1,7 +1,7 @@
 import type { CloudRequests } from '#api/cloud.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
+import { getAuthStore } from '../account/auth-store.ts';
 import { settings } from '../settings.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
 import { isRelativeRequestPath, toQuery } from './paths.ts';
 import { parseServiceResponse } from './service-response.ts';
 import { type FormCall, type HeaderMap, typed } from './typed-call.ts';

@@ -1,6 +1,6 @@
+import { getAuthStore } from '../account/auth-store.ts';
 import { getHost, isWebMode } from '../host.tsx';
 import { settings } from '../settings.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
 /** What every request of the page to the local backend shares. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '../stores/auth-store.ts';
+import { authStore } from '../account/auth-store.ts';
 import { getConnectionConfig, setConnectionConfig } from './connection.ts';
 import { localEventStream } from './event-stream.ts';
 import { localDelete, localGet, localPost } from './local-backend.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '../account/auth-store.ts';
 import type { Host } from '../host.tsx';
 import { setConnectionConfig } from '../requests/connection.ts';
-import { authStore } from '../stores/auth-store.ts';
-import { translate } from '../translation.ts';
+import { translate } from '../texts/translation.ts';
 import { createSpaceFromFolderPicker, folderSpaceErrorMessage } from './folder-space.ts';
 import { freshSpaceState } from './space-state.ts';
 import { getSpaceStore, spaceStore } from './space-store.ts';

@@ -1,7 +1,7 @@
+import { getAuthStore } from '../account/auth-store.ts';
 import type { Host } from '../host.tsx';
 import { RequestError } from '../requests/service-response.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
-import { type Translate, translate } from '../translation.ts';
+import { type Translate, translate } from '../texts/translation.ts';
 import { createProjectInSpace } from './new-session.ts';
 import { getSpaceStore } from './space-store.ts';
 import { bindWorkspaceToSpace, fetchWorkspaceCapabilities } from './workspace-binding.ts';

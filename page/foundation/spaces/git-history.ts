@@ -1,5 +1,5 @@
 import type { GitBranch, GitCommit, GitHistory } from '#api/backend.ts';
-import { i18n } from '../translation.ts';
+import { i18n } from '../texts/translation.ts';
 
 type GitHistoryOperation = NonNullable<GitHistory['operations']>[number];
 

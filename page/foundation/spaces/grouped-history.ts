@@ -1,7 +1,7 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { getAuthStore } from '../account/auth-store.ts';
 import { cloudGet } from '../requests/cloud.ts';
 import { once } from '../requests/once.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
 
 interface HistoryChoice {
   includeTasks?: boolean;

@@ -1,7 +1,7 @@
 import type { GitOperation, SavePoint, User } from '#api/backend.ts';
 import { localGet, localGetBlob, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
-import { translate } from '../translation.ts';
+import { translate } from '../texts/translation.ts';
 
 export interface GitUser {
   email: string;

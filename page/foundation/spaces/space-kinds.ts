@@ -1,4 +1,4 @@
-import type { Translate } from '../translation.ts';
+import type { Translate } from '../texts/translation.ts';
 import { isUntitledSpaceTitle } from './space-names.ts';
 import type { Space } from './space-records.ts';
 

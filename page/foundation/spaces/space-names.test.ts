@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { translate } from '../translation.ts';
+import { translate } from '../texts/translation.ts';
 import { spaceDisplayName } from './space-names.ts';
 
 test.each([

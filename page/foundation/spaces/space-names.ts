@@ -1,5 +1,5 @@
 import type { ParseKeys } from 'i18next';
-import type { Translate } from '../translation.ts';
+import type { Translate } from '../texts/translation.ts';
 
 /** How a Space is called that the user gave no name: as a new one, in any language, or not at all. */
 export function isUntitledSpaceTitle(

@@ -21,7 +21,7 @@ async function startPage(state?: unknown, version = 3) {
   const storage = memoryStorage(state ? { 'quelix-space-store': { state, version } } : {});
   vi.stubGlobal('localStorage', storage);
   vi.stubGlobal('window', globalThis);
-  const { authStore } = await import('../stores/auth-store.ts');
+  const { authStore } = await import('../account/auth-store.ts');
   authStore.setState({ user_id: 7, email: 'jo@example.com', token: 'token' });
   const { setConnectionConfig } = await import('../requests/connection.ts');
   setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });

@@ -2,8 +2,8 @@ import { useStore } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { SpaceChange } from '#api/cloud.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
-import { getPageTabStore } from '../stores/page-tab-store.ts';
+import { getAuthStore } from '../account/auth-store.ts';
+import { getPageTabStore } from '../tabs/page-tab-store.ts';
 import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
 import {
   createSpaceStorage,

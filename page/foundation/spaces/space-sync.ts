@@ -1,8 +1,8 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
+import { getAuthStore } from '../account/auth-store.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
 import { once } from '../requests/once.ts';
-import { getAuthStore } from '../stores/auth-store.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
 import { applyHistoryDisplayNames } from './history-names.ts';
 import { isDisposablePlaceholderSpace } from './placeholders.ts';

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { DesktopIpc } from '#bridge/contract.ts';
-import { translate } from '../translation.ts';
+import { translate } from '../texts/translation.ts';
 
 interface UpdateState {
   phase: 'idle' | 'checking' | 'available' | 'downloading' | 'downloaded' | 'installing' | 'error';

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import {
@@ -8,8 +9,7 @@ import {
 } from '#page/foundation/spaces/folder-space.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 

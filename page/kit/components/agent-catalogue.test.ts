@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { i18n } from '#page/foundation/translation.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { brandIconFor, SLACK_ICON } from '../brand-icons/index.ts';
 import { AGENT_TYPE_OPTIONS, normalizeAgentType } from './agent-catalogue.tsx';
 

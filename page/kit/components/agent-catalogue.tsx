@@ -8,7 +8,7 @@ import {
   SquareTerminal,
 } from 'lucide-react';
 import type { ReactElement } from 'react';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 
 export const SINGLE_AGENT_TYPE = 'single_agent';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { i18n } from '#page/foundation/translation.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { Button } from './button.tsx';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { type FieldState, fieldNoteToneClass, INPUT_STYLE_VARS } from './field-styles.ts';

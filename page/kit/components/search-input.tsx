@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { i18n } from '#page/foundation/translation.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from './class-names.ts';
 import { isCompositionKey } from './composition.ts';
 import { ExpandingSearchInput } from './expanding-search-input.tsx';

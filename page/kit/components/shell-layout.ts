@@ -1,5 +1,5 @@
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import { spaceDisplayName } from '../../foundation/spaces/space-names.ts';
-import type { Translate } from '../../foundation/translation.ts';
 
 // What sidebar, top bar, space selector and profile menu share, so that they stay in line. In pixels.
 export const SIDEBAR_WIDTH = 240;

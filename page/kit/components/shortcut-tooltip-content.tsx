@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { MenuCommandId } from '#bridge/menu-table.ts';
-import { detectPlatform } from '#page/foundation/platform.ts';
+import { detectPlatform } from '../platform.ts';
 import { Keycap } from './keycap.tsx';
 import { findShortcut, formatShortcutKeys } from './shortcut-keys.ts';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import '../../foundation/translation.ts';
+import '#page/foundation/texts/translation.ts';
 import '../../styles.css';
 import { AlertDialog } from './alert-dialog.tsx';
 import {

@@ -1,4 +1,4 @@
-import { i18n, translate } from '#page/foundation/translation.ts';
+import { i18n, translate } from '#page/foundation/texts/translation.ts';
 
 const DAY = 86_400_000;
 

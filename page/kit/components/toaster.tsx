@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { Toaster as ToastContainer, type ToasterProps } from 'sonner';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { i18n } from '#page/foundation/translation.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 
 export { toast } from 'sonner';
 

@@ -1,4 +1,4 @@
-import type { Translate } from '#page/foundation/translation.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import { copyButtonContentHtml } from './code-block.ts';
 import { textToCopy } from './decorations.ts';
 import { decodeTarget } from './local-targets.ts';

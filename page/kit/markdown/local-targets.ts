@@ -1,4 +1,4 @@
-import type { PreviewFile } from '#page/foundation/stores/preview-tabs.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
 /** What leads out of the computer's files, and what a template fills in later. */
 const NOT_LOCAL =

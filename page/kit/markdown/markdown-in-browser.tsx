@@ -2,9 +2,9 @@ import { StrictMode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { DesktopApi } from '#bridge/contract.ts';
+import { getPageTabStore, selectSessionPreview } from '#page/foundation/tabs/page-tab-store.ts';
 import { HostProvider } from '../../foundation/host.tsx';
-import { getPageTabStore, selectSessionPreview } from '../../foundation/stores/page-tab-store.ts';
-import '../../foundation/translation.ts';
+import '#page/foundation/texts/translation.ts';
 import '../../styles.css';
 import { MarkDown, type MarkDownProps } from './markdown.tsx';
 

@@ -1,7 +1,7 @@
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '../components/class-names.ts';
 import { answerClicks } from './clicks.ts';
 import type { MarkdownProfile } from './code-block.ts';

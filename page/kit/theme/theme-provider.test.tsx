@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { resolveThemeSeed } from './contract.ts';
 import { applyTheme } from './theme.ts';
 import { ThemeProvider } from './theme-provider.tsx';

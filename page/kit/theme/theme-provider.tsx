@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useInsertionEffect, useMemo } from 'react';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useMediaQuery } from '../media-query.ts';
 import { buildThemeContract } from './build-contract.ts';
 import { THEME_CATALOG, type ThemeCatalog } from './contract.ts';

@@ -1,6 +1,6 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { isRecord, type JsonRecord } from '../events/json-value.ts';
 import type { AssetRef, TaskFileEntry } from './task-types.ts';
 

@@ -1,5 +1,5 @@
 import type { StepName } from '#api/run-stream.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { isRecord } from '../events/json-value.ts';
 
 const DEDUP_WINDOW = 2048;

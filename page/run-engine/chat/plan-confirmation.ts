@@ -1,6 +1,6 @@
 import { localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore, PlaybackType } from './chat-state.ts';
 import { getNotices, getProjects } from './neighbours.ts';
 import { autoConfirmTimers, cancelAutoConfirm } from './task-registries.ts';

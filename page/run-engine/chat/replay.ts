@@ -1,4 +1,4 @@
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore, ReplaySource, TaskReplay } from './chat-state.ts';
 import { getProjects } from './neighbours.ts';
 import { reopenPlan } from './plan-confirmation.ts';

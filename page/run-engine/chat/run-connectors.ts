@@ -1,6 +1,6 @@
 import type { McpServer } from '#api/backend.ts';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
-import { getServerCapabilitiesStore } from '../projects/server-capabilities.ts';
+import { getServerCapabilitiesStore } from '../models/server-capabilities.ts';
 
 export interface McpServers {
   mcpServers: Record<string, McpServer>;

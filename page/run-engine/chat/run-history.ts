@@ -1,6 +1,6 @@
 import type { HistoryRecord } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { getProjects } from './neighbours.ts';
 import type { RunStream } from './run-stream.ts';
 

@@ -1,10 +1,10 @@
 import type { ModelProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { translate } from '#page/foundation/translation.ts';
-import { cloudModelExtraParams } from '../projects/cloud-model-list.ts';
-import { getCloudModelStore } from '../projects/cloud-models.ts';
-import { splitModelConfig } from '../projects/model-config.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { cloudModelExtraParams } from '../models/cloud-model-list.ts';
+import { getCloudModelStore } from '../models/cloud-models.ts';
+import { splitModelConfig } from '../models/model-config.ts';
 import type { ModelSelection } from '../projects/project-types.ts';
 import { getNotices, getProjects } from './neighbours.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { needsBrowser } from './run-browsers.ts';
 import type { TaskAgent } from './task-types.ts';

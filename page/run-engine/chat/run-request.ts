@@ -1,16 +1,16 @@
 import type { ChatRunRequest, NewAgent } from '#api/backend.ts';
 import type { ConfigEntry } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { translate } from '#page/foundation/translation.ts';
-import { providerToModelConfig } from '../projects/model-config.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { providerToModelConfig } from '../models/model-config.ts';
 import {
   buildRemoteSubAgentConfig,
   REMOTE_SUB_AGENT_PROVIDER,
   type RemoteSubAgentRecord,
   toRemoteSubAgentSettings,
-} from '../projects/remote-sub-agent.ts';
+} from '../models/remote-sub-agent.ts';
 import { buildSearchConfig } from '../search-settings.ts';
 import { getProjects } from './neighbours.ts';
 import { buildProjectContext } from './project-context.ts';

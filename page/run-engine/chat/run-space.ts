@@ -1,5 +1,5 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { getProjects } from './neighbours.ts';
 
 /** The Space that a run belongs to; none for the Spaces of before accounts and those of others. */

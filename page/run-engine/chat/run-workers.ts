@@ -1,4 +1,4 @@
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { TaskAgent } from './task-types.ts';
 
 /** The signed-in user's own workers, which every run takes along. */

@@ -1,6 +1,6 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import type { ChatStore, PlaybackType, TaskStart } from './chat-state.ts';
 import { getProjects } from './neighbours.ts';
 import { openStream, waitForStream } from './open-stream.ts';

@@ -1,5 +1,5 @@
 import type { EventStreamOptions } from '#page/foundation/requests/event-stream.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { findPlanMessage } from './plan-confirmation.ts';

@@ -1,5 +1,5 @@
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { ingestRunEvent, runEventIngressRegistry } from '../events/index.ts';
 import { asRecord, isRecord } from '../events/json-value.ts';
 import { firstText } from '../vocabulary.ts';

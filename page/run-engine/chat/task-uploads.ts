@@ -1,7 +1,7 @@
 import type { FileEntry } from '#bridge/records.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { lastSegment, normalizePath } from './artifacts.ts';
 import type { ChatTask } from './task-types.ts';
 

@@ -1,5 +1,5 @@
 import type { ExecutionChange } from '#api/cloud.ts';
-import { updateExecutionStatus } from '#page/foundation/triggers/executions.ts';
+import { updateExecutionStatus } from '#page/automations/executions.ts';
 import type { ChatStore } from './chat-state.ts';
 
 const FINAL = ['completed', 'failed', 'cancelled'];

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { clearCachedUserData } from '#page/foundation/session/user-caches.ts';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
+import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
 import type { ChatStore, TaskReplay } from '../chat/chat-state.ts';
 import { agentMessage, userMessage } from '../chat/task.ts';
 import { taskStreams } from '../chat/task-streams.ts';

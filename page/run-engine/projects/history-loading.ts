@@ -1,8 +1,8 @@
 import type { StoredHistory } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task-types.ts';
 import { resetProjectEventStore } from '../events/index.ts';

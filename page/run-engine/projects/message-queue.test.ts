@@ -5,7 +5,7 @@ import {
   forgetFollowUps,
   listProjectFollowUps,
   parseContinuationClarification,
-} from './follow-ups.ts';
+} from '../follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from './project-store.ts';
 import { fakeServices, heldAnswer } from './testing/fake-services.ts';
 

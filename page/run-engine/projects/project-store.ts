@@ -1,11 +1,11 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import { registerUserCache } from '#page/foundation/session/user-caches.ts';
+import { registerUserCache } from '#page/foundation/account/user-caches.ts';
 import { registerRuntimeProjects } from '#page/foundation/spaces/runtime-projects.ts';
 import type { ChatState } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
-import { forgetFollowUps } from './follow-ups.ts';
+import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
 import { historyActions } from './history-loading.ts';
 import { queueActions } from './message-queue.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import { useWorkerList } from '#page/foundation/session/worker-list.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
 import { useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
-import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { BrowserPreviewWebview } from './browser-preview-webview.tsx';
 
 const PREVIEW_HOST_IDLE_MS = 10 * 60_000;

@@ -10,9 +10,9 @@ import { useTranslation } from 'react-i18next';
 import { PREVIEW_VIEW_EVENTS, type PreviewViewState } from '#bridge/preview-view.ts';
 import type { Rectangle } from '#bridge/records.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import type { BrowserTab } from '#page/foundation/stores/preview-tabs.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { previewViews } from './preview-views.ts';
 
 const WEBVIEW_FADE_MS = 160;

@@ -1,7 +1,7 @@
 import { motion } from 'motion/react';
 import { type KeyboardEvent, useEffect, useState } from 'react';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import type { PreviewFile } from '#page/foundation/stores/preview-tabs.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';

@@ -4,18 +4,18 @@ import {
   getPageTabStore,
   selectSessionPreview,
   usePageTabStore,
-} from '#page/foundation/stores/page-tab-store.ts';
+} from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { useStartMode } from '../agents/start-draft.ts';
-import { WorkspaceStartComposer } from '../agents/workspace-start-composer.tsx';
 import { ChatBox, ChatHeader, resolveSessionMode, useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
-import { isReplay, isSessionOpening } from '../sidebar/open-session.ts';
 import { hasTaskContent } from '../sidebar/session-rows.ts';
+import { useStartMode } from '../start/start-draft.ts';
+import { WorkspaceStartComposer } from '../start/workspace-start-composer.tsx';
 import { ProjectEventProvider } from '../timeline/project-events.tsx';
 import { useChatWidth } from './chat-width.ts';
+import { isReplay, isSessionOpening } from './open-session.ts';
 import { PreviewColumn } from './preview-column.tsx';
 import { SidePanelColumn } from './summary-side-panel.tsx';
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ProjectType } from '#page/run-engine/projects/project-types.ts';
 

@@ -1,6 +1,6 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react';
 import { memo, useState } from 'react';
-import type { Translate } from '#page/foundation/translation.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { sidebarNavItemClass } from '#page/kit/components/sidebar-nav-item.tsx';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { deleteSession } from './delete-session.ts';
-import { endSession } from './end-session.ts';
+import { deleteSession } from '../session/delete-session.ts';
+import { endSession } from '../session/end-session.ts';
 
 /** Asks before a session is ended or deleted. One at a time of each. */
 export function useSessionQuestions() {

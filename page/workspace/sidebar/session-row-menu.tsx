@@ -1,5 +1,5 @@
 import { CircleCheckBig, Pin, Trash2 } from 'lucide-react';
-import type { Translate } from '#page/foundation/translation.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,

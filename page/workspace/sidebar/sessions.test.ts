@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
-import { deleteSession } from './delete-session.ts';
-import { endSession } from './end-session.ts';
-import { openSession } from './open-session.ts';
+import { deleteSession } from '../session/delete-session.ts';
+import { endSession } from '../session/end-session.ts';
+import { openSession } from '../session/open-session.ts';
 import { isListedSession } from './session-rows.ts';
 
 const GROUPED = 'GET /api/v1/chat/histories/grouped/';

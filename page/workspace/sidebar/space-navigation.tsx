@@ -6,7 +6,7 @@ import type { MenuCommandId } from '#bridge/menu-table.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
-import { usePageTabStore, type WorkspaceTab } from '#page/foundation/stores/page-tab-store.ts';
+import { usePageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';

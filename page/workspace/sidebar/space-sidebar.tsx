@@ -1,15 +1,15 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { openSession, reopenLastSession } from '../session/open-session.ts';
 import { CommandPalette, useCommandPalette } from './command-palette.tsx';
-import { openSession, reopenLastSession } from './open-session.ts';
 import { usePinnedSessions } from './pinned-sessions.ts';
 import { SessionList } from './session-list.tsx';
 import { useSessionQuestions } from './session-questions.tsx';

@@ -1,10 +1,10 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { getHost, HostProvider } from '#page/foundation/host.tsx';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { startLanguage } from '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';

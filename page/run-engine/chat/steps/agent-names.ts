@@ -1,4 +1,4 @@
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 
 export const SINGLE_AGENT_NAME = 'Zarno Agent';
 

@@ -1,15 +1,14 @@
 import type { StepData } from '#api/run-stream.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { trackTaskCompleted, trackTaskStopped } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
-import { classifyTaskCategory } from '../../projects/run-reporting.ts';
-import { uploadTaskLog } from '../../projects/task-log-upload.ts';
 import { fetchTaskArtifactChanges } from '../artifacts.ts';
 import type { RawStep } from '../durable-replay.ts';
 import { getProjects } from '../neighbours.ts';
 import { nameProject } from '../project-name.ts';
+import { classifyTaskCategory } from '../run-reporting.ts';
 import { TASK_STOPPED_SUMMARY } from '../run-status.ts';
 import {
   isLive,
@@ -24,6 +23,7 @@ import { endStepText, truncateSummary } from '../step-text.ts';
 import { closeSubtasks } from '../subtasks.ts';
 import { agentMessage, splitSummary } from '../task.ts';
 import { extractAnswerFiles, mergeTaskFileLists } from '../task-files.ts';
+import { uploadTaskLog } from '../task-log-upload.ts';
 import { forgetTokenCounters } from '../task-registries.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../task-types.ts';
 import { uploadFilesOfTask } from '../task-uploads.ts';

@@ -1,14 +1,14 @@
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { i18n, translate } from '#page/foundation/translation.ts';
+import { i18n, translate } from '#page/foundation/texts/translation.ts';
 import { trackTaskFailed } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
-import { classifyRunError, notifyDurableRunStatusChanged } from '../../projects/run-reporting.ts';
-import { uploadTaskLog } from '../../projects/task-log-upload.ts';
 import { getNotices } from '../neighbours.ts';
+import { classifyRunError, notifyDurableRunStatusChanged } from '../run-reporting.ts';
 import { taskOf, updateHistory, updateTaskOf } from '../run-stream.ts';
 import { closeSubtasks } from '../subtasks.ts';
 import { failureMessage } from '../task.ts';
+import { uploadTaskLog } from '../task-log-upload.ts';
 import { updateTriggerExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 

@@ -1,4 +1,4 @@
-import { cancelFollowUpRequest } from '../../projects/follow-ups.ts';
+import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
 import { getProjects } from '../neighbours.ts';
 import type { StepHandlers } from './step-handler.ts';
 

@@ -1,4 +1,4 @@
-import { pageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { pageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { generateId } from '../../vocabulary.ts';
 import { lastSegment } from '../artifacts.ts';
 import type { RawStep } from '../durable-replay.ts';

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
 import { getProjectStore, projectStore } from '../../projects/project-store.ts';
 import { connectRuns } from '../neighbours.ts';

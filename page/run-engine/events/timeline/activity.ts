@@ -1,4 +1,4 @@
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { firstText } from '../../vocabulary.ts';
 import { asRecord, type JsonRecord } from '../json-value.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';

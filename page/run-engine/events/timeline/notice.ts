@@ -1,4 +1,4 @@
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { firstText } from '../../vocabulary.ts';
 import type { NoticeSeverity } from '../event-types.ts';
 import { asRecord } from '../json-value.ts';

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import '#page/foundation/translation.ts';
+import '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';

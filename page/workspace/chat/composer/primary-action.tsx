@@ -1,11 +1,11 @@
 import { ArrowUp, Pause, Play } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { detectPlatform } from '#page/foundation/platform.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { getEnterKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { detectPlatform } from '#page/kit/platform.ts';
 
 export type TaskControlState = 'idle' | 'running' | 'paused';
 type ComposerPrimaryAction = 'send' | 'pause' | 'resume' | 'idle';

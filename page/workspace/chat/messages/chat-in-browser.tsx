@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { createRoot } from 'react-dom/client';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import { userMessage } from '#page/run-engine/chat/task.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';

@@ -1,6 +1,6 @@
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { userMessage } from '#page/run-engine/chat/task.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';

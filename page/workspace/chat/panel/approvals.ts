@@ -1,5 +1,5 @@
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
 import type { ApprovalScope } from '../composer/index.ts';

@@ -1,6 +1,6 @@
 import { ArrowLeft, Coins, PanelRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { selectSessionPreview, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { laterScreens } from '../../later-screens.ts';

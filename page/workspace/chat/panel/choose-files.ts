@@ -1,5 +1,5 @@
 import { getHost } from '#page/foundation/host.tsx';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
 import { uploadAttachment } from '../composer/index.ts';

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import type { WorkspaceChatDraftRequest } from '#page/foundation/stores/page-tab-store.ts';
-import { distinctIds } from '#page/foundation/stores/review-handoffs.ts';
+import type { WorkspaceChatDraftRequest } from '#page/foundation/tabs/page-tab-store.ts';
+import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {

@@ -1,7 +1,7 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
   type RunSummary,

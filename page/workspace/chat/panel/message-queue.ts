@@ -1,14 +1,14 @@
+import { updateExecutionStatus } from '#page/automations/executions.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { translate } from '#page/foundation/translation.ts';
-import { updateExecutionStatus } from '#page/foundation/triggers/executions.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
   cancelFollowUpRequest,
   createFollowUpRequest,
   prioritizeFollowUpRequest,
-} from '#page/run-engine/projects/follow-ups.ts';
+} from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { generateId } from '#page/run-engine/vocabulary.ts';
 import { mergeAttachments } from '../composer/index.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { getAuthStore, useAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { getCloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 
 /** Whether a model is set up with which tasks can run; `isConfigLoaded` tells that it was looked up. */
 export function useModelReadiness() {

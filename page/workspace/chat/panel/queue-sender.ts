@@ -1,8 +1,8 @@
-import { authStore, getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
-import { parseContinuationClarification } from '#page/run-engine/projects/follow-ups.ts';
+import { parseContinuationClarification } from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import type { QueuedMessage } from '#page/run-engine/projects/project-types.ts';
 import { reasonOf } from './failures.ts';

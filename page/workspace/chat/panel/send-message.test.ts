@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';

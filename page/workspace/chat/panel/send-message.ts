@@ -1,7 +1,7 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { hasSessionStream } from '#page/run-engine/chat/task-streams.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';

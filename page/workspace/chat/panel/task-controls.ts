@@ -1,7 +1,7 @@
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { findPlanMessage } from '#page/run-engine/chat/plan-confirmation.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PermissionProfile } from '#api/backend.ts';
-import { getAuthStore } from '#page/foundation/stores/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { generateId } from '#page/run-engine/vocabulary.ts';
 import { fetchPermissionProfile, updatePermissionProfile } from './permission-profile.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ModelProvider } from '#api/cloud.ts';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 import { describeCurrentModel, type ModelDefaults } from './model-choice.ts';
 

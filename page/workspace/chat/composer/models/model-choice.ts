@@ -1,7 +1,7 @@
 import type { ModelProvider } from '#api/cloud.ts';
-import type { AuthRecord } from '#page/foundation/stores/auth-record.ts';
-import type { Translate } from '#page/foundation/translation.ts';
-import type { CloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+import type { AuthRecord } from '#page/foundation/account/auth-record.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
+import type { CloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 import {
   CLOUD_MODEL_PROVIDERS,

@@ -1,7 +1,7 @@
 import { ChevronDown, KeyRound, Server } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ApplicationMark } from '#page/foundation/sign-in/application-mark.tsx';
+import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -15,7 +15,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
-import { getCloudModelStore } from '#page/run-engine/projects/cloud-models.ts';
+import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { ThinkingEffort } from '#page/run-engine/vocabulary.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { ChoiceRow } from '../choice-row.tsx';

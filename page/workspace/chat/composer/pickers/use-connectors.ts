@@ -2,14 +2,14 @@ import { useQueries, useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { ConfigEntry, UserConnector } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { buildConnectorToken } from '#page/kit/rich-text.ts';
 import { listOf } from '#page/run-engine/chat/run-model.ts';
 import {
   getServerCapabilitiesStore,
   serverCapabilitiesStore,
-} from '#page/run-engine/projects/server-capabilities.ts';
+} from '#page/run-engine/models/server-capabilities.ts';
 import { fetchConnectedGatewayProviders, listInstalledConnectors } from './connectors.ts';
 import type { PickerItem } from './picker-list.tsx';
 

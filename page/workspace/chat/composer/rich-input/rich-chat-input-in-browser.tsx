@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import '#page/foundation/translation.ts';
+import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import { tokenizeRichText } from '#page/kit/rich-text.ts';
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task-types.ts';
 import { buildLegacyApprovalVariant } from './control-variant.ts';
 

@@ -1,4 +1,4 @@
-import type { Translate } from '#page/foundation/translation.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task-types.ts';
 import type { BottomBoxHeaderProps } from './bottom-box-header.tsx';
 

@@ -1,8 +1,8 @@
 import { CircleHelp, ShieldAlert } from 'lucide-react';
 import { type FormEvent, useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
-import { i18n } from '#page/foundation/translation.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/stores/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 

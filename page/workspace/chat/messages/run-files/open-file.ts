@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
-import { translate } from '#page/foundation/translation.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';

@@ -1,8 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { fetchRunChanges, type GitUser } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { useAuthStore } from '#page/foundation/stores/auth-store.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { authStore } from '#page/foundation/stores/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { startRunServices } from '#page/run-engine/chat/testing/run-services.ts';
 

@@ -1,0 +1,141 @@
+import {
+  type AppearanceMode,
+  DEFAULT_THEME_ID,
+  defaultThemeContrast,
+  type ThemeCatalog,
+  type ThemeMode,
+} from '#page/kit/theme/contract.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { getApiEnvironmentKey } from '../environment-key.ts';
+import { isRecord, soundFields } from '../sound-fields.ts';
+import type { LanguageChoice } from '../texts/language.ts';
+
+/** What remains over restarts. Its names are those of records that users have on their machines. */
+export interface AuthRecord {
+  token: string | null;
+  username: string | null;
+  email: string | null;
+  user_id: number | null;
+  /** The mode in effect; `appearanceMode` is the user's choice. */
+  appearance: ThemeMode;
+  appearanceMode: AppearanceMode;
+  lightColorThemeId: string;
+  darkColorThemeId: string;
+  /** Themes that the user made, beside or in place of the built-in ones. */
+  customThemeCatalog: ThemeCatalog;
+  /** 0 to 100. */
+  themeContrast: number;
+  language: LanguageChoice;
+  isFirstLaunch: boolean;
+  onboardingCompleted: boolean;
+  modelType: 'cloud' | 'custom' | 'local' | 'codex_subscription';
+  cloud_model_type: string;
+  codex_model_type: string;
+  /** The editor last used to open a folder. */
+  preferredIDE: 'system' | 'cursor' | 'vscode';
+  workspaceMainBackground: WorkspaceBackground;
+  /** "carousel": the first-run steps and the start of the backend are due. */
+  initState: 'carousel' | 'done';
+  /** Left by an earlier form of sign-in. A session that has it is signed out. */
+  localProxyValue: string | null;
+  /** The services that the session belongs to. */
+  authEnvironmentKey: string;
+  /** The user's own workers, by e-mail. */
+  workerListData: Record<string, TaskAgent[]>;
+}
+
+const WORKSPACE_BACKGROUND_IDS = ['empty', 'dots', 'blocks', 'ruled', 'dotted', 'dashed'] as const;
+export type WorkspaceBackground = (typeof WORKSPACE_BACKGROUND_IDS)[number];
+
+export const DEFAULT_CLOUD_MODEL_ID = 'gpt-5.5';
+
+export const AUTH_RECORD_VERSION = 11;
+
+export const SIGNED_OUT = {
+  token: null,
+  username: null,
+  email: null,
+  user_id: null,
+  localProxyValue: null,
+};
+
+export function newAuthRecord(): AuthRecord {
+  return {
+    ...SIGNED_OUT,
+    appearance: 'light',
+    appearanceMode: 'light',
+    lightColorThemeId: DEFAULT_THEME_ID,
+    darkColorThemeId: DEFAULT_THEME_ID,
+    customThemeCatalog: { light: {}, dark: {} },
+    themeContrast: defaultThemeContrast(),
+    language: 'system',
+    isFirstLaunch: true,
+    onboardingCompleted: false,
+    modelType: 'cloud',
+    cloud_model_type: DEFAULT_CLOUD_MODEL_ID,
+    codex_model_type: DEFAULT_CLOUD_MODEL_ID,
+    preferredIDE: 'system',
+    workspaceMainBackground: 'empty',
+    initState: 'carousel',
+    authEnvironmentKey: getApiEnvironmentKey(),
+    workerListData: {},
+  };
+}
+
+/** Whoever hasn't been through the first-run steps, and can't pass before. */
+export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): boolean {
+  return isFirstLaunch && !onboardingCompleted;
+}
+
+/** What holds of the record of an earlier start. */
+export function readAuthRecord(saved: unknown): Partial<AuthRecord> {
+  const signedIn = { token: '', username: '', email: '', user_id: 0, localProxyValue: '' };
+  return soundFields(saved, { ...newAuthRecord(), ...signedIn });
+}
+
+/** Takes a record of any earlier version, also the one that the host writes before the first run. */
+export function migrateAuthRecord(saved: unknown, environmentKey: string): unknown {
+  if (!isRecord(saved)) return saved;
+  const appearance = saved.appearance === 'dark' ? 'dark' : 'light';
+  const keepsMode =
+    saved.appearance !== 'transparent' &&
+    (saved.appearanceMode === 'system' || saved.appearanceMode === 'dark');
+  const themes = isRecord(saved.customThemeCatalog) ? saved.customThemeCatalog : {};
+  return {
+    ...saved,
+    ...migrateSession(saved, environmentKey),
+    authEnvironmentKey: environmentKey,
+    cloud_model_type: modelIdOrDefault(saved.cloud_model_type),
+    codex_model_type: modelIdOrDefault(saved.codex_model_type),
+    workspaceMainBackground: migrateBackground(saved.workspaceMainBackground),
+    appearance,
+    appearanceMode: keepsMode ? saved.appearanceMode : appearance,
+    customThemeCatalog: { light: themes.light ?? {}, dark: themes.dark ?? {} },
+  };
+}
+
+function migrateSession(saved: Record<string, unknown>, environmentKey: string): object {
+  if (saved.authEnvironmentKey !== environmentKey) return SIGNED_OUT;
+  if (typeof saved.token !== 'string') return {};
+  return { user_id: saved.user_id ?? decodeTokenUserId(saved.token) };
+}
+
+function modelIdOrDefault(saved: unknown): string {
+  return typeof saved === 'string' && saved ? saved : DEFAULT_CLOUD_MODEL_ID;
+}
+
+function migrateBackground(saved: unknown): WorkspaceBackground {
+  if (saved === 'margin-ruled') return 'ruled';
+  return WORKSPACE_BACKGROUND_IDS.find((id) => id === saved) ?? 'empty';
+}
+
+/** The id in the token's payload; null when there is none. Says nothing of the token's validity. */
+export function decodeTokenUserId(token: string | null): number | null {
+  try {
+    const [, payload = ''] = (token ?? '').split('.');
+    const { id } = JSON.parse(atob(payload.replaceAll('-', '+').replaceAll('_', '/')));
+    return typeof id === 'number' ? id : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { memoryStorage } from '../testing/memory-storage.ts';
+import { decodeTokenUserId, migrateAuthRecord } from './auth-record.ts';
+
+const HERE = 'these services';
+
+function tokenOf(payload: unknown): string {
+  return `head.${btoa(JSON.stringify(payload)).replaceAll('+', '-').replaceAll('/', '_')}.sign`;
+}
+
+const SESSION = { token: tokenOf({ id: 7 }), username: 'jo', email: 'jo@example.com', user_id: 7 };
+
+/** A start of the page with this record on the machine. */
+async function startPage(state?: object, version = 11) {
+  vi.resetModules();
+  const storage = memoryStorage(state ? { 'auth-storage': { state, version } } : {});
+  vi.stubGlobal('localStorage', storage);
+  const { registerUserCache } = await import('./user-caches.ts');
+  const { registerUserSpaces } = await import('./user-spaces.ts');
+  const { subscribeAppEvents } = await import('../usage-events.ts');
+  const { getApiEnvironmentKey } = await import('../environment-key.ts');
+  const calls: unknown[][] = [];
+  registerUserCache((userId) => calls.push(['clear caches', userId]));
+  registerUserSpaces({
+    resetForUser: (userId) => calls.push(['reset Spaces', userId]),
+    ensureLegacySpace: () => calls.push(['legacy Space']),
+    hydrateFromServer: async (userId) => calls.push(['load Spaces', userId]),
+  });
+  subscribeAppEvents(({ name, properties }) => calls.push([name, properties]));
+  return {
+    ...(await import('./auth-store.ts')),
+    calls,
+    environmentKey: getApiEnvironmentKey(),
+    saved: () => storage.read('auth-storage'),
+  };
+}
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe('a saved record', () => {
+  const SAME = { ...SESSION, authEnvironmentKey: HERE };
+
+  test.each<[string, object, object]>([
+    ['keeps its session with the same services', SAME, SESSION],
+    ['finds the user in the token', { ...SAME, user_id: undefined }, { user_id: 7 }],
+    [
+      'loses its session with other services, and nothing else',
+      { ...SESSION, localProxyValue: 'x', language: 'ru', workerListData: { a: [] } },
+      {
+        token: null,
+        username: null,
+        email: null,
+        user_id: null,
+        localProxyValue: null,
+        language: 'ru',
+        workerListData: { a: [] },
+        authEnvironmentKey: HERE,
+      },
+    ],
+    [
+      'turns a dark appearance into the choice of it',
+      { appearance: 'dark', appearanceMode: 'light' },
+      { appearance: 'dark', appearanceMode: 'dark' },
+    ],
+    [
+      'no longer knows a transparent appearance',
+      { appearance: 'transparent', appearanceMode: 'dark' },
+      { appearance: 'light', appearanceMode: 'light' },
+    ],
+    [
+      'goes on following the system',
+      { appearance: 'dark', appearanceMode: 'system' },
+      { appearance: 'dark', appearanceMode: 'system' },
+    ],
+    [
+      'keeps its models',
+      { cloud_model_type: 'gpt-5.4', codex_model_type: '' },
+      { cloud_model_type: 'gpt-5.4', codex_model_type: 'gpt-5.5' },
+    ],
+    [
+      'renames a background',
+      { workspaceMainBackground: 'margin-ruled' },
+      { workspaceMainBackground: 'ruled' },
+    ],
+    [
+      'drops an unknown background',
+      { workspaceMainBackground: 'none' },
+      { workspaceMainBackground: 'empty' },
+    ],
+    [
+      'keeps its themes',
+      { customThemeCatalog: { dark: { a: {} } } },
+      { customThemeCatalog: { light: {}, dark: { a: {} } } },
+    ],
+  ])('%s', (_, saved, expected) => {
+    expect(migrateAuthRecord(saved, HERE)).toMatchObject(expected);
+  });
+
+  test('of the host before the first run starts a new user', async () => {
+    const { prepareInstallationScreen } = await import('#bridge/first-run.ts');
+    const storage = memoryStorage();
+    prepareInstallationScreen(storage);
+    const { state, version } = storage.read('auth-storage');
+    const { getAuthStore, saved } = await startPage(state, version);
+    expect(getAuthStore()).toMatchObject({
+      token: null,
+      initState: 'carousel',
+      cloud_model_type: 'gpt-5.4',
+      codex_model_type: 'gpt-5.5',
+      lightColorThemeId: 'quelix',
+    });
+    expect(saved()).toMatchObject({ version: 11, state: { cloud_model_type: 'gpt-5.4' } });
+  });
+});
+
+test('the store saves exactly what users have on their machines', async () => {
+  const { getAuthStore, saved } = await startPage();
+  getAuthStore().setHasModelConfigured(true);
+  expect(Object.keys(saved().state).sort()).toEqual(
+    [
+      ...['token', 'username', 'email', 'user_id', 'localProxyValue', 'authEnvironmentKey'],
+      ...['appearance', 'appearanceMode', 'lightColorThemeId', 'darkColorThemeId'],
+      ...['customThemeCatalog', 'themeContrast', 'language', 'workspaceMainBackground'],
+      ...['isFirstLaunch', 'onboardingCompleted', 'initState', 'preferredIDE'],
+      ...['modelType', 'cloud_model_type', 'codex_model_type', 'workerListData'],
+    ].sort(),
+  );
+});
+
+test.each([
+  [tokenOf({ id: 42 }), 42],
+  [tokenOf({ id: 42, name: '>>>???ÿ' }), 42],
+  [tokenOf({ id: '42' }), null],
+  [tokenOf(null), null],
+  ['no token', null],
+  [null, null],
+])('the token %s belongs to user %s', (token, id) => {
+  expect(decodeTokenUserId(token)).toBe(id);
+});
+
+describe('a session', () => {
+  test('of another user clears what was cached for the last one', async () => {
+    const { getAuthStore, calls } = await startPage();
+    getAuthStore().setAuth(SESSION);
+    getAuthStore().setAuth(SESSION);
+    expect(calls).not.toContainEqual(['clear caches', 7]);
+    calls.length = 0;
+    getAuthStore().setAuth({ ...SESSION, token: tokenOf({ id: 8 }), user_id: undefined });
+    expect(getAuthStore().user_id).toBe(8);
+    expect(calls).toEqual([
+      ['clear caches', 7],
+      ['reset Spaces', 8],
+      ['reset Spaces', 8],
+      ['load Spaces', 8],
+      ['user_identity_available', { id: 8, email: 'jo@example.com', username: 'jo' }],
+    ]);
+  });
+
+  test('ends without the user’s preferences', async () => {
+    const { getAuthStore, calls } = await startPage();
+    getAuthStore().setAuth(SESSION);
+    getAuthStore().setInitState('done');
+    getAuthStore().setLanguage('ko');
+    calls.length = 0;
+    getAuthStore().logout();
+    expect(getAuthStore()).toMatchObject({
+      token: null,
+      email: null,
+      user_id: null,
+      initState: 'carousel',
+      language: 'ko',
+    });
+    expect(calls).toEqual([
+      ['clear caches', 7],
+      ['user_session_cleared', {}],
+      ['reset Spaces', null],
+    ]);
+  });
+
+  test('goes on at the next start with the same services', async () => {
+    const { environmentKey } = await startPage();
+    const page = await startPage({ ...SESSION, authEnvironmentKey: environmentKey });
+    page.authStartupCheck();
+    expect(page.getAuthStore().token).toBe(SESSION.token);
+    expect(page.calls).toContainEqual(['load Spaces', 7]);
+    expect(console.warn).not.toHaveBeenCalled();
+  });
+
+  test('with other services ends at the next start', async () => {
+    const { authStartupCheck, getAuthStore, calls, environmentKey } = await startPage({
+      ...SESSION,
+      authEnvironmentKey: 'others',
+    });
+    authStartupCheck();
+    expect(getAuthStore()).toMatchObject({ token: null, authEnvironmentKey: environmentKey });
+    expect(calls[0]).toEqual(['clear caches', 7]);
+    expect(calls).not.toContainEqual(['load Spaces', 7]);
+    expect(console.warn).toHaveBeenCalledWith(
+      '[authStore] Cleared persisted auth after API environment changed.',
+    );
+  });
+});
+
+test('a removed connector takes only the workers with it that had nothing else', async () => {
+  const { getAuthStore } = await startPage();
+  const worker = (name: string, tools?: string[]) => ({ name, tools }) as TaskAgent;
+  const picked = [{ key: 'crm-1', name: 'CRM', mcp_name: 'crm' }];
+  const withKey = { ...worker('seller', ['CRM', 'Mail']), workerInfo: { selectedTools: picked } };
+  getAuthStore().setAuth(SESSION);
+  getAuthStore().setWorkerList([
+    worker('writer'),
+    worker('thinker', []),
+    worker('clerk', ['crm-1']),
+    withKey as TaskAgent,
+  ]);
+  getAuthStore().checkAgentTool('crm-1');
+  const { workerListData } = getAuthStore();
+  expect(workerListData['jo@example.com']?.map(({ name, tools }) => [name, tools])).toEqual([
+    ['writer', undefined],
+    ['thinker', []],
+    ['seller', ['Mail']],
+  ]);
+});
+
+test('the model in use is told once for each change', async () => {
+  const { getAuthStore, calls } = await startPage();
+  const { setModelType, setHasModelConfigured } = getAuthStore();
+  setModelType('cloud');
+  setModelType('codex_subscription');
+  setHasModelConfigured(true);
+  setHasModelConfigured(true);
+  expect(calls).toEqual([
+    ['model_type_changed', { from: 'cloud', to: 'codex_subscription' }],
+    ['model_configured', { model_type: 'codex_subscription', model_id: 'gpt-5.5' }],
+  ]);
+});
+
+test.each([
+  [120.6, 100],
+  [-3, 0],
+  [42.5, 43],
+])('a contrast of %s is kept as %s', async (given, kept) => {
+  const { getAuthStore } = await startPage();
+  getAuthStore().setThemeContrast(given);
+  expect(getAuthStore().themeContrast).toBe(kept);
+});

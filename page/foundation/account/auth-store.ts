@@ -1,0 +1,191 @@
+import { useStore } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { createStore } from 'zustand/vanilla';
+import type { AppearanceMode, ThemeMode, ThemeSeed } from '#page/kit/theme/contract.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import { getApiEnvironmentKey } from '../environment-key.ts';
+import {
+  trackModelConfigured,
+  trackModelTypeChanged,
+  trackUserIdentityAvailable,
+  trackUserSessionCleared,
+} from '../usage-events.ts';
+import {
+  AUTH_RECORD_VERSION,
+  type AuthRecord,
+  decodeTokenUserId,
+  migrateAuthRecord,
+  newAuthRecord,
+  readAuthRecord,
+  SIGNED_OUT,
+} from './auth-record.ts';
+import { clearCachedUserData } from './user-caches.ts';
+import { resetSpacesForUser, syncSpacesForUser } from './user-spaces.ts';
+import { workersWithoutTool } from './workers.ts';
+
+export interface SignIn {
+  token: string;
+  username: string | null;
+  email: string | null;
+  user_id?: number | null;
+}
+
+export interface AuthStore extends AuthRecord {
+  /** Found out anew at each start. */
+  hasModelConfigured: boolean;
+
+  setAuth(signIn: SignIn): void;
+  logout(): void;
+  setAppearanceMode(mode: AppearanceMode): void;
+  setResolvedAppearance(appearance: ThemeMode): void;
+  setColorThemeForMode(mode: ThemeMode, themeId: string): void;
+  upsertCustomThemeTemplate(mode: ThemeMode, id: string, seed: ThemeSeed): void;
+  removeCustomThemeTemplate(mode: ThemeMode, id: string): void;
+  setThemeContrast(contrast: number): void;
+  setLanguage(language: AuthRecord['language']): void;
+  setInitState(initState: AuthRecord['initState']): void;
+  setModelType(modelType: AuthRecord['modelType']): void;
+  setCloudModelType(modelId: string): void;
+  setCodexModelType(modelId: string): void;
+  setHasModelConfigured(isConfigured: boolean): void;
+  setIsFirstLaunch(isFirst: boolean): void;
+  setOnboardingCompleted(isCompleted: boolean): void;
+  setPreferredIDE(editor: AuthRecord['preferredIDE']): void;
+  setWorkspaceMainBackground(background: AuthRecord['workspaceMainBackground']): void;
+  setLocalProxyValue(value: string | null): void;
+  /** Replaces the signed-in user's workers. */
+  setWorkerList(workers: TaskAgent[]): void;
+  /** After a connector was removed: its name or key leaves the user's workers. */
+  checkAgentTool(tool: string): void;
+}
+
+const SAVED_FIELDS = new Set(Object.keys(newAuthRecord()));
+
+export const authStore = createStore<AuthStore>()(
+  persist(
+    (set, get) => ({
+      ...newAuthRecord(),
+      hasModelConfigured: false,
+
+      setAuth({ token, username, email, user_id }) {
+        const id = user_id ?? decodeTokenUserId(token);
+        const last = get().user_id;
+        if (last !== null && last !== id) clearCachedUserData(last);
+        // Before the session changes: nobody may see one user's Spaces under another's name.
+        resetSpacesForUser(id);
+        const authEnvironmentKey = getApiEnvironmentKey();
+        set({ token, username, email, user_id: id, authEnvironmentKey });
+        syncSpacesForUser(id);
+        trackUserIdentityAvailable({ id, email, username });
+      },
+      logout() {
+        const last = get().user_id;
+        if (last !== null) clearCachedUserData(last);
+        const authEnvironmentKey = getApiEnvironmentKey();
+        set({ ...SIGNED_OUT, initState: 'carousel', authEnvironmentKey });
+        trackUserSessionCleared();
+        resetSpacesForUser(null);
+      },
+
+      setAppearanceMode: (appearanceMode) => set({ appearanceMode }),
+      setResolvedAppearance: (appearance) => set({ appearance }),
+      setColorThemeForMode: (mode, themeId) =>
+        set(mode === 'dark' ? { darkColorThemeId: themeId } : { lightColorThemeId: themeId }),
+      upsertCustomThemeTemplate: (mode, id, seed) =>
+        set(({ customThemeCatalog: catalog }) => ({
+          customThemeCatalog: {
+            ...catalog,
+            [mode]: { ...catalog[mode], [id]: { id, mode, seed } },
+          },
+        })),
+      removeCustomThemeTemplate(mode, id) {
+        const { customThemeCatalog: catalog } = get();
+        if (!Object.hasOwn(catalog[mode], id)) return;
+        const { [id]: _removed, ...others } = catalog[mode];
+        set({ customThemeCatalog: { ...catalog, [mode]: others } });
+      },
+      setThemeContrast: (contrast) =>
+        set({ themeContrast: Math.min(100, Math.max(0, Math.round(contrast))) }),
+
+      setLanguage: (language) => set({ language }),
+      setInitState: (initState) => set({ initState }),
+      setIsFirstLaunch: (isFirstLaunch) => set({ isFirstLaunch }),
+      setOnboardingCompleted: (onboardingCompleted) => set({ onboardingCompleted }),
+      setPreferredIDE: (preferredIDE) => set({ preferredIDE }),
+      setWorkspaceMainBackground: (workspaceMainBackground) => set({ workspaceMainBackground }),
+      setLocalProxyValue: (localProxyValue) => set({ localProxyValue }),
+
+      setModelType(modelType) {
+        const from = get().modelType;
+        if (from !== modelType) trackModelTypeChanged({ from, to: modelType });
+        set({ modelType });
+      },
+      setCloudModelType: (modelId) => set({ cloud_model_type: modelId }),
+      setCodexModelType: (modelId) => set({ codex_model_type: modelId }),
+      setHasModelConfigured(hasModelConfigured) {
+        if (hasModelConfigured && !get().hasModelConfigured)
+          trackModelConfigured(modelInUse(get()));
+        set({ hasModelConfigured });
+      },
+
+      setWorkerList: (workers) =>
+        set(({ email, workerListData }) =>
+          email ? { workerListData: { ...workerListData, [email]: workers } } : {},
+        ),
+      checkAgentTool(tool) {
+        const { email, workerListData, setWorkerList } = get();
+        const workers = email && workerListData[email];
+        if (workers) setWorkerList(workersWithoutTool(workers, tool));
+      },
+    }),
+    {
+      name: 'auth-storage',
+      version: AUTH_RECORD_VERSION,
+      storage: createJSONStorage(() => localStorage),
+      partialize: (state) => onlySavedFields(state) as AuthRecord,
+      migrate: (saved) => migrateAuthRecord(saved, getApiEnvironmentKey()) as AuthRecord,
+      merge: (saved, current) => ({ ...current, ...readAuthRecord(saved) }),
+    },
+  ),
+);
+
+export const getAuthStore = authStore.getState;
+
+export function useAuthStore<Selected>(select: (state: AuthStore) => Selected): Selected {
+  return useStore(authStore, select);
+}
+
+/**
+ * Once at each start, when the user's Spaces are registered: a session with other services than
+ * those of this build ends, else its user's Spaces are loaded.
+ */
+export function authStartupCheck(): void {
+  clearAuthForEnvironmentChange();
+  const { token, user_id: id, email, username } = getAuthStore();
+  syncSpacesForUser(id);
+  if (token && id !== null) trackUserIdentityAvailable({ id, email, username });
+}
+
+function clearAuthForEnvironmentChange(): void {
+  const { token, email, user_id, authEnvironmentKey } = getAuthStore();
+  if (authEnvironmentKey === getApiEnvironmentKey()) return;
+  if (user_id !== null) clearCachedUserData(user_id);
+  authStore.setState({ ...SIGNED_OUT, authEnvironmentKey: getApiEnvironmentKey() });
+  resetSpacesForUser(null);
+  if (token || email || user_id !== null) {
+    console.warn('[authStore] Cleared persisted auth after API environment changed.');
+  }
+}
+
+function modelInUse(state: AuthRecord): { model_type: string; model_id?: string } {
+  const { modelType } = state;
+  if (modelType === 'cloud') return { model_type: modelType, model_id: state.cloud_model_type };
+  if (modelType === 'codex_subscription') {
+    return { model_type: modelType, model_id: state.codex_model_type };
+  }
+  return { model_type: modelType };
+}
+
+function onlySavedFields(state: object): Partial<AuthRecord> {
+  return Object.fromEntries(Object.entries(state).filter(([name]) => SAVED_FIELDS.has(name)));
+}

@@ -1,0 +1,59 @@
+import { settings } from '../settings.ts';
+import { translate } from '../texts/translation.ts';
+
+type BrowserAddress = { ok: true; url: string } | { ok: false; error: string };
+
+const HAS_WEB_SCHEME = /^https?:\/\//i;
+
+/** Hosts that rarely speak HTTPS: this computer and the network it is in. */
+const LOCAL_HOST_PATTERN =
+  /^(localhost|\[::1\]|0\.0\.0\.0|(127|10)(\.\d{1,3}){3}|192\.168(\.\d{1,3}){2}|172\.(1[6-9]|2\d|3[01])(\.\d{1,3}){2})(:\d+)?(\/|$)/i;
+
+/** The address meant by what somebody typed: an address, the name of a host, or words to look up. */
+export function normalizeBrowserUrl(text: string): BrowserAddress {
+  const typed = text.trim();
+  if (!typed) return { ok: false, error: translate('layout.browser-url-required') };
+  if (hasOtherScheme(typed)) return schemeError();
+
+  const address = withScheme(typed);
+  if (!URL.canParse(address)) return { ok: false, error: translate('layout.browser-url-invalid') };
+  const url = new URL(address);
+  if (!/^https?:$/.test(url.protocol)) return schemeError();
+  return { ok: true, url: url.href };
+}
+
+/** The form in which two addresses of one page are equal; null for what is no address. */
+export function canonicalBrowserUrl(text: string): string | null {
+  const address = normalizeBrowserUrl(text);
+  if (!address.ok) return null;
+  const url = new URL(address.url);
+  if (url.pathname !== '/') url.pathname = url.pathname.replace(/\/$/, '');
+  return url.href;
+}
+
+function schemeError(): BrowserAddress {
+  return { ok: false, error: translate('layout.browser-url-scheme-unsupported') };
+}
+
+function hasOtherScheme(typed: string): boolean {
+  if (HAS_WEB_SCHEME.test(typed)) return false;
+  const colon = typed.indexOf(':');
+  if (colon < 1) return false;
+  const rest = typed.slice(colon + 1);
+  // A port is no scheme, and neither is the colon of "note: buy milk".
+  return rest.startsWith('//') || (/^\p{L}/u.test(rest) && !/\s/.test(typed));
+}
+
+function withScheme(typed: string): string {
+  if (HAS_WEB_SCHEME.test(typed)) return typed;
+  if (!looksLikeHostname(typed)) return settings.webSearchUrl + encodeURIComponent(typed);
+  return (LOCAL_HOST_PATTERN.test(typed) ? 'http://' : 'https://') + typed;
+}
+
+function looksLikeHostname(typed: string): boolean {
+  if (/\s/.test(typed)) return false;
+  const [host = ''] = typed.split(/[/?#]/);
+  return (
+    host.includes('.') || /^(localhost(:\d+)?|\[[\da-f:]+\](:\d+)?|[a-z\d-]+:\d+)$/i.test(host)
+  );
+}

@@ -1,0 +1,399 @@
+import { useStore } from 'zustand';
+import { persist } from 'zustand/middleware';
+import { createStore } from 'zustand/vanilla';
+import type { Rectangle } from '#bridge/records.ts';
+import { getHost } from '../host.tsx';
+import { soundFields } from '../sound-fields.ts';
+import { normalizeBrowserUrl } from './browser-address.ts';
+import {
+  createPageTabStorage,
+  DEFAULT_TIMELINE_DETAIL_LEVEL,
+  migratePageTabRecord,
+  normalizeTimelineDetailLevel,
+  PAGE_TAB_RECORD_VERSION,
+  type PageTabRecord,
+} from './page-tab-record.ts';
+import {
+  type BrowserTab,
+  makeChooserPreviewTab,
+  makePreviewTabOfType,
+  type PreviewFile,
+  type PreviewTab,
+  type PreviewTabType,
+  type ReviewComment,
+  type ReviewIdentity,
+  type ReviewWish,
+} from './preview-tabs.ts';
+import {
+  acknowledgeHandoffs,
+  distinctIds,
+  newReviewHandoffId,
+  withoutHandoffs,
+} from './review-handoffs.ts';
+import {
+  CLOSED_PREVIEW,
+  changeTab,
+  closeTab,
+  openAgentTerminal,
+  openBrowser,
+  openFile,
+  openReview,
+  openTabOfType,
+  pinReviewIdentity,
+  placeTab,
+  type SessionPreviewState,
+  togglePreview,
+} from './session-preview.ts';
+import { disposeTerminalEntry } from './terminal-registry.ts';
+
+export const WorkspaceTab = {
+  Workforce: 'workforce',
+  Files: 'files',
+  Triggers: 'triggers',
+  Project: 'project',
+  Dispatch: 'dispatch',
+  NewProject: 'new-project',
+  Runs: 'runs',
+} as const;
+export type WorkspaceTab = (typeof WorkspaceTab)[keyof typeof WorkspaceTab];
+
+const TABS_WITH_CHAT: WorkspaceTab[] = ['workforce', 'project', 'runs', 'new-project'];
+
+/** A text for the chat's composer. */
+export interface WorkspaceChatDraftRequest {
+  requestId: number;
+  projectId: string;
+  content: string;
+  reviewHandoffIds: string[];
+}
+
+/**
+ * A screen that wants something of another one raises a number, so that the same wish can come
+ * twice in a row.
+ */
+interface PageTabState extends PageTabRecord {
+  activeWorkspaceTab: WorkspaceTab;
+  sessionSidePanelToggleRequestId: number;
+  hasTriggers: boolean;
+  hasAgentFiles: boolean;
+  unviewedTabs: ReadonlySet<WorkspaceTab>;
+  filesUnviewedForProjects: ReadonlySet<string>;
+  scrollToQueryId: string | null;
+  taskBoxFocusRequestId: number;
+  taskBoxFocusProjectId: string | null;
+  taskBoxFocusTaskId: string | null;
+  workspaceChatFocusRequestId: number;
+  workspaceChatDraftRequest: WorkspaceChatDraftRequest | null;
+  workspaceChatDraftRequestSequence: number;
+  triggerAddDialogRequestId: number;
+  pendingTriggerSelectId: number | null;
+  triggerSelectRequestId: number;
+  scrollToTurnRequest: { projectId: string; taskId: string } | null;
+  /** Whose preview the panel shows. The preview actions act on it, and do nothing without it. */
+  sessionPreviewProjectId: string | null;
+  /** Where the preview's browser is on the screen. */
+  previewBrowserViewport: Rectangle | null;
+}
+
+export interface PageTabStore extends PageTabState {
+  setActiveWorkspaceTab(tab: WorkspaceTab, options?: { clearFilesForProjectId?: string }): void;
+  toggleWorkspaceSidebar(): void;
+  setChatTimelineDetailLevel(level: string): void;
+  requestToggleSessionSidePanel(): void;
+  setHasTriggers(hasTriggers: boolean): void;
+  setHasAgentFiles(hasAgentFiles: boolean): void;
+  markTabAsUnviewed(tab: WorkspaceTab, projectId?: string): void;
+  setScrollToQueryId(id: string | null): void;
+  setScrollToTurnRequest(request: PageTabState['scrollToTurnRequest']): void;
+  requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
+  setProjectCustomAgentFolderPath(projectId: string, path: string | null | undefined): void;
+  requestWorkspaceChatFocus(): void;
+  requestWorkspaceChatDraft(
+    content: string,
+    review?: { reviewTabId?: string; commentIds?: string[] },
+  ): void;
+  consumeWorkspaceChatDraft(requestId: number): void;
+  /** The comments have reached the agents. */
+  acknowledgeWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
+  /** The comments stay unsent. */
+  discardWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
+  requestOpenTriggerAddDialog(): void;
+  requestSelectTrigger(triggerId: number): void;
+  setPreviewBrowserViewport(viewport: Rectangle | null): void;
+  setSessionPreviewProject(projectId: string | null): void;
+
+  toggleSessionPreview(): void;
+  openPreviewTab(type: PreviewTabType): void;
+  addChooserPreviewTab(): void;
+  choosePreviewTabType(tabId: string, type: PreviewTabType): void;
+  openFilePreview(file?: PreviewFile | null): void;
+  openReviewPreview(target?: ReviewWish): void;
+  updateReviewComments(tabId: string, comments: ReviewComment[]): void;
+  setReviewIdentity(tabId: string, identity: ReviewIdentity, targetKey?: string): void;
+  /** Takes what the user typed. */
+  openBrowserPreview(text: string): void;
+  openAgentTerminalPreview(agentSourceId: string, title?: string, chooserTabId?: string): void;
+  selectSessionPreviewTab(tabId: string): void;
+  closeSessionPreviewTab(tabId: string): void;
+  updateBrowserPreviewTab(tabId: string, patch: Partial<BrowserTab>): void;
+  updateBrowserPreviewTabIn(projectId: string, tabId: string, patch: Partial<BrowserTab>): void;
+  closeSessionPreview(): void;
+  removeSessionPreviewProject(projectId: string): void;
+}
+
+const START: PageTabState = {
+  activeWorkspaceTab: 'workforce',
+  workspaceSidebarHidden: false,
+  chatTimelineDetailLevel: DEFAULT_TIMELINE_DETAIL_LEVEL,
+  sessionSidePanelToggleRequestId: 0,
+  hasTriggers: false,
+  hasAgentFiles: false,
+  unviewedTabs: new Set(),
+  filesUnviewedForProjects: new Set(),
+  scrollToQueryId: null,
+  taskBoxFocusRequestId: 0,
+  taskBoxFocusProjectId: null,
+  taskBoxFocusTaskId: null,
+  customAgentFolderPathByProjectId: {},
+  workspaceChatFocusRequestId: 0,
+  workspaceChatDraftRequest: null,
+  workspaceChatDraftRequestSequence: 0,
+  workspaceReviewHandoffs: [],
+  triggerAddDialogRequestId: 0,
+  pendingTriggerSelectId: null,
+  triggerSelectRequestId: 0,
+  scrollToTurnRequest: null,
+  sessionPreviewProjectId: null,
+  sessionPreviewByProject: {},
+  previewBrowserViewport: null,
+};
+
+export const pageTabStore = createStore<PageTabStore>()(
+  persist(
+    (set, get) => {
+      type Change = (preview: SessionPreviewState, projectId: string) => SessionPreviewState;
+
+      function changePreviewOf(projectId: string, change: Change): void {
+        const { sessionPreviewByProject: previews } = get();
+        const preview = previews[projectId] ?? CLOSED_PREVIEW;
+        const changed = change(preview, projectId);
+        if (changed === preview) return;
+        set({ sessionPreviewByProject: { ...previews, [projectId]: changed } });
+      }
+
+      function changePreview(change: Change): void {
+        const { sessionPreviewProjectId: projectId } = get();
+        if (projectId) changePreviewOf(projectId, change);
+      }
+
+      return {
+        ...START,
+
+        setActiveWorkspaceTab(tab, { clearFilesForProjectId } = {}) {
+          const state = get();
+          const projects = new Set(state.filesUnviewedForProjects);
+          const unviewedTabs = new Set(state.unviewedTabs);
+          if (tab === 'triggers') unviewedTabs.delete(tab);
+          if (tab === 'files') {
+            if (clearFilesForProjectId) projects.delete(clearFilesForProjectId);
+            if (projects.size) unviewedTabs.add(tab);
+            else unviewedTabs.delete(tab);
+          }
+          set({ activeWorkspaceTab: tab, unviewedTabs, filesUnviewedForProjects: projects });
+        },
+        toggleWorkspaceSidebar: () =>
+          set((state) => ({ workspaceSidebarHidden: !state.workspaceSidebarHidden })),
+        setChatTimelineDetailLevel: (level) =>
+          set({ chatTimelineDetailLevel: normalizeTimelineDetailLevel(level) }),
+        requestToggleSessionSidePanel: () =>
+          set((state) => ({
+            sessionSidePanelToggleRequestId: state.sessionSidePanelToggleRequestId + 1,
+          })),
+        setHasTriggers: (hasTriggers) => set({ hasTriggers }),
+        setHasAgentFiles: (hasAgentFiles) => set({ hasAgentFiles }),
+        markTabAsUnviewed(tab, projectId) {
+          if (tab === 'files' && !projectId) return;
+          set((state) => ({
+            unviewedTabs: new Set(state.unviewedTabs).add(tab),
+            ...(tab === 'files' && projectId
+              ? {
+                  filesUnviewedForProjects: new Set(state.filesUnviewedForProjects).add(projectId),
+                }
+              : {}),
+          }));
+        },
+        setScrollToQueryId: (scrollToQueryId) => set({ scrollToQueryId }),
+        setScrollToTurnRequest: (scrollToTurnRequest) => set({ scrollToTurnRequest }),
+        requestTaskBoxFocus: (projectId = null, taskId = null) =>
+          set((state) => ({
+            taskBoxFocusRequestId: state.taskBoxFocusRequestId + 1,
+            taskBoxFocusProjectId: projectId,
+            taskBoxFocusTaskId: taskId,
+          })),
+        setProjectCustomAgentFolderPath: (projectId, path) =>
+          set(({ customAgentFolderPathByProjectId: paths }) => {
+            const { [projectId]: _last, ...others } = paths;
+            return {
+              customAgentFolderPathByProjectId: path ? { ...others, [projectId]: path } : others,
+            };
+          }),
+
+        requestWorkspaceChatFocus: () =>
+          set((state) => ({
+            activeWorkspaceTab: TABS_WITH_CHAT.includes(state.activeWorkspaceTab)
+              ? state.activeWorkspaceTab
+              : 'project',
+            workspaceChatFocusRequestId: state.workspaceChatFocusRequestId + 1,
+          })),
+        requestWorkspaceChatDraft(text, { reviewTabId, commentIds = [] } = {}) {
+          const content = text.trim();
+          const { sessionPreviewProjectId: projectId, ...state } = get();
+          if (!content || !projectId) return;
+          // Handoffs of earlier page loads keep their numbers, while the sequence begins anew.
+          const requestId =
+            1 +
+            Math.max(
+              state.workspaceChatDraftRequestSequence,
+              ...state.workspaceReviewHandoffs.map((handoff) => handoff.requestId),
+            );
+          const draft = { requestId, projectId, content };
+          const comments = distinctIds(commentIds);
+          const handoffs =
+            reviewTabId && comments.length
+              ? [{ ...draft, handoffId: newReviewHandoffId(), reviewTabId, commentIds: comments }]
+              : [];
+          set({
+            workspaceChatDraftRequestSequence: requestId,
+            workspaceChatDraftRequest: {
+              ...draft,
+              reviewHandoffIds: handoffs.map(({ handoffId }) => handoffId),
+            },
+            workspaceReviewHandoffs: [...state.workspaceReviewHandoffs, ...handoffs],
+          });
+          state.requestWorkspaceChatFocus();
+        },
+        consumeWorkspaceChatDraft(requestId) {
+          if (get().workspaceChatDraftRequest?.requestId !== requestId) return;
+          set({ workspaceChatDraftRequest: null });
+        },
+        acknowledgeWorkspaceReviewHandoffs: (projectId, handoffIds) =>
+          set((state) => acknowledgeHandoffs(state, projectId, handoffIds)),
+        discardWorkspaceReviewHandoffs: (projectId, handoffIds) =>
+          set((state) => withoutHandoffs(state, projectId, handoffIds)),
+
+        requestOpenTriggerAddDialog() {
+          get().setActiveWorkspaceTab('triggers');
+          set((state) => ({ triggerAddDialogRequestId: state.triggerAddDialogRequestId + 1 }));
+        },
+        requestSelectTrigger: (triggerId) =>
+          set((state) => ({
+            pendingTriggerSelectId: triggerId,
+            triggerSelectRequestId: state.triggerSelectRequestId + 1,
+          })),
+        setPreviewBrowserViewport: (viewport) => set({ previewBrowserViewport: viewport }),
+        setSessionPreviewProject(projectId) {
+          if (get().sessionPreviewProjectId === projectId) return;
+          set({ sessionPreviewProjectId: projectId });
+        },
+
+        toggleSessionPreview: () => changePreview(togglePreview),
+        openPreviewTab: (type) =>
+          changePreview((preview, projectId) => openTabOfType(preview, type, projectId)),
+        addChooserPreviewTab: () =>
+          changePreview((preview) => placeTab(preview, makeChooserPreviewTab())),
+        choosePreviewTabType: (tabId, type) =>
+          changePreview((preview, projectId) =>
+            placeTab(preview, makePreviewTabOfType(type, projectId), tabOf(preview, tabId)),
+          ),
+        openFilePreview: (file = null) => changePreview((preview) => openFile(preview, file)),
+        openReviewPreview: (target) => changePreview((preview) => openReview(preview, target)),
+        updateReviewComments: (tabId, reviewComments) =>
+          changePreview((preview) =>
+            changeTab(preview, tabId, 'review', (tab) => ({ ...tab, reviewComments })),
+          ),
+        setReviewIdentity: (tabId, identity, targetKey) =>
+          changePreview((preview) =>
+            changeTab(preview, tabId, 'review', (tab) =>
+              pinReviewIdentity(tab, identity, targetKey),
+            ),
+          ),
+        openBrowserPreview(text) {
+          const address = normalizeBrowserUrl(text);
+          if (!address.ok) return;
+          changePreview((preview, projectId) => openBrowser(preview, address.url, projectId));
+        },
+        openAgentTerminalPreview: (agentSourceId, title, chooserTabId) =>
+          changePreview((preview) =>
+            openAgentTerminal(preview, agentSourceId, title, chooserTabId),
+          ),
+        selectSessionPreviewTab: (tabId) =>
+          changePreview((preview) =>
+            tabOf(preview, tabId) ? { ...preview, activeTabId: tabId } : preview,
+          ),
+        closeSessionPreviewTab: (tabId) =>
+          changePreview((preview) => {
+            disposePreviewTerminals(preview.tabs.filter(({ id }) => id === tabId));
+            return closeTab(preview, tabId);
+          }),
+        updateBrowserPreviewTab: (tabId, patch) =>
+          changePreview((preview) =>
+            changeTab(preview, tabId, 'browser', (tab) => ({ ...tab, ...patch })),
+          ),
+        updateBrowserPreviewTabIn: (projectId, tabId, patch) =>
+          changePreviewOf(projectId, (preview) =>
+            changeTab(preview, tabId, 'browser', (tab) => ({ ...tab, ...patch })),
+          ),
+        closeSessionPreview: () =>
+          changePreview((preview) => (preview.open ? { ...preview, open: false } : preview)),
+        removeSessionPreviewProject(projectId) {
+          const { sessionPreviewByProject, sessionPreviewProjectId } = get();
+          const { [projectId]: removed, ...others } = sessionPreviewByProject;
+          disposePreviewTerminals(removed?.tabs ?? []);
+          set({
+            sessionPreviewByProject: others,
+            ...(sessionPreviewProjectId === projectId
+              ? { sessionPreviewProjectId: null, previewBrowserViewport: null }
+              : {}),
+          });
+        },
+      };
+    },
+    {
+      name: 'quelix-page-tab',
+      version: PAGE_TAB_RECORD_VERSION,
+      storage: createPageTabStorage(),
+      partialize: (state): PageTabRecord => ({
+        workspaceSidebarHidden: state.workspaceSidebarHidden,
+        chatTimelineDetailLevel: state.chatTimelineDetailLevel,
+        customAgentFolderPathByProjectId: state.customAgentFolderPathByProjectId,
+        workspaceReviewHandoffs: state.workspaceReviewHandoffs,
+        sessionPreviewByProject: state.sessionPreviewByProject,
+      }),
+      migrate: (saved, version) => migratePageTabRecord(saved, version) as PageTabRecord,
+      merge: (saved, current) => ({ ...current, ...soundFields(saved, current) }),
+    },
+  ),
+);
+
+export const getPageTabStore = pageTabStore.getState;
+
+export function usePageTabStore<Selected>(select: (state: PageTabStore) => Selected): Selected {
+  return useStore(pageTabStore, select);
+}
+
+export function selectSessionPreview(state: PageTabStore): SessionPreviewState {
+  const { sessionPreviewProjectId: projectId, sessionPreviewByProject: previews } = state;
+  return (projectId && previews[projectId]) || CLOSED_PREVIEW;
+}
+
+function tabOf(preview: SessionPreviewState, tabId: string): PreviewTab | undefined {
+  return preview.tabs.find(({ id }) => id === tabId);
+}
+
+function disposePreviewTerminals(tabs: PreviewTab[]): void {
+  for (const tab of tabs) {
+    if (tab.type === 'terminal' && tab.shellId) {
+      disposeTerminalEntry(getHost().desktopApi, tab.shellId);
+    }
+  }
+}

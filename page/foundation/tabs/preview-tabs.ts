@@ -1,0 +1,232 @@
+import type { AssetRef } from '#page/run-engine/chat/task-types.ts';
+import { translate } from '../texts/translation.ts';
+
+/** A file as a preview needs it: from a folder's listing, or written by a task. */
+export interface PreviewFile {
+  name: string;
+  path: string;
+  /** Lower-case extension, or "folder". */
+  type?: string;
+  relativePath?: string;
+  isFolder?: boolean;
+  isRemote?: boolean;
+  artifactId?: string;
+  assetRef?: Partial<AssetRef>;
+  localPathAvailable?: boolean;
+  size?: number;
+  modifiedAt?: number;
+  mimeType?: string;
+  supportsRanges?: boolean;
+  content?: string;
+}
+
+export interface BrowserNavigation {
+  url: string;
+  title: string;
+  isLoading: boolean;
+  canGoBack: boolean;
+  canGoForward: boolean;
+}
+
+/** What a review shows: the changes of a whole project or of one run. */
+export interface ReviewTarget {
+  scope: 'project' | 'run';
+  runId?: string;
+  focusPath?: string;
+  /** Grows with each wish to see `focusPath`. */
+  focusRequestId: number;
+}
+
+/** The two states of the files between which the changes lie. */
+export interface ReviewIdentity {
+  baseCommit: string;
+  targetCommit: string;
+}
+
+export interface ReviewSelection {
+  side: 'original' | 'modified';
+  /** From 1; both lines are included. */
+  startLine: number;
+  endLine: number;
+  text: string;
+}
+
+export interface ReviewComment {
+  id: string;
+  fileId: string;
+  path: string;
+  /** Null: about the whole file. */
+  selection: ReviewSelection | null;
+  body: string;
+  /** Epoch milliseconds. */
+  createdAt: number;
+  reviewIdentity?: ReviewIdentity;
+  status?: 'pending' | 'sent';
+  sentAt?: number;
+}
+
+interface Tab {
+  id: string;
+  title: string;
+}
+/** Asks what to open. */
+export interface ChooserTab extends Tab {
+  type: 'chooser';
+}
+export interface BrowserTab extends Tab {
+  type: 'browser';
+  /** Empty: no page yet. */
+  url: string;
+  webviewId: string;
+  navigation: BrowserNavigation;
+}
+export interface FileTab extends Tab {
+  type: 'file';
+  file: PreviewFile | null;
+}
+export interface ReviewTab extends Tab {
+  type: 'review';
+  reviewTarget?: ReviewTarget;
+  reviewComments: ReviewComment[];
+  reviewIdentity?: ReviewIdentity;
+  /** By `reviewTargetKey`. */
+  reviewIdentities?: Record<string, ReviewIdentity>;
+}
+export interface TerminalTab extends Tab {
+  type: 'terminal';
+  /** The user's own shell. */
+  shellId?: string;
+  /** An agent's output, without a shell. */
+  agentSourceId?: string;
+}
+export interface CanvasTab extends Tab {
+  type: 'canvas';
+}
+export type PreviewTab = ChooserTab | BrowserTab | FileTab | ReviewTab | TerminalTab | CanvasTab;
+export type PreviewTabType = PreviewTab['type'];
+
+// Tabs of earlier page loads are still there: the token keeps their ids apart.
+const PAGE_LOAD_TOKEN = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+let lastTabNumber = 0;
+
+function previewTabId(type: PreviewTabType): string {
+  lastTabNumber += 1;
+  return `${type}-${PAGE_LOAD_TOKEN}-${lastTabNumber}`;
+}
+
+export function makeChooserPreviewTab(): ChooserTab {
+  return {
+    id: previewTabId('chooser'),
+    type: 'chooser',
+    title: translate('layout.preview-new-tab'),
+  };
+}
+
+export function makeBrowserPreviewTab(projectId: string | null): BrowserTab {
+  const id = previewTabId('browser');
+  return {
+    id,
+    type: 'browser',
+    title: translate('layout.preview-new-tab'),
+    url: '',
+    webviewId: `session-preview:${projectId ?? 'global'}:${id}`,
+    navigation: restingNavigation('', ''),
+  };
+}
+
+export function makeFilePreviewTab(file: PreviewFile | null = null): FileTab {
+  const title = file?.name || translate('layout.preview-open-file');
+  return { id: previewTabId('file'), type: 'file', title, file };
+}
+
+export function makeReviewPreviewTab(reviewTarget = normalizeReviewTarget()): ReviewTab {
+  return {
+    id: previewTabId('review'),
+    type: 'review',
+    title: translate('layout.preview-task-review'),
+    reviewTarget,
+    reviewComments: [],
+  };
+}
+
+function makeShellPreviewTab(projectId: string | null): TerminalTab {
+  const id = previewTabId('terminal');
+  return {
+    id,
+    type: 'terminal',
+    title: translate('layout.preview-terminal'),
+    shellId: `session-shell:${projectId ?? 'global'}:${id}`,
+  };
+}
+
+export function makeAgentTerminalPreviewTab(agentSourceId: string, title?: string): TerminalTab {
+  return {
+    id: previewTabId('terminal'),
+    type: 'terminal',
+    title: title || translate('layout.preview-terminal'),
+    agentSourceId,
+  };
+}
+
+export function makePreviewTabOfType(type: PreviewTabType, projectId: string | null): PreviewTab {
+  switch (type) {
+    case 'chooser':
+      return makeChooserPreviewTab();
+    case 'browser':
+      return makeBrowserPreviewTab(projectId);
+    case 'file':
+      return makeFilePreviewTab();
+    case 'review':
+      return makeReviewPreviewTab();
+    case 'terminal':
+      return makeShellPreviewTab(projectId);
+    case 'canvas':
+      return { id: previewTabId(type), type, title: translate('layout.preview-canvas') };
+  }
+}
+
+export function restingNavigation(url: string, title: string): BrowserNavigation {
+  return { url, title, isLoading: false, canGoBack: false, canGoForward: false };
+}
+
+/** What a caller wants to review; without a run, the whole project. */
+export interface ReviewWish {
+  runId?: string | null;
+  path?: string | null;
+}
+
+export function normalizeReviewTarget({ runId, path }: ReviewWish = {}): ReviewTarget {
+  const run = runId?.trim();
+  const focusPath = normalizeReviewPath(path);
+  return {
+    ...(run ? { scope: 'run', runId: run } : { scope: 'project' }),
+    ...(focusPath ? { focusPath } : {}),
+    focusRequestId: 0,
+  };
+}
+
+export function normalizeReviewPath(path: string | null | undefined): string | undefined {
+  const normalized = path?.trim().replaceAll('\\', '/').replace(/^\.\//, '');
+  return normalized || undefined;
+}
+
+export function reviewTargetKey(target: ReviewTarget | undefined): string {
+  return target?.scope === 'run' ? `run:${target.runId}` : 'project';
+}
+
+/** What tells one file from another, over all the ways in which it can be listed. */
+export function previewFileKey(file: PreviewFile): string | null {
+  const artifactId = file.artifactId?.trim();
+  if (artifactId) return `artifact:${artifactId}`;
+  const chatFileId = file.assetRef?.chatFileId;
+  if (typeof chatFileId === 'number') return `chat-file:${chatFileId}`;
+  const path = file.path?.trim();
+  if (path) return `path:${path}`;
+  const relativePath = file.relativePath?.trim();
+  return relativePath ? `relative:${relativePath}` : null;
+}
+
+export function isSamePreviewFile(one: PreviewFile, other: PreviewFile): boolean {
+  const key = previewFileKey(one);
+  return key !== null && key === previewFileKey(other);
+}

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { memoryStorage } from '../testing/memory-storage.ts';
+
+/** A start of the page on a computer that speaks `system`, with `stored` in the user's record. */
+async function startPage(system: string, stored?: string) {
+  vi.resetModules();
+  vi.stubGlobal('navigator', { language: system });
+  const { getApiEnvironmentKey } = await import('../environment-key.ts');
+  const state = { language: stored, authEnvironmentKey: getApiEnvironmentKey() };
+  vi.stubGlobal(
+    'localStorage',
+    memoryStorage(stored ? { 'auth-storage': { state, version: 11 } } : {}),
+  );
+  const translation = await import('./translation.ts');
+  const { getAuthStore } = await import('../account/auth-store.ts');
+  await translation.startLanguage();
+  return { ...translation, storedLanguage: () => getAuthStore().language };
+}
+
+beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ['de-AT', undefined, 'de'],
+  ['zh-TW', 'system', 'zh-Hant'],
+  ['en-US', 'ru', 'ru'],
+  ['en-US', 'zh_TW', 'zh-Hant'],
+  ['en-US', 'zh-Hans-HK', 'zh-Hans'],
+  ['fr-CA', 'pt-BR', 'fr'],
+  ['zh', undefined, 'en-US'],
+  ['pt-BR', 'system', 'en-US'],
+  ['es-419', undefined, 'es'],
+  ['', undefined, 'en-US'],
+])(
+  'on a computer in "%s" with the choice %s the page starts in %s',
+  async (system, stored, shown) => {
+    const { i18n, storedLanguage } = await startPage(system, stored);
+    expect(i18n.language).toBe(shown);
+    expect(storedLanguage()).toBe(stored ?? 'system');
+  },
+);
+
+test('a chosen language shows and is kept; "system" is kept as such', async () => {
+  const { i18n, applyLanguageChoice, storedLanguage } = await startPage('ja-JP', 'de');
+  applyLanguageChoice('system');
+  await vi.waitFor(() => expect(i18n.language).toBe('ja'));
+  expect(storedLanguage()).toBe('system');
+  applyLanguageChoice('ko');
+  await vi.waitFor(() => expect(i18n.language).toBe('ko'));
+  expect(storedLanguage()).toBe('ko');
+});
+
+describe('a text', () => {
+  test('that a language lacks shows in English, then as its caller words it', async () => {
+    const { i18n, translate } = await startPage('de-DE');
+    i18n.addResourceBundle('de', 'translation', { common: { cancel: 'Abbrechen' } }, true, true);
+    expect(translate('common.cancel')).toBe('Abbrechen');
+    expect(translate('common.close')).toBe('Close');
+    const defaultValue = 'Failed to pause the task.';
+    expect(translate('chat.pause-task-failed', { defaultValue })).toBe(defaultValue);
+  });
+
+  test('takes the plural form of the table that it comes from', async () => {
+    const { i18n, translate } = await startPage('ru');
+    const edited = (count: number) => translate('chat.files-edited', { count });
+    expect([0, 1, 2].map(edited)).toEqual(['Edited 0 files', 'Edited 1 file', 'Edited 2 files']);
+    const chat = {
+      'files-edited_one': 'one',
+      'files-edited_few': 'few',
+      'files-edited_many': 'many',
+      'files-edited_other': 'other',
+    };
+    i18n.addResourceBundle('ru', 'translation', { chat }, true, true);
+    expect([21, 22, 5, 1.5].map(edited)).toEqual(['one', 'few', 'many', 'other']);
+  });
+
+  test('holds values exactly as given', async () => {
+    const { translate } = await startPage('en');
+    const name = '<b>"R&D"</b> {{count}} $t(common.close)';
+    expect(translate('agents.library-select', { name })).toBe(`Select ${name}`);
+  });
+
+  test('is found under a key with dots and blanks', async () => {
+    const { i18n, translate } = await startPage('de');
+    i18n.addResourceBundle('de', 'translation', { setting: { 'gpt-5.5-name': 'GPT' } }, true, true);
+    expect(translate('setting.gpt-5.5-name')).toBe('GPT');
+    expect(translate('setting.configure {name} Toolkit', { name: 'X' })).toBe(
+      'Configure X Toolkit',
+    );
+  });
+});

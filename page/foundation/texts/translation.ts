@@ -1,0 +1,75 @@
+import { type BackendModule, createInstance } from 'i18next';
+import { initReactI18next } from 'react-i18next';
+import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
+import { getAuthStore } from '../account/auth-store.ts';
+import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from './language.ts';
+
+declare module 'i18next' {
+  interface CustomTypeOptions {
+    // Makes a key that the English table lacks an error, unless its caller gives an English default.
+    resources: { translation: typeof english };
+    nsSeparator: false;
+  }
+}
+
+/** The page's one translation instance. It speaks English until `startLanguage`. */
+export const i18n = createInstance();
+
+/** For code outside components, which use the hook `useTranslation` of react-i18next. */
+export const translate = i18n.t;
+export type Translate = typeof translate;
+
+const translations: BackendModule = {
+  type: 'backend',
+  callbackApi: true,
+  init() {},
+  read(language, _namespace, callback) {
+    const locale = TRANSLATED_LOCALES.find((known) => known === language);
+    if (!locale) return callback(null, {});
+    loadTranslations(locale).then(
+      (table) => callback(null, table),
+      (error: Error) => callback(error, false),
+    );
+  },
+};
+
+void i18n
+  .use(initReactI18next)
+  .use(translations)
+  .init({
+    // With English at hand this completes within the call, so that any module can translate.
+    initAsync: false,
+    resources: { [LocaleCode.English]: { translation: english } },
+    partialBundledLanguages: true,
+    supportedLngs: Object.values(LocaleCode),
+    load: 'currentOnly',
+    lng: LocaleCode.English,
+    fallbackLng: LocaleCode.English,
+    nsSeparator: false,
+    // React escapes what it shows; everything else takes the text as it is.
+    interpolation: { escapeValue: false },
+  });
+
+/**
+ * Shows the language that the user chose, else that of the system. The first render waits for it, so
+ * that nobody sees English flash by; with `then`, as a table may need the module that would be held
+ * up by an `await` at its top level.
+ */
+export async function startLanguage(): Promise<void> {
+  const system = normalizeLanguageTag(navigator.language);
+  // "system" and a choice that names no language of ours give the system's.
+  await i18n.changeLanguage(normalizeLanguageTag(getAuthStore().language, system));
+}
+
+export function switchLanguage(locale: LocaleCode): void {
+  console.log('switchLanguage', locale);
+  void i18n.changeLanguage(locale);
+  getAuthStore().setLanguage(locale);
+}
+
+/** Every language menu chooses through this. */
+export function applyLanguageChoice(choice: LanguageChoice): void {
+  switchLanguage(choice === 'system' ? normalizeLanguageTag(navigator.language) : choice);
+  // The page shows today's system language, and asks for it again at its next start.
+  if (choice === 'system') getAuthStore().setLanguage('system');
+}

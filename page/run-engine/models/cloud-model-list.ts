@@ -1,0 +1,179 @@
+import type { CloudModel, CloudModels } from '#api/cloud.ts';
+import { DEFAULT_CLOUD_MODEL_ID } from '#page/foundation/account/auth-record.ts';
+import { isRecord } from '../events/json-value.ts';
+
+export type RetiredCloudModel = CloudModels['retired'][number];
+
+/** What was last known of the cloud's models. */
+export interface CloudModelCatalogue {
+  models: CloudModel[];
+  retired: RetiredCloudModel[];
+  defaultModelId: string;
+  version: string;
+  /** Epoch milliseconds; 0: never. */
+  lastFetchedAt: number;
+  /** The list that comes with the application, one kept from an earlier answer, or a fresh one. */
+  source: 'legacy' | 'cache' | 'server';
+}
+
+const BUILT_IN_VERSION = 'legacy-fallback';
+const LAST_PLACE = 1000;
+
+const FALLBACK_CLOUD_MODELS = [
+  ['gpt-5.5', 'GPT-5.5', 'azure', 'openai'],
+  ['gpt-5.4', 'GPT-5.4', 'azure', 'openai'],
+  ['gemini-3.5-flash', 'Gemini 3.5 Flash', 'gemini', 'google'],
+  ['gemini-3.1-pro-preview', 'Gemini 3.1 Pro Preview', 'gemini', 'google'],
+  ['gemini-3-pro-preview', 'Gemini 3 Pro Preview', 'gemini', 'google'],
+  ['gemini-3-flash-preview', 'Gemini 3 Flash Preview', 'gemini', 'google'],
+  ['claude-haiku-4-5', 'Claude Haiku 4.5', 'aws-bedrock-converse', 'anthropic'],
+  ['claude-sonnet-4-5', 'Claude Sonnet 4.5', 'aws-bedrock-converse', 'anthropic'],
+  ['claude-sonnet-4-6', 'Claude Sonnet 4.6', 'aws-bedrock-converse', 'anthropic'],
+  ['claude-opus-4-6', 'Claude Opus 4.6', 'aws-bedrock-converse', 'anthropic'],
+  ['claude-opus-4-8', 'Claude Opus 4.8', 'aws-bedrock-converse', 'anthropic'],
+  ['claude-opus-4-7', 'Claude Opus 4.7', 'aws-bedrock-converse', 'anthropic'],
+  ['gpt-5-mini', 'GPT-5 Mini', 'azure', 'openai'],
+  ['deepseek-v4-pro', 'DeepSeek V4 Pro', 'deepseek', 'deepseek'],
+  ['minimax_m2_7', 'Minimax M2.7', 'minimax', 'minimax'],
+] as const;
+
+/** What there is to choose before the cloud has ever answered. */
+export function getFallbackCloudModels(): CloudModel[] {
+  return FALLBACK_CLOUD_MODELS.map(
+    ([id, display_name, model_platform, provider_family], place) => ({
+      id,
+      display_name,
+      model_type: id,
+      model_platform,
+      provider_family,
+      kind: 'chat',
+      sort_order: (place + 1) * 10,
+      is_default: place === 0,
+    }),
+  );
+}
+
+export function builtInCatalogue(): CloudModelCatalogue {
+  return {
+    models: getFallbackCloudModels(),
+    retired: [],
+    defaultModelId: DEFAULT_CLOUD_MODEL_ID,
+    version: BUILT_IN_VERSION,
+    lastFetchedAt: 0,
+    source: 'legacy',
+  };
+}
+
+/** Takes what another version of the page saved. */
+export function normalizeCloudModelState(saved: unknown): CloudModelCatalogue {
+  if (!isRecord(saved)) return builtInCatalogue();
+  const listed = readCloudModels(saved.models);
+  const models = listed.length > 0 ? listed : getFallbackCloudModels();
+  const source = saved.source === 'server' || saved.source === 'cache' ? saved.source : 'legacy';
+  const version = textOrNull(saved.version) ?? BUILT_IN_VERSION;
+  const isBuiltIn = source === 'legacy' || version === BUILT_IN_VERSION;
+  return {
+    models,
+    retired: readRetiredModels(saved.retired),
+    defaultModelId: pickDefaultModelId(models, saved.defaultModelId),
+    version,
+    lastFetchedAt: !isBuiltIn && typeof saved.lastFetchedAt === 'number' ? saved.lastFetchedAt : 0,
+    source,
+  };
+}
+
+/** Only models for chats, in their order. */
+export function readCloudModels(list: unknown): CloudModel[] {
+  if (!Array.isArray(list)) return [];
+  return sortCloudModels(
+    list
+      .map(normalizeCloudModel)
+      .filter((model) => model !== null && model.kind === 'chat') as CloudModel[],
+  );
+}
+
+const REQUIRED_TEXTS = ['id', 'display_name', 'model_type', 'model_platform', 'provider_family'];
+
+function normalizeCloudModel(value: unknown): CloudModel | null {
+  if (!isRecord(value)) return null;
+  if (!REQUIRED_TEXTS.every((field) => typeof value[field] === 'string')) return null;
+  const { kind = 'chat', sort_order = LAST_PLACE } = value;
+  return { ...value, kind, sort_order } as CloudModel;
+}
+
+export function readRetiredModels(list: unknown): RetiredCloudModel[] {
+  if (!Array.isArray(list)) return [];
+  return list
+    .filter((entry) => isRecord(entry) && typeof entry.id === 'string')
+    .map(({ id, replaced_by_model_id }) => ({
+      id,
+      replaced_by_model_id: textOrNull(replaced_by_model_id),
+    }));
+}
+
+function sortCloudModels(models: CloudModel[]): CloudModel[] {
+  return [...models].sort(
+    (one, other) =>
+      (one.sort_order ?? LAST_PLACE) - (other.sort_order ?? LAST_PLACE) ||
+      one.display_name.localeCompare(other.display_name),
+  );
+}
+
+export function pickDefaultModelId(models: CloudModel[], wanted: unknown): string {
+  const model = models.find(({ id }) => id === wanted) ?? markedDefault(models);
+  return model?.id ?? DEFAULT_CLOUD_MODEL_ID;
+}
+
+export interface CloudModelResolution {
+  model: CloudModel;
+  source: 'selected' | 'replaced' | 'default';
+  requestedModelId?: string;
+}
+
+/** The model that a wish for this id ends in: itself, its successor, or the default one. */
+export function resolveCloudModel(
+  { models, retired, defaultModelId }: CloudModelCatalogue,
+  requested: unknown,
+): CloudModelResolution | null {
+  const requestedModelId = typeof requested === 'string' && requested ? requested : undefined;
+  const withId = (id: unknown) => models.find((model) => model.id === id);
+
+  const selected = requestedModelId && withId(requestedModelId);
+  if (selected) return { model: selected, source: 'selected', requestedModelId };
+
+  const successor = retired.find(({ id }) => id === requestedModelId)?.replaced_by_model_id;
+  const replacement = successor && withId(successor);
+  if (replacement) return { model: replacement, source: 'replaced', requestedModelId };
+
+  const standard = withId(defaultModelId) ?? markedDefault(models);
+  return standard ? { model: standard, source: 'default', requestedModelId } : null;
+}
+
+function markedDefault(models: CloudModel[]): CloudModel | undefined {
+  return models.find(({ is_default }) => is_default) ?? models[0];
+}
+
+/** Asks for the list only when it changed. */
+export function buildIfNoneMatchHeader(version: string): Record<string, string> | undefined {
+  if (version === BUILT_IN_VERSION) return undefined;
+  const tag = version.replace(/^W\//, '').replace(/^"|"$/g, '');
+  return tag ? { 'If-None-Match': `"${tag}"` } : undefined;
+}
+
+/** "some_model-2" reads as "Some Model 2". */
+export function humanizeModelId(id: string | null | undefined): string {
+  return (id ?? '').replace(/[_-]/g, ' ').replace(/(^|\s)\S/g, (start) => start.toUpperCase());
+}
+
+/** What the model's own way of being called adds to a run. */
+export function cloudModelExtraParams(model: CloudModel): { api_mode?: string } {
+  const compatibility = model.capabilities?.request_compatibility;
+  const transport = isRecord(compatibility) && compatibility.preferred_transport;
+  return transport === 'chat_completions' || transport === 'responses'
+    ? { api_mode: transport }
+    : {};
+}
+
+export function textOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { classifyRunError, classifyTaskCategory } from '../chat/run-reporting.ts';
+import {
+  ModelConfigJsonError,
+  mergeModelConfigDict,
+  parseModelConfigJson,
+  providerToModelConfig,
+} from './model-config.ts';
+import {
+  buildRemoteSubAgentConfig,
+  defaultRemoteSubAgentSettings,
+  toRemoteSubAgentProviderBody,
+  toRemoteSubAgentSettings,
+} from './remote-sub-agent.ts';
+
+test.each([
+  ['{', 'invalid_json'],
+  ['[1]', 'not_object'],
+  ['null', 'not_object'],
+])('parameters written as %s are refused', (text, code) => {
+  expect(() => parseModelConfigJson(text)).toThrow(expect.objectContaining({ code }));
+  expect(() => parseModelConfigJson(text)).toThrow(ModelConfigJsonError);
+});
+
+test('no parameters take the old ones away and leave the rest', () => {
+  const saved = { model_config_dict: { temperature: 1 }, region: 'eu' };
+  expect(parseModelConfigJson('  ')).toEqual({});
+  expect(mergeModelConfigDict(saved, {})).toEqual({ region: 'eu' });
+});
+
+test("a provider's own platform and model win over its record's", () => {
+  const encrypted_config = {
+    model_config_dict: { top_p: 1 },
+    model_platform: 'azure',
+    region: 'eu',
+  };
+  expect(
+    providerToModelConfig({
+      provider_name: 'openai',
+      model_type: 'gpt',
+      api_url: 'u',
+      encrypted_config,
+    }),
+  ).toEqual({
+    model_platform: 'azure',
+    model_type: 'gpt',
+    api_key: '',
+    api_url: 'u',
+    model_config_dict: { top_p: 1 },
+    extra_params: { model_platform: 'azure', region: 'eu' },
+  });
+});
+
+test('a remote sub-agent goes with a run only when it can be reached', () => {
+  const config = { max_wall_time_seconds: 60, agent_name: 'Scout' };
+  const form = toRemoteSubAgentSettings({ id: 1, enabled: true, api_key: ' key ', config });
+  expect(buildRemoteSubAgentConfig(form)?.gemini_agents).toEqual({
+    api_key: 'key',
+    base_url: defaultRemoteSubAgentSettings().baseUrl,
+    agent_name: 'Scout',
+    max_wall_time_seconds: 60,
+    poll_interval_seconds: 5,
+  });
+  expect(buildRemoteSubAgentConfig({ ...form, agentName: ' ' })).toBeNull();
+  const typed = { ...form, maxWallTimeSeconds: 'abc', pollIntervalSeconds: '0' };
+  expect(toRemoteSubAgentProviderBody(typed).config).toEqual({
+    max_wall_time_seconds: 900,
+    poll_interval_seconds: 5,
+  });
+});
+
+test.each([
+  ['', 'unknown'],
+  ['Backend is not ready', 'backend_unavailable'],
+  ['Single Agent is already processing a task.', 'single_agent_busy'],
+  ['The model rejected the request', 'model'],
+  ['A toolkit failed', 'tool_or_mcp'],
+  ['Failed to fetch', 'network'],
+])('the failure "%s" is reported as %s', (message, type) => {
+  expect(classifyRunError(message)).toBe(type);
+});
+
+test.each([
+  ['', 'unknown'],
+  ['Fix the bug in a script', 'coding'],
+  ['Analyse sales', 'data_analysis'],
+  ['Fill in the tax form', 'web_automation'],
+  ['Convert these to another file', 'document'],
+  ['Invite everybody', 'communication'],
+  ['A new logo', 'design'],
+  ['Translate this', 'writing'],
+  ['Compare note apps', 'research'],
+  ['Sing', 'other'],
+])('the task "%s" is reported as %s', (text, category) => {
+  expect(classifyTaskCategory(text)).toBe(category);
+});

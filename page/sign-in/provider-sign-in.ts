@@ -1,0 +1,143 @@
+import type { SignIn } from '#page/foundation/account/auth-store.ts';
+import type { Host } from '#page/foundation/host.tsx';
+import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { parseServiceResponse } from '#page/foundation/requests/service-response.ts';
+import { settings } from '#page/foundation/settings.ts';
+import { trackSigninFailed } from '#page/foundation/usage-events.ts';
+import { fetchSignedInUser, signInWithProvider } from './sessions.ts';
+
+/*
+ * Signing in with an account of somebody else's: the user does it in the system's browser, and a
+ * "quelix://" link brings the result back (OAuth with PKCE, RFC 7636).
+ */
+
+export type Provider = 'google' | 'github';
+
+const AUTHENTICATION_SERVICE = 'https://api.stack-auth.com/api/v1';
+const VERIFIER_KEY = 'stack-oauth-outer-';
+
+/**
+ * Any web page can open such a link and so sign the user in as a stranger: only the answer to the
+ * latest sign-in that was begun here counts, and only once.
+ */
+let begun: { state: string; inviteCode?: string } | null = null;
+
+export function canSignInWithProvider({ desktopApi }: Host): boolean {
+  return desktopApi !== undefined && settings.authenticationProjectId !== '';
+}
+
+export async function beginProviderSignIn(
+  { desktopApi }: Host,
+  provider: Provider,
+  inviteCode?: string,
+): Promise<void> {
+  const state = randomText();
+  const verifier = randomText();
+  const address = new URL(`${AUTHENTICATION_SERVICE}/auth/oauth/authorize/${provider}`);
+  const callback = await callbackAddress();
+  address.search = new URLSearchParams({
+    ...client(),
+    redirect_uri: callback,
+    error_redirect_url: callback,
+    scope: 'legacy',
+    type: 'authenticate',
+    grant_type: 'authorization_code',
+    response_type: 'code',
+    state,
+    code_challenge: await challengeOf(verifier),
+    code_challenge_method: 'S256',
+  }).toString();
+  localStorage.setItem(VERIFIER_KEY, verifier);
+  begun = { state, inviteCode };
+  const opened = await desktopApi?.openExternal(address.href);
+  if (!opened?.success) throw new Error('The browser could not be opened');
+}
+
+/** Calls `open` with the session that a sign-in gives. Gives the way to stop. */
+export function onProviderReturn(
+  { desktopIpc }: Host,
+  open: (session: Promise<SignIn>) => void,
+): () => void {
+  const codeReturned = (_: object, { code, state }: { code: string; state: string | null }) => {
+    const signIn = takeBegun(state);
+    if (signIn) open(exchangeCode(code, signIn.inviteCode));
+  };
+  const tokenReturned = (_: object, { token }: { token: string }) => {
+    if (takeBegun(null)) open(openWithToken(token));
+  };
+  desktopIpc?.on('auth-code', codeReturned);
+  desktopIpc?.on('auth-token', tokenReturned);
+  return () => {
+    desktopIpc?.off('auth-code', codeReturned);
+    desktopIpc?.off('auth-token', tokenReturned);
+  };
+}
+
+function takeBegun(returnedState: string | null): typeof begun {
+  if (returnedState !== null && returnedState !== begun?.state) return null;
+  const taken = begun;
+  begun = null;
+  return taken;
+}
+
+async function exchangeCode(code: string, inviteCode?: string): Promise<SignIn> {
+  const accessToken = await fetchAccessToken(code).catch((error) => {
+    trackSigninFailed({ reason: 'stack_error', method: 'stack' });
+    throw error;
+  });
+  return signInWithProvider(accessToken, inviteCode).catch((error) => {
+    trackSigninFailed({ reason: 'rejected', method: 'stack' });
+    throw error;
+  });
+}
+
+async function fetchAccessToken(code: string): Promise<string> {
+  const verifier = localStorage.getItem(VERIFIER_KEY);
+  localStorage.removeItem(VERIFIER_KEY);
+  if (!verifier) throw new Error('The verifier of this sign-in is missing');
+  const answer = await parseServiceResponse(
+    fetch(`${AUTHENTICATION_SERVICE}/auth/oauth/token`, {
+      method: 'POST',
+      body: new URLSearchParams({
+        ...client(),
+        grant_type: 'authorization_code',
+        code,
+        code_verifier: verifier,
+        redirect_uri: await callbackAddress(),
+      }),
+    }),
+  );
+  const { access_token: accessToken } = (answer ?? {}) as { access_token?: unknown };
+  if (typeof accessToken !== 'string') throw new Error('The sign-in gave no access token');
+  return accessToken;
+}
+
+function openWithToken(token: string): Promise<SignIn> {
+  localStorage.removeItem(VERIFIER_KEY);
+  return fetchSignedInUser(token).catch((error) => {
+    trackSigninFailed({ reason: 'user_fetch_error', method: 'token' });
+    throw error;
+  });
+}
+
+function client(): Record<string, string> {
+  const { authenticationProjectId, publishableClientKey } = settings;
+  return { client_id: authenticationProjectId, client_secret: publishableClientKey };
+}
+
+async function callbackAddress(): Promise<string> {
+  return `${await resolveCloudBaseUrl()}/api/v1/redirect/callback`;
+}
+
+async function challengeOf(verifier: string): Promise<string> {
+  return toBase64Url(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier)));
+}
+
+function randomText(): string {
+  return toBase64Url(crypto.getRandomValues(new Uint8Array(32)).buffer);
+}
+
+function toBase64Url(bytes: ArrayBuffer): string {
+  const text = btoa(String.fromCharCode(...new Uint8Array(bytes)));
+  return text.replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+}

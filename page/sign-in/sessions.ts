@@ -1,0 +1,56 @@
+import type { CloudUser, SignedIn } from '#api/cloud.ts';
+import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.ts';
+import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { RequestError } from '#page/foundation/requests/service-response.ts';
+
+/** The cloud said no, which is nothing that another try would change. */
+export class SignInRefused extends Error {
+  override readonly name = 'SignInRefused';
+  /** The service's own words; they may be missing. */
+  readonly reason: string | undefined;
+
+  constructor(reason?: string) {
+    super(reason ?? 'The sign-in was refused');
+    this.reason = reason;
+  }
+}
+
+export function signIn(email: string, password: string): Promise<SignIn> {
+  return readSession(cloudPost('/api/v1/user/sign-in', { email, password }));
+}
+
+export function signUp(email: string, password: string, inviteCode?: string): Promise<SignIn> {
+  const account = { email, password, invite_code: inviteCode || undefined };
+  return readSession(cloudPost('/api/v1/user/sign-up', account));
+}
+
+/** With the access token of the authentication service. Makes an account for whoever has none. */
+export function signInWithProvider(accessToken: string, inviteCode?: string): Promise<SignIn> {
+  const proof = { access_token: accessToken, invite_code: inviteCode || undefined };
+  return readSession(cloudPost('/api/v1/user/sign-in/provider', proof));
+}
+
+export async function fetchSignedInUser(token: string): Promise<SignIn> {
+  const user = cloudGet('/api/v1/user/me', undefined, { Authorization: `Bearer ${token}` });
+  return readSession(user.then((answer: CloudUser) => ({ ...answer, token })));
+}
+
+/** The page that shows the sign-in goes on by itself once there is a session. */
+export function completeSignIn(session: SignIn): void {
+  // First: a session that has this value is signed out at once.
+  getAuthStore().setLocalProxyValue(null);
+  getAuthStore().setAuth(session);
+}
+
+async function readSession(answer: Promise<SignedIn>): Promise<SignIn> {
+  try {
+    const session = (await answer) as Partial<SignedIn> & { text?: string };
+    const { token, username = null, email = null, user_id } = session ?? {};
+    // The cloud also refuses in an answer that looks like success.
+    if (typeof token !== 'string' || !token) throw new SignInRefused(session?.text);
+    return { token, username, email, user_id };
+  } catch (error) {
+    if (!(error instanceof RequestError) || error.status < 400 || error.status > 499) throw error;
+    throw new SignInRefused(/^HTTP \d+$/.test(error.message) ? undefined : error.message);
+  }
+}

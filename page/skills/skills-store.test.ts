@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeServices } from '#page/foundation/spaces/testing/fake-services.ts';
+import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
+import type { NewSkill } from './skills-store.ts';
+
+const scope = { isGlobal: true, selectedAgents: [] };
+const settings = { enabled: false, scope, addedAt: 5, isExample: false };
+const SKILL: NewSkill = {
+  name: 'Notes',
+  description: 'Takes notes',
+  fileContent: 'Write it down',
+  filePath: 'SKILL.md',
+  scope,
+  enabled: true,
+};
+
+async function startPage(skills: unknown = []) {
+  vi.resetModules();
+  const storage = memoryStorage({ 'skills-storage': { state: { skills }, version: 0 } });
+  vi.stubGlobal('localStorage', storage);
+  vi.stubGlobal('window', globalThis);
+  const { authStore } = await import('#page/foundation/account/auth-store.ts');
+  authStore.setState({ user_id: 7, email: 'jo+x@example.com' });
+  const { setConnectionConfig } = await import('#page/foundation/requests/connection.ts');
+  setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
+  const { getSkillsStore } = await import('./skills-store.ts');
+  return { store: getSkillsStore, authStore, saved: () => storage.read('skills-storage') };
+}
+
+const onDisk = (name: string) => ({ name, description: '', path: name, skillDirName: name });
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test('a new skill takes the place of the one in its folder', async () => {
+  const old = { ...SKILL, id: 'old', skillDirName: 'Notes' };
+  const { store, saved } = await startPage([{ ...old, id: 'other', skillDirName: 'x' }, old, null]);
+  fakeServices({
+    'POST /skills/Notes': { success: true },
+    'PUT /skills/config/Notes': { success: true },
+  });
+  await store().addSkill(SKILL);
+  expect(store().skills.map(({ skillDirName }) => skillDirName)).toEqual(['Notes', 'x']);
+  expect(store().skills[0]).toMatchObject({ filePath: 'Notes/SKILL.md', isExample: false });
+  expect(Object.keys(saved().state)).toEqual(['skills']);
+});
+
+test('a skill whose settings can’t be saved leaves the earlier file', async () => {
+  const { store } = await startPage();
+  const written: unknown[] = [];
+  fakeServices({
+    'GET /skills/Notes': { success: true, content: 'earlier' },
+    'POST /skills/Notes': ({ content }: { content: string }) => {
+      written.push(content);
+      return { success: true };
+    },
+    'PUT /skills/config/Notes': { success: false },
+  });
+  await expect(store().addSkill(SKILL)).rejects.toThrow('Failed to save skill settings');
+  expect(written).toHaveLength(2);
+  expect(written[1]).toBe('earlier');
+  expect(store().skills).toEqual([]);
+});
+
+test.each<[string, unknown, number | null, string | null]>([
+  ['is kept', { success: true }, 7, null],
+  ['is taken back when it can’t be saved', { success: false }, 7, 'Error'],
+  ['needs a user', { success: true }, null, 'SkillSignInRequiredError'],
+])('a changed setting %s', async (_, answer, user_id, failure) => {
+  const { store, authStore } = await startPage([{ ...SKILL, id: 'a' }]);
+  authStore.setState({ user_id });
+  fakeServices({ 'PUT /skills/config/Notes': answer });
+  const change = store().updateSkill('a', { enabled: false });
+  // Shown before it is saved.
+  expect(store().skills[0]?.enabled).toBe(user_id === null);
+  expect(await change.catch(({ name }) => name)).toBe(failure ?? undefined);
+  expect(store().skills[0]?.enabled).toBe(failure !== null);
+});
+
+test.each([
+  ['an example', { isExample: true }, { success: true }, 1],
+  ['one that the backend keeps', {}, { success: false }, 1],
+  ['another', {}, { success: true }, 0],
+])('deleting %s', async (_, more, answer, left) => {
+  const { store } = await startPage([{ ...SKILL, id: 'a', skillDirName: 'Notes', ...more }]);
+  fakeServices({ 'DELETE /skills/Notes': answer });
+  await store()
+    .deleteSkill('a')
+    .catch(() => {});
+  expect(store().skills).toHaveLength(left);
+});
+
+test('the list becomes that of the disk, with the user’s settings', async () => {
+  const { store } = await startPage([{ ...SKILL, id: 'gone', skillDirName: 'gone' }]);
+  const asked = fakeServices({
+    'GET /skills': { success: true, skills: [onDisk('b'), onDisk('a')] },
+    'POST /skills/config/init': {},
+    'GET /skills/config': { success: true, config: { skills: { b: settings } } },
+  });
+  await store().syncFromDisk();
+  expect(store().skills.map(({ id, enabled }) => [id, enabled])).toEqual([
+    ['disk-a', true],
+    ['disk-b', false],
+  ]);
+  expect(asked).toContain('PUT /skills/config/a');
+});
+
+test('the list stays when the backend refuses, or another user comes meanwhile', async () => {
+  const { store, authStore } = await startPage([{ ...SKILL, id: 'a' }]);
+  fakeServices({ 'GET /skills': { code: 1, text: 'No' } });
+  await expect(store().syncFromDisk()).rejects.toThrow('No');
+  fakeServices({
+    'GET /skills': { success: true, skills: [] },
+    'POST /skills/config/init': {},
+    'GET /skills/config': () => {
+      authStore.setState({ user_id: 8 });
+      return { success: true, config: { skills: {} } };
+    },
+  });
+  await store().syncFromDisk();
+  expect(store().skills).toHaveLength(1);
+});

@@ -1,0 +1,284 @@
+import { useStore } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { createStore } from 'zustand/vanilla';
+import type { SkillSettings, SkillSummary, SkillUser } from '#api/backend.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
+import { sanitizeUserIdPart, toSkillDirName } from './skill-names.ts';
+import {
+  deleteSkillConfig,
+  deleteSkillPackage,
+  fetchSkill,
+  fetchSkillConfig,
+  fetchSkills,
+  initSkillConfig,
+  saveSkillConfig,
+  writeSkillFile,
+} from './skills-api.ts';
+
+export interface SkillRecord extends SkillSettings {
+  id: string;
+  name: string;
+  description: string;
+  filePath: string;
+  /** The SKILL.md as last written here; empty for a skill that only the backend knows. */
+  fileContent: string;
+  skillDirName?: string;
+}
+
+export type NewSkill = Omit<SkillRecord, 'id' | 'addedAt' | 'isExample'>;
+
+export interface SkillsStore {
+  skills: SkillRecord[];
+  addSkill(skill: NewSkill): Promise<void>;
+  /** Shown at once, and taken back when it can't be saved. */
+  updateSkill(id: string, patch: Partial<SkillRecord>): Promise<void>;
+  deleteSkill(id: string): Promise<void>;
+  /** Makes the list that of the backend. */
+  syncFromDisk(): Promise<void>;
+  /** When another user comes: the settings in the list are the last one's. */
+  forgetSkills(): void;
+}
+
+/** Skill settings belong to somebody. */
+export class SkillSignInRequiredError extends Error {
+  override readonly name = 'SkillSignInRequiredError';
+
+  constructor() {
+    super('Sign in to save skill settings');
+  }
+}
+
+const EVERYWHERE: SkillSettings['scope'] = { isGlobal: true, selectedAgents: [] };
+
+const skillsStore = createStore<SkillsStore>()(
+  persist(
+    (set, get) => ({
+      skills: [],
+
+      async addSkill(given) {
+        const user = skillUser();
+        const backup = isLocalBackendAvailable() ? await writePackage(given) : undefined;
+        const skill: SkillRecord = {
+          ...given,
+          ...backup?.written,
+          id: newSkillId(),
+          addedAt: Date.now(),
+          isExample: false,
+        };
+        if (backup && user) {
+          try {
+            await saveSettings(user, skill);
+          } catch (error) {
+            console.warn('[Skills] Failed to update skill config:', error);
+            await backup.restore();
+            throw error;
+          }
+        }
+        if (!isStillUser(user)) return;
+        const { skillDirName } = skill;
+        set(({ skills }) => ({
+          skills: [
+            skill,
+            ...skills.filter((other) => !skillDirName || other.skillDirName !== skillDirName),
+          ],
+        }));
+      },
+
+      async updateSkill(id, patch) {
+        const before = get().skills.find((skill) => skill.id === id);
+        if (!before) return;
+        const changed = { ...before, ...patch };
+        const replace = (old: SkillRecord, skill: SkillRecord) =>
+          set(({ skills }) => ({ skills: skills.map((one) => (one === old ? skill : one)) }));
+        replace(before, changed);
+        if (!isLocalBackendAvailable() || !(patch.scope || patch.enabled !== undefined)) return;
+        try {
+          const user = skillUser();
+          if (!user) throw new SkillSignInRequiredError();
+          // The backend knows the settings by the name in the file, which a patch doesn't change.
+          await saveSettings(user, { ...changed, name: before.name });
+          console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
+        } catch (error) {
+          console.error('[Skills] Failed to update skill config:', error);
+          replace(changed, before);
+          throw error;
+        }
+      },
+
+      async deleteSkill(id) {
+        const skill = get().skills.find((one) => one.id === id);
+        if (!skill || skill.isExample) return;
+        if (isLocalBackendAvailable()) {
+          const user = skillUser();
+          if (skill.skillDirName) await deletePackage(skill.skillDirName);
+          if (user) {
+            await deleteSkillConfig(user, skill.name).catch((error) =>
+              console.warn('[Skills] Failed to delete skill config:', error),
+            );
+          }
+        }
+        set(({ skills }) => ({ skills: skills.filter((one) => one.id !== id) }));
+      },
+
+      async syncFromDisk() {
+        if (!isLocalBackendAvailable()) return;
+        const user = skillUser();
+        const before = get().skills;
+        const { success, skills: found } = await fetchSkills();
+        if (!success || !found) throw new Error('Failed to load skills');
+        const settings = user ? await loadSettings(user) : {};
+        if (!user) console.warn('[Skills] No userId available, skipping config load');
+        if (!isStillUser(user)) return;
+
+        const known = new Map(before.map((skill) => [skill.skillDirName ?? skill.id, skill]));
+        const skills: SkillRecord[] = [];
+        for (const summary of found) {
+          const earlier = known.get(summary.skillDirName);
+          const entry =
+            settings[summary.name] ?? (user && (await register(user, summary, earlier)));
+          skills.push(toRecord(summary, entry, earlier));
+        }
+        if (!isStillUser(user)) return;
+        // Something was added or changed meanwhile, and what was read may be older.
+        if (get().skills !== before) return get().syncFromDisk();
+        set({ skills: skills.sort((a, b) => a.name.localeCompare(b.name)) });
+      },
+
+      forgetSkills: () => set({ skills: [] }),
+    }),
+    {
+      name: 'skills-storage',
+      storage: createJSONStorage(() => localStorage),
+      partialize: ({ skills }) => ({ skills }),
+      merge: (saved, current) => ({ ...current, skills: readSavedSkills(saved) }),
+    },
+  ),
+);
+
+export const getSkillsStore = skillsStore.getState;
+
+export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selected): Selected {
+  return useStore(skillsStore, select);
+}
+
+/** Writes the SKILL.md, and tells how to bring back the one that was there. */
+async function writePackage(given: NewSkill) {
+  // Loaded with the first skill that is written: no other screen needs the parser.
+  const { completeSkillMarkdown } = await import('./skill-markdown.ts');
+  const { name, description, text } = completeSkillMarkdown(given.fileContent, given);
+  const folder = given.skillDirName || toSkillDirName(name);
+  const earlier = await fetchSkill(folder).catch(() => null);
+  try {
+    const { success } = await writeSkillFile(folder, text);
+    if (!success) throw new Error('Failed to write skill package');
+  } catch (error) {
+    console.warn('[Skills] package write failed:', error);
+    throw error;
+  }
+  return {
+    written: {
+      name,
+      description,
+      filePath: `${folder}/SKILL.md`,
+      fileContent: text,
+      skillDirName: folder,
+    },
+    async restore() {
+      if (!earlier?.success || typeof earlier.content !== 'string') return;
+      await writeSkillFile(folder, earlier.content).catch((error) =>
+        console.warn('[Skills] Failed to roll back skill package:', error),
+      );
+    },
+  };
+}
+
+async function deletePackage(folder: string): Promise<void> {
+  try {
+    const { success } = await deleteSkillPackage(folder);
+    if (!success) throw new Error('Failed to delete skill');
+  } catch (error) {
+    console.warn('[Skills] package delete failed:', error);
+    throw error;
+  }
+}
+
+async function saveSettings(user: SkillUser, skill: SkillRecord): Promise<void> {
+  const { name, enabled, scope, addedAt, isExample } = skill;
+  const { success } = await saveSkillConfig(user, name, { enabled, scope, addedAt, isExample });
+  if (!success) throw new Error('Failed to save skill settings');
+}
+
+async function loadSettings(user: SkillUser): Promise<Record<string, Partial<SkillSettings>>> {
+  console.log(`[Skills] Initializing config for user: ${user.user_id}`);
+  await initSkillConfig(user);
+  console.log(`[Skills] Loading config for user: ${user.user_id}`);
+  const { success, config } = await fetchSkillConfig(user);
+  if (!success || !config) throw new Error('Failed to load skill settings');
+  const skills = config.skills ?? {};
+  console.log(`[Skills] Loaded config with ${Object.keys(skills).length} skills configured`);
+  return skills;
+}
+
+/** A skill that came to the backend by another way is on until the user says otherwise. */
+async function register(
+  user: SkillUser,
+  { name, isExample }: SkillSummary,
+  earlier: SkillRecord | undefined,
+): Promise<SkillSettings> {
+  const addedAt = earlier?.addedAt ?? Date.now();
+  const settings = { enabled: true, scope: EVERYWHERE, addedAt, isExample };
+  await saveSkillConfig(user, name, settings).catch((error) =>
+    console.warn(`[Skills] Failed to register skill ${name} to config:`, error),
+  );
+  return settings;
+}
+
+function toRecord(
+  { name, description, path, skillDirName, isExample = false }: SkillSummary,
+  settings: Partial<SkillSettings> | null | undefined,
+  earlier: SkillRecord | undefined,
+): SkillRecord {
+  return {
+    id: `disk-${skillDirName}`,
+    name,
+    description,
+    filePath: path,
+    fileContent: earlier?.fileContent ?? '',
+    skillDirName,
+    addedAt: settings?.addedAt ?? earlier?.addedAt ?? Date.now(),
+    scope: { ...EVERYWHERE, ...settings?.scope },
+    enabled: settings?.enabled ?? true,
+    isExample,
+  };
+}
+
+/** Who the backend keeps skill settings for; null when nobody is signed in. */
+function skillUser(): SkillUser | null {
+  const { user_id, email } = getAuthStore();
+  const id = sanitizeUserIdPart(user_id);
+  if (!id) return null;
+  // By which the backend knew its users before.
+  const legacyId = sanitizeUserIdPart(email?.split('@')[0]);
+  return { user_id: `user_${id}`, ...(legacyId && { legacy_user_id: legacyId }) };
+}
+
+function isStillUser(user: SkillUser | null): boolean {
+  return skillUser()?.user_id === user?.user_id;
+}
+
+function newSkillId(): string {
+  return `skill-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
+}
+
+/** Without damaged ones: the next look at the disk brings them back. */
+function readSavedSkills(saved: unknown): SkillRecord[] {
+  const { skills } = (saved ?? {}) as { skills?: unknown };
+  if (!Array.isArray(skills)) return [];
+  return skills.filter(
+    (skill) =>
+      typeof skill?.id === 'string' &&
+      typeof skill.name === 'string' &&
+      skill.scope instanceof Object,
+  );
+}

@@ -1,0 +1,96 @@
+import type { StoredHistory } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudDelete, cloudGet } from '#page/foundation/requests/cloud.ts';
+import { localDelete } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { stopSessionWork } from './end-session.ts';
+import { leaveSession } from './leave-session.ts';
+
+/** Removes all that is kept of the session, as far as the services can be reached. */
+export async function deleteSession(projectId: string): Promise<void> {
+  const { getProjectMeta, activeSpaceId } = getSpaceStore();
+  const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
+  await stopSessionWork(projectId).catch((error) =>
+    console.warn(`[SpaceSidebar] Failed to stop the work of ${projectId}:`, error),
+  );
+  const isHistoryGone = await deleteHistory(projectId);
+  await localDelete(at('/chat/{projectId}', { projectId })).catch(() => {});
+
+  if (spaceId && !(await archiveProject(spaceId, projectId))) {
+    // It would come back with the next sync: the user had better know and try again.
+    toast.error(translate('layout.failed-to-delete-project'));
+    return;
+  }
+  leaveSession(projectId);
+  getProjectStore().removeProject(projectId);
+  getSpaceStore().removeProjectMeta(projectId);
+  if (isHistoryGone) toast.success(translate('layout.delete-project'));
+  else toast.error(translate('layout.project-history-not-deleted'));
+}
+
+async function archiveProject(spaceId: string, projectId: string): Promise<boolean> {
+  try {
+    await proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
+    return true;
+  } catch (error) {
+    if (isUnknown(error)) return true;
+    console.error(`[SpaceSidebar] Failed to archive server project ${projectId}:`, error);
+    return false;
+  }
+}
+
+async function deleteHistory(projectId: string): Promise<boolean> {
+  let tasks: StoredHistory[];
+  try {
+    const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
+    tasks = (await cloudGet(path, { include_tasks: true })).tasks ?? [];
+  } catch (error) {
+    console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);
+    return isUnknown(error);
+  }
+  const deleted = await Promise.all(
+    tasks.map(async (task) => {
+      const [isDeleted] = await Promise.all([deleteRecord(task), deleteFiles(task, projectId)]);
+      return isDeleted;
+    }),
+  );
+  return deleted.every(Boolean);
+}
+
+async function deleteRecord({ id, task_id }: StoredHistory): Promise<boolean> {
+  if (!id) return true;
+  try {
+    const path = at('/api/v1/chat/history/{historyId}', { historyId: id });
+    const answer: { code?: number; text?: string } = await cloudDelete(path);
+    // A refusal comes as an ordinary answer.
+    if (answer.code) throw new Error(answer.text);
+    return true;
+  } catch (error) {
+    if (isUnknown(error)) return true;
+    console.error(`[SpaceSidebar] Failed to delete history task ${task_id}:`, error);
+    return false;
+  }
+}
+
+async function deleteFiles({ task_id, project_id }: StoredHistory, projectId: string) {
+  const { email } = getAuthStore();
+  const { desktopIpc } = getHost();
+  if (!task_id || !email || !desktopIpc) return;
+  try {
+    await desktopIpc.invoke('delete-task-files', email, task_id, project_id || projectId);
+  } catch (error) {
+    console.warn(`[SpaceSidebar] Local file cleanup failed for task ${task_id}:`, error);
+  }
+}
+
+/** The service has nothing of it, or no more. */
+function isUnknown(error: unknown): boolean {
+  return error instanceof RequestError && error.status === 404;
+}

@@ -1,0 +1,66 @@
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { hasSessionContent, isListedSession } from '../sidebar/session-rows.ts';
+import { getStartDraft } from '../start/start-draft.ts';
+
+/** While its history comes, a session looks as if nothing had been said in it. */
+const opening = new Set<string>();
+
+export function isSessionOpening(projectId: string): boolean {
+  return opening.has(projectId);
+}
+
+/** Shows the session at once; what this page doesn't have of it comes after. */
+export async function openSession(projectId: string, tab: WorkspaceTab = 'project'): Promise<void> {
+  getProjectStore().setActiveProject(projectId);
+  getPageTabStore().setActiveWorkspaceTab(tab);
+  if (isLoaded(projectId)) return;
+  opening.add(projectId);
+  try {
+    await getProjectStore().hydrateProjectFromCloudHistory(projectId);
+  } finally {
+    opening.delete(projectId);
+  }
+  // The user may be elsewhere by now.
+  const { activeProjectId, historyLoadIncompleteProjectIds: incomplete } = getProjectStore();
+  if (activeProjectId !== projectId || getPageTabStore().activeWorkspaceTab !== 'project') return;
+  if (incomplete[projectId] && !hasSessionContent(projectId)) {
+    toast.error(translate('layout.session-panel-history-unavailable'));
+  }
+  if (incomplete[projectId] || isReplay(projectId) || hasSessionContent(projectId)) return;
+  getPageTabStore().setActiveWorkspaceTab('new-project');
+}
+
+function isLoaded(projectId: string): boolean {
+  const { getActiveChatStore, getProjectById, historyLoadIncompleteProjectIds } = getProjectStore();
+  return (
+    getActiveChatStore(projectId) !== null &&
+    !historyLoadIncompleteProjectIds[projectId] &&
+    getProjectById(projectId)?.metadata.remoteHistoryHydrationPending !== true
+  );
+}
+
+/** Rebuilt from the history, or shared by somebody. */
+export function isReplay(projectId: string): boolean {
+  return getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay') ?? false;
+}
+
+let hasReopened = false;
+
+/** Once after the page has loaded, the user finds the session that they left. */
+export function reopenLastSession(): void {
+  if (hasReopened) return;
+  hasReopened = true;
+  const { activeSpaceId, lastVisitedProjectBySpace, getProjectsForSpace } = getSpaceStore();
+  if (!activeSpaceId || getProjectStore().activeProjectId) return;
+  if (getPageTabStore().activeWorkspaceTab !== 'workforce') return;
+  // Whoever was beginning another one goes on with that.
+  if (getStartDraft().text) return;
+  const session = getProjectsForSpace(activeSpaceId).find(
+    ({ id }) => id === lastVisitedProjectBySpace[activeSpaceId],
+  );
+  if (session && isListedSession(session)) void openSession(session.id);
+}

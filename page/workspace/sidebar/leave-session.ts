@@ -1,9 +1,0 @@
-import { getPageTabStore } from '#page/foundation/stores/page-tab-store.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-
-/** Takes the user to where the next session begins, if they are still in this one. */
-export function leaveSession(projectId: string): void {
-  if (getProjectStore().activeProjectId !== projectId) return;
-  getPageTabStore().setActiveWorkspaceTab('workforce');
-  getPageTabStore().requestWorkspaceChatFocus();
-}

@@ -1,0 +1,58 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+
+/** What the user is about to begin a session with. */
+interface StartDraft {
+  text: string;
+  files: ChatAttachment[];
+  mode: SessionMode;
+  /** It is on its way and must not go twice. */
+  isStarting: boolean;
+}
+
+const EMPTY: StartDraft = { text: '', files: [], mode: 'single-agent', isStarting: false };
+
+/** By user. Here, so that a look at another screen loses nothing of it. */
+const drafts = createStore<Record<string, StartDraft>>()(() => ({}));
+
+export function getStartDraft(): StartDraft {
+  return drafts.getState()[String(getAuthStore().user_id)] ?? EMPTY;
+}
+
+export function useStartDraft(): StartDraft {
+  const userId = useAuthStore((state) => state.user_id);
+  return useStore(drafts, (all) => all[String(userId)] ?? EMPTY);
+}
+
+export function changeStartDraft(change: Partial<StartDraft>): void {
+  drafts.setState({ [String(getAuthStore().user_id)]: { ...getStartDraft(), ...change } });
+}
+
+/** For the same window, after a reload. */
+export function allStartDrafts(): Record<string, StartDraft> {
+  return drafts.getState();
+}
+
+export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
+  for (const [userId, draft] of Object.entries(kept)) {
+    drafts.setState({ [userId]: { ...EMPTY, ...draft, isStarting: false } });
+  }
+}
+
+/** Who will work on the next task. An empty session that was opened keeps its own choice. */
+export function useStartMode(projectId: string | null): [SessionMode, (mode: SessionMode) => void] {
+  const { mode } = useStartDraft();
+  const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
+  return [
+    recorded ?? mode,
+    (chosen) => {
+      changeStartDraft({ mode: chosen });
+      if (projectId) getSpaceStore().updateProjectMeta(projectId, { mode: chosen });
+    },
+  ];
+}

@@ -1,0 +1,79 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
+import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import { tellFailure } from '../chat/panel/failures.ts';
+import { laterScreens } from '../later-screens.ts';
+import { changeStartDraft, getStartDraft } from './start-draft.ts';
+
+const NAME_MAX = 120;
+
+/** Begins a session with what the user has written. It stays written until the task is on its way. */
+export async function startSession(mode: SessionMode): Promise<void> {
+  const { text, files, isStarting } = getStartDraft();
+  const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
+  if (!question) return;
+  if (!getAuthStore().hasModelConfigured) {
+    toast.error(translate('layout.please-select-model-first'));
+    if (laterScreens.hasModelSettings) openSettingsSection('models');
+    return;
+  }
+  if (isStarting) return;
+  const { activeSpaceId, spaces } = getSpaceStore();
+  const space = spaces[activeSpaceId ?? ''];
+  if (!space) {
+    toast.error(translate('layout.spaces-create-failed'));
+    return;
+  }
+  if (isLegacySpace(space)) {
+    toast.error(translate('layout.spaces-legacy-readonly-hint'));
+    return;
+  }
+
+  changeStartDraft({ isStarting: true });
+  try {
+    const { composerThinkingEffort: thinkingEffort } = getProjectStore();
+    const { projectId } = await createProjectInSpace({
+      spaceId: space.id,
+      name: question.slice(0, NAME_MAX),
+      mode,
+      workdirMode: isLocalFolderSpace(space) ? 'direct-write' : 'artifact-only',
+      metadata: {
+        createdFrom: 'workspace_direct_chat',
+        ...(thinkingEffort && { thinkingEffort }),
+      },
+    });
+    // Also remembers it as the one that the user was last in.
+    getProjectStore().setActiveProject(projectId);
+    await startFirstTask(projectId, question, mode);
+    changeStartDraft({ text: '', files: [] });
+  } catch (error) {
+    console.error('Failed to start task:', error);
+    getPageTabStore().setActiveWorkspaceTab('workforce');
+    tellFailure(error, translate('layout.failed-to-start-task'));
+  } finally {
+    changeStartDraft({ isStarting: false });
+  }
+}
+
+async function startFirstTask(projectId: string, question: string, sessionMode: SessionMode) {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  if (!chat?.activeTaskId) throw new Error('No active Project chat available');
+  // The session comes with a task that nobody has used yet.
+  const started = chat.startTask(chat.activeTaskId, {
+    preserveTaskId: true,
+    question,
+    attaches: structuredClone(getStartDraft().files),
+    projectId,
+    sessionMode,
+  });
+  // The question stands there already, so that the session isn't taken for an empty one.
+  getPageTabStore().setActiveWorkspaceTab('project');
+  await started;
+}

@@ -1,0 +1,102 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { AgentAvatar } from '../agents/agent-avatar.tsx';
+import { WorkforceStrip } from '../agents/workforce-strip.tsx';
+import { BottomBox, focusAtEnd, mergeAttachments } from '../chat/composer/index.ts';
+import { chooseFiles, useModelReadiness, useSkillPrompt } from '../chat/panel/index.ts';
+import { laterScreens } from '../later-screens.ts';
+import { changeStartDraft, getStartDraft, useStartDraft, useStartMode } from './start-draft.ts';
+import { startSession } from './start-session.ts';
+
+const FOCUS_DELAY_MS = 180;
+
+interface Props {
+  /** "new-project": within the page of a session that has nothing in it yet. */
+  variant?: 'workspace' | 'new-project';
+}
+
+/** Where a session begins: who works on it, and what the task is. */
+export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
+  const { t } = useTranslation();
+  const field = useRef<HTMLDivElement>(null);
+  const { text, files, isStarting } = useStartDraft();
+  const activeProjectId = useProjectStore((state) => state.activeProjectId);
+  const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
+  const { hasModel, isConfigLoaded } = useModelReadiness();
+  const isReadOnly = useSpaceStore(({ spaces, activeSpaceId }) => {
+    const space = spaces[activeSpaceId ?? ''];
+    return space !== undefined && isLegacySpace(space);
+  });
+  useSkillPrompt((prompt) => changeStartDraft({ text: prompt }));
+  useFocusRequests(field);
+
+  return (
+    <section
+      aria-label={t('layout.workspace-header')}
+      data-variant={variant}
+      className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto px-4 py-8"
+    >
+      <div className="flex w-full max-w-[600px] flex-col gap-6">
+        <div className="flex min-h-10 min-w-0 flex-wrap items-center gap-x-4 gap-y-3">
+          <h1 className={DISPLAY_CLASS}>{t('layout.cowork-with')}</h1>
+          {mode === 'single-agent' ? (
+            <span className={joinClassNames(DISPLAY_CLASS, 'flex items-center gap-3')}>
+              <span className="size-10 overflow-hidden rounded-[12px]">
+                <AgentAvatar agentType="single_agent" fullBleed />
+              </span>
+              {t('layout.workspace-session-single-agent')}
+            </span>
+          ) : (
+            <WorkforceStrip />
+          )}
+        </div>
+        <BottomBox
+          state="input"
+          noModelOverlay={isConfigLoaded && !hasModel}
+          onSelectModel={
+            laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
+          }
+          sessionMode={mode}
+          onSessionModeChange={setMode}
+          sessionModeSelectInteractive
+          inputProps={{
+            value: text,
+            onChange: (changed) => changeStartDraft({ text: changed }),
+            onSend: () => void startSession(mode),
+            files,
+            onFilesChange: (changed) => changeStartDraft({ files: changed }),
+            onAddFile: async () => {
+              const chosen = await chooseFiles();
+              changeStartDraft({ files: mergeAttachments(getStartDraft().files, chosen) });
+            },
+            disabled: !hasModel || isStarting || isReadOnly,
+            textareaRef: field,
+            allowDragDrop: true,
+            placeholder: t(
+              isReadOnly ? 'layout.spaces-legacy-readonly-hint' : 'layout.project-task-placeholder',
+            ),
+          }}
+        />
+      </div>
+    </section>
+  );
+}
+
+const DISPLAY_CLASS = 'font-semibold text-ds-text-page tracking-tight';
+
+/** Other screens want the user to write here. */
+function useFocusRequests(field: RefObject<HTMLElement | null>): void {
+  const requestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
+  const tab = usePageTabStore((state) => state.activeWorkspaceTab);
+  useEffect(() => {
+    if (requestId === 0 || (tab !== 'workforce' && tab !== 'new-project')) return;
+    const timer = setTimeout(() => focusAtEnd(field.current), FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [requestId, tab, field]);
+}
