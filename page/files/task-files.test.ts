@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import {
   collectVisibleTaskFiles,
   isVisibleTaskFile,

@@ -1,4 +1,4 @@
-import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 /** The fields that tell which file it is: listings of folders have them too. */
 export interface ListedFile extends Partial<Pick<TaskFileEntry, 'name' | 'path' | 'relativePath'>> {

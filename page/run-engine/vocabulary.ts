@@ -1,4 +1,4 @@
-import type * as task from './chat/task-types.ts';
+import type * as task from './chat/task/task-types.ts';
 
 export const SessionMode = {
   WORKFORCE: 'workforce',

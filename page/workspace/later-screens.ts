@@ -1,6 +1,6 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import type { AutomationsView } from './automations-view.ts';
 
 interface LaterScreens {

@@ -5,7 +5,7 @@ import {
   type ThemeCatalog,
   type ThemeMode,
 } from '#page/kit/theme/contract.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import { isRecord, soundFields } from '../sound-fields.ts';
 import type { LanguageChoice } from '../texts/language.ts';

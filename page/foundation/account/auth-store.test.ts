@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { memoryStorage } from '../testing/memory-storage.ts';
 import { decodeTokenUserId, migrateAuthRecord } from './auth-record.ts';
 

@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { AppearanceMode, ThemeMode, ThemeSeed } from '#page/kit/theme/contract.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import {
   trackModelConfigured,

@@ -1,4 +1,4 @@
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { useAuthStore } from './auth-store.ts';
 
 const NO_WORKERS: TaskAgent[] = [];

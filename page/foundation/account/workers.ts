@@ -1,4 +1,4 @@
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 
 /**
  * Workers without a connector that was removed. Who had only that one is of no use any more; who

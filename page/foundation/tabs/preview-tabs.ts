@@ -1,4 +1,4 @@
-import type { AssetRef } from '#page/run-engine/chat/task-types.ts';
+import type { AssetRef } from '#page/run-engine/chat/task/task-types.ts';
 import { translate } from '../texts/translation.ts';
 
 /** A file as a preview needs it: from a folder's listing, or written by a task. */

@@ -2,7 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { type ReactNode, useRef, useState } from 'react';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { SessionMode } from '#page/run-engine/vocabulary.ts';
 import {
   BottomBox,

@@ -6,7 +6,7 @@ import type {
   ChatTask,
   SessionMode,
   TaskFileEntry,
-} from './task-types.ts';
+} from './task/task-types.ts';
 
 /** The tasks of one chat. Every run of a session adds one. */
 export type ChatStore = StoreApi<ChatState>;

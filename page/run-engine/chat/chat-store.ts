@@ -9,20 +9,20 @@ import {
   SETTABLE_FIELDS,
   type TaskChange,
 } from './chat-state.ts';
-import { handleConfirmTask, persistPlan, savePlan } from './plan-confirmation.ts';
-import { replayTask } from './replay.ts';
-import { startTask } from './start-task.ts';
-import { markInteractionResolved, stopTask } from './stop-task.ts';
-import { changeSubtask } from './subtasks.ts';
-import { newTask } from './task.ts';
+import { replayTask } from './playback/replay-task.ts';
+import { startTask } from './start/start-task.ts';
+import { closeTaskStream, taskStreams } from './stream/task-streams.ts';
+import { handleConfirmTask, persistPlan, savePlan } from './task/plan-confirmation.ts';
+import { markInteractionResolved, stopTask } from './task/stop-task.ts';
+import { changeSubtask } from './task/subtasks.ts';
+import { newTask } from './task/task.ts';
 import {
   autoConfirmTimers,
   cancelAutoConfirm,
   forgetPlanText,
   forgetTask,
-} from './task-registries.ts';
-import { closeTaskStream, taskStreams } from './task-streams.ts';
-import type { ChatTask, Subtask } from './task-types.ts';
+} from './task/task-registries.ts';
+import type { ChatTask, Subtask } from './task/task-types.ts';
 
 export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
   return createStore<ChatState>()((set, get, store) => {

@@ -1,7 +1,7 @@
 import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
 import type { ThinkingEffort } from '../vocabulary.ts';
 import type { ChatStore } from './chat-state.ts';
-import type { ChatTask } from './task-types.ts';
+import type { ChatTask } from './task/task-types.ts';
 
 /** The project store, as far as runs know it: it holds the chats, so it comes to them. */
 export interface RunProjects {

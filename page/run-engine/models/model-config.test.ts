@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { classifyRunError, classifyTaskCategory } from '../chat/run-reporting.ts';
+import { classifyRunError, classifyTaskCategory } from '../chat/reporting/run-reporting.ts';
 import {
   ModelConfigJsonError,
   mergeModelConfigDict,

@@ -1,5 +1,5 @@
 import type { ChatStore } from '../chat/chat-state.ts';
-import { isCachedTaskIncomplete } from '../chat/run-status.ts';
+import { isCachedTaskIncomplete } from '../chat/task/run-status.ts';
 import type { Journal } from './journal-runs.ts';
 import { discardProjectCache, type ProjectCacheEntry, readProjectCache } from './project-cache.ts';
 

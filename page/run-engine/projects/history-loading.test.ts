@@ -3,8 +3,8 @@ import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
 import type { ChatStore, TaskReplay } from '../chat/chat-state.ts';
-import { agentMessage, userMessage } from '../chat/task.ts';
-import { taskStreams } from '../chat/task-streams.ts';
+import { taskStreams } from '../chat/stream/task-streams.ts';
+import { agentMessage, userMessage } from '../chat/task/task.ts';
 import { openProjectFromHistory } from './open-from-history.ts';
 import type { ProjectCacheEntry } from './project-cache.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
@@ -23,7 +23,7 @@ vi.mock('./project-cache.ts', async (original) => ({
   writeProjectCache: async (key: string, entry: ProjectCacheEntry) => void cache.set(key, entry),
   clearProjectCache: async () => cache.clear(),
 }));
-vi.mock('../chat/replay.ts', () => ({
+vi.mock('../chat/playback/replay-task.ts', () => ({
   async replayTask(chat: ChatStore, taskId: string, replay: TaskReplay) {
     const { create, updateTask } = chat.getState();
     create(taskId, 'replay');

@@ -4,7 +4,7 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatTask } from '../chat/task-types.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 import { resetProjectEventStore } from '../events/index.ts';
 import { findCachedHistory, makeCacheEntry } from './cached-history.ts';
 import {

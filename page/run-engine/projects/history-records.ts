@@ -4,7 +4,7 @@ import {
   finalizeSubtaskStatuses,
   HISTORY_STATUS_COMPLETED,
   TASK_STOPPED_SUMMARY,
-} from '../chat/run-status.ts';
+} from '../chat/task/run-status.ts';
 
 /** What is needed to build a session again from what the cloud remembers of it. */
 export interface HistoryLoad {

@@ -1,6 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
-import { FINISHED_RUN_STATUSES, parseJournalRunStatus } from '../chat/run-status.ts';
-import type { DurableRunStatus } from '../chat/task-types.ts';
+import { FINISHED_RUN_STATUSES, parseJournalRunStatus } from '../chat/task/run-status.ts';
+import type { DurableRunStatus } from '../chat/task/task-types.ts';
 import { fetchProjectRuns, runDurationMs } from '../events/index.ts';
 
 const JOURNAL_READ_TIMEOUT_MS = 1200;

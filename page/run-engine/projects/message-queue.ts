@@ -1,7 +1,7 @@
 import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
-import { lastSegment } from '../chat/artifacts.ts';
-import type { ChatAttachment } from '../chat/task-types.ts';
+import { lastSegment } from '../chat/files/artifacts.ts';
+import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
 import { generateId } from '../vocabulary.ts';
 import { changeProject, findProject, type ProjectStoreApi } from './project-state.ts';

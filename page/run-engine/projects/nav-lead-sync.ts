@@ -1,5 +1,5 @@
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatTask } from '../chat/task-types.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
 import { activeChatOf } from './project-chats.ts';
 import type { ProjectStoreApi } from './project-state.ts';

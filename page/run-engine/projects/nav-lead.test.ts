@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { newTask } from '../chat/task.ts';
-import type { ChatMessage, ChatTask, Subtask } from '../chat/task-types.ts';
+import { newTask } from '../chat/task/task.ts';
+import type { ChatMessage, ChatTask, Subtask } from '../chat/task/task-types.ts';
 import {
   makeNavLead,
   type NavLead,

@@ -1,8 +1,8 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
-import { collectAnsweredInteractionIds } from '../chat/interactions.ts';
-import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/run-status.ts';
-import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task-phase.ts';
-import type { ChatTask, Subtask } from '../chat/task-types.ts';
+import { collectAnsweredInteractionIds } from '../chat/task/interactions.ts';
+import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
+import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
+import type { ChatTask, Subtask } from '../chat/task/task-types.ts';
 
 /** How a session stands, as the icon before its name in every list tells. */
 export interface NavLead {

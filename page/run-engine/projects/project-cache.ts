@@ -1,5 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
-import type { ChatTask } from '../chat/task-types.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 
 /** The tasks of a session as they stood when it was last read whole, so that it opens at once. */
 export interface ProjectCacheEntry {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { userMessage } from '../chat/task.ts';
+import { userMessage } from '../chat/task/task.ts';
 import { getProjectStore, projectStore, startProjects } from './project-store.ts';
 import { fakeServices } from './testing/fake-services.ts';
 

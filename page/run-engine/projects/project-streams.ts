@@ -1,5 +1,5 @@
-import { forgetTask } from '../chat/task-registries.ts';
-import { closeTaskStream, taskStreams } from '../chat/task-streams.ts';
+import { closeTaskStream, taskStreams } from '../chat/stream/task-streams.ts';
+import { forgetTask } from '../chat/task/task-registries.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';
 

@@ -1,6 +1,6 @@
 import type { FollowUpSource, WorkdirMode } from '#api/backend.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatAttachment, SessionMode } from '../chat/task-types.ts';
+import type { ChatAttachment, SessionMode } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../vocabulary.ts';
 
 export const ProjectType = { NORMAL: 'normal', REPLAY: 'replay' } as const;

@@ -9,7 +9,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { laterScreens } from '../later-screens.ts';
 import { AgentAvatar } from './agent-avatar.tsx';
 import { agentName } from './workforce.ts';

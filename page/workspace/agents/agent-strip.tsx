@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { watchContentSize } from '#page/kit/components/content-size.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { TooltipButton } from '../tooltip-button.tsx';
 import { type AgentActions, AgentCard } from './agent-card.tsx';
 

@@ -1,7 +1,7 @@
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 
 interface TakeControl {

@@ -2,7 +2,7 @@ import {
   AgentTypeCatalog,
   type WorkforceAgentType,
 } from '#page/kit/components/agent-catalogue.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 
 /** Those that every workforce has, also before the plan gives them work. */
 export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
 import type { AgentActions } from './agent-card.tsx';

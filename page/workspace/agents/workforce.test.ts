@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TaskAgent, WorkerInfo } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent, WorkerInfo } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveAgentAvatarKind } from './avatar-kind.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from './workforce.ts';
 

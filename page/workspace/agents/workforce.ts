@@ -1,5 +1,5 @@
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
 
 export function agentName({ type, name }: TaskAgent): string {

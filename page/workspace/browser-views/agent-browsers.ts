@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { AgentWebview, ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { AgentWebview, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 const CAPTURE_PERIOD_MS = 2000;

@@ -4,7 +4,7 @@ import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
 import { TooltipButton } from '../tooltip-button.tsx';
 import { SessionItemList } from './session-item-list.tsx';

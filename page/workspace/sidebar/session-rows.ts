@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
 import { activeTaskOf } from '#page/run-engine/projects/nav-lead-sync.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';

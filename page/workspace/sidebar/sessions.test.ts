@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
 import { deleteSession } from '../session/delete-session.ts';

@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 

@@ -8,7 +8,7 @@ import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
-import { agentMessage, userMessage } from '#page/run-engine/chat/task.ts';
+import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import '#page/styles.css';

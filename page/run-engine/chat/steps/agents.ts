@@ -1,11 +1,11 @@
 import type { StoredSnapshot } from '#api/cloud.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
-import type { RawStep } from '../durable-replay.ts';
-import { type RunStream, showWork, taskOf, updateTaskOf } from '../run-stream.ts';
-import { changeAt, changeById } from '../subtasks.ts';
-import { agentMessage } from '../task.ts';
-import { agentTokenCounters } from '../task-registries.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import { type RunStream, showWork, taskOf, updateTaskOf } from '../stream/run-stream.ts';
+import { changeAt, changeById } from '../task/subtasks.ts';
+import { agentMessage } from '../task/task.ts';
+import { agentTokenCounters } from '../task/task-registries.ts';
 import type {
   AgentLogEntry,
   AgentStatus,
@@ -13,7 +13,7 @@ import type {
   Subtask,
   SubtaskStatus,
   TaskAgent,
-} from '../task-types.ts';
+} from '../task/task-types.ts';
 import { agentDisplayName } from './agent-names.ts';
 import { updateSummary } from './plan.ts';
 import type { StepHandlers } from './step-handler.ts';

@@ -1,11 +1,11 @@
 import { generateId } from '../../vocabulary.ts';
-import type { RawStep } from '../durable-replay.ts';
-import { type RunStream, updateTaskOf } from '../run-stream.ts';
-import { stepDisplayText } from '../step-text.ts';
-import { changeSubtask } from '../subtasks.ts';
-import { agentMessage, userMessage } from '../task.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
+import { changeSubtask } from '../task/subtasks.ts';
+import { agentMessage, userMessage } from '../task/task.ts';
 import { updateTriggerExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
+import { stepDisplayText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
 
 export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {

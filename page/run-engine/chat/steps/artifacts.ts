@@ -1,5 +1,5 @@
-import { readAssetRef, readManifest } from '../artifacts.ts';
-import { updateTaskOf } from '../run-stream.ts';
+import { readAssetRef, readManifest } from '../files/artifacts.ts';
+import { updateTaskOf } from '../stream/run-stream.ts';
 import type { StepHandlers } from './step-handler.ts';
 
 export const artifactSteps: StepHandlers<'artifact_manifest' | 'artifact_uploaded'> = {

@@ -1,9 +1,9 @@
-import { taskOf, updateTaskOf } from '../run-stream.ts';
-import { stepDisplayText } from '../step-text.ts';
-import { isInteractionKnown } from '../stop-task.ts';
-import { agentMessage, userMessage } from '../task.ts';
-import type { InteractionRequest } from '../task-types.ts';
+import { taskOf, updateTaskOf } from '../stream/run-stream.ts';
+import { isInteractionKnown } from '../task/stop-task.ts';
+import { agentMessage, userMessage } from '../task/task.ts';
+import type { InteractionRequest } from '../task/task-types.ts';
 import type { StepHandlers } from './step-handler.ts';
+import { stepDisplayText } from './step-text.ts';
 
 export const askSteps: StepHandlers<'ask' | 'human_reply'> = {
   /** One question is shown at a time; the others wait behind it. */

@@ -1,9 +1,9 @@
 import { getProjects } from '../neighbours.ts';
-import { createHistory } from '../run-history.ts';
-import { feedTask, type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
-import { userMessage } from '../task.ts';
-import { ttftRecords } from '../task-registries.ts';
-import type { ChatMessage } from '../task-types.ts';
+import { createHistory } from '../reporting/run-history.ts';
+import { feedTask, type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
+import { userMessage } from '../task/task.ts';
+import { ttftRecords } from '../task/task-registries.ts';
+import type { ChatMessage } from '../task/task-types.ts';
 import { updateTriggerExecutionStatus } from '../trigger-report.ts';
 import type { Given } from './step-handler.ts';
 

@@ -4,12 +4,14 @@ import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { trackTaskCompleted, trackTaskStopped } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
-import { fetchTaskArtifactChanges } from '../artifacts.ts';
-import type { RawStep } from '../durable-replay.ts';
+import { fetchTaskArtifactChanges } from '../files/artifacts.ts';
+import { extractAnswerFiles, mergeTaskFileLists } from '../files/task-files.ts';
+import { uploadFilesOfTask } from '../files/task-uploads.ts';
 import { getProjects } from '../neighbours.ts';
-import { nameProject } from '../project-name.ts';
-import { classifyTaskCategory } from '../run-reporting.ts';
-import { TASK_STOPPED_SUMMARY } from '../run-status.ts';
+import { classifyTaskCategory } from '../reporting/run-reporting.ts';
+import { uploadTaskLog } from '../reporting/task-log-upload.ts';
+import { hasMcpTools, ownWorkers } from '../start/run-workers.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
 import {
   isLive,
   type RunStream,
@@ -17,17 +19,15 @@ import {
   taskOf,
   updateHistory,
   updateTaskOf,
-} from '../run-stream.ts';
-import { hasMcpTools, ownWorkers } from '../run-workers.ts';
-import { endStepText, truncateSummary } from '../step-text.ts';
-import { closeSubtasks } from '../subtasks.ts';
-import { agentMessage, splitSummary } from '../task.ts';
-import { extractAnswerFiles, mergeTaskFileLists } from '../task-files.ts';
-import { uploadTaskLog } from '../task-log-upload.ts';
-import { forgetTokenCounters } from '../task-registries.ts';
-import type { ChatTask, TaskAgent, TaskFileEntry } from '../task-types.ts';
-import { uploadFilesOfTask } from '../task-uploads.ts';
+} from '../stream/run-stream.ts';
+import { TASK_STOPPED_SUMMARY } from '../task/run-status.ts';
+import { closeSubtasks } from '../task/subtasks.ts';
+import { agentMessage, splitSummary } from '../task/task.ts';
+import { forgetTokenCounters } from '../task/task-registries.ts';
+import type { ChatTask, TaskAgent, TaskFileEntry } from '../task/task-types.ts';
 import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { nameProject } from './project-name.ts';
+import { endStepText, truncateSummary } from './step-text.ts';
 
 type EndData = Partial<Exclude<StepData['end'], string>>;
 

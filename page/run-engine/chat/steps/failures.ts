@@ -4,11 +4,11 @@ import { i18n, translate } from '#page/foundation/texts/translation.ts';
 import { trackTaskFailed } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
 import { getNotices } from '../neighbours.ts';
-import { classifyRunError, notifyDurableRunStatusChanged } from '../run-reporting.ts';
-import { taskOf, updateHistory, updateTaskOf } from '../run-stream.ts';
-import { closeSubtasks } from '../subtasks.ts';
-import { failureMessage } from '../task.ts';
-import { uploadTaskLog } from '../task-log-upload.ts';
+import { classifyRunError, notifyDurableRunStatusChanged } from '../reporting/run-reporting.ts';
+import { uploadTaskLog } from '../reporting/task-log-upload.ts';
+import { taskOf, updateHistory, updateTaskOf } from '../stream/run-stream.ts';
+import { closeSubtasks } from '../task/subtasks.ts';
+import { failureMessage } from '../task/task.ts';
 import { updateTriggerExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 

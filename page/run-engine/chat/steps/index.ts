@@ -1,6 +1,6 @@
 import { asRecord } from '../../events/json-value.ts';
-import type { RawStep } from '../durable-replay.ts';
-import type { RunStream } from '../run-stream.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import type { RunStream } from '../stream/run-stream.ts';
 import { agentSteps } from './agents.ts';
 import { answerSteps, showStep } from './answers.ts';
 import { artifactSteps } from './artifacts.ts';

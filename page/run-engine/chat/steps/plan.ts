@@ -1,11 +1,11 @@
-import { armAutoConfirm, findPlanMessage, reopenPlan } from '../plan-confirmation.ts';
-import { nameProject } from '../project-name.ts';
-import { isLive, type RunStream, taskOf, updateHistory } from '../run-stream.ts';
-import { truncateSummary } from '../step-text.ts';
-import { agentMessage, splitSummary } from '../task.ts';
-import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task-registries.ts';
-import type { Subtask } from '../task-types.ts';
+import { isLive, type RunStream, taskOf, updateHistory } from '../stream/run-stream.ts';
+import { armAutoConfirm, findPlanMessage, reopenPlan } from '../task/plan-confirmation.ts';
+import { agentMessage, splitSummary } from '../task/task.ts';
+import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task/task-registries.ts';
+import type { Subtask } from '../task/task-types.ts';
+import { nameProject } from './project-name.ts';
 import type { StepHandlers } from './step-handler.ts';
+import { truncateSummary } from './step-text.ts';
 
 /** Observers get the growing plan about sixty times a second, however fast it comes. */
 const PLAN_TEXT_FLUSH_MS = 16;

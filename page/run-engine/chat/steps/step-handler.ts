@@ -1,6 +1,6 @@
 import type { StepData, StepName } from '#api/run-stream.ts';
-import type { RawStep } from '../durable-replay.ts';
-import type { RunStream } from '../run-stream.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import type { RunStream } from '../stream/run-stream.ts';
 
 /** The fields that a step has by its contract. Any of them may be missing. */
 export type Given<Name extends StepName> = Partial<Extract<StepData[Name], object>>;

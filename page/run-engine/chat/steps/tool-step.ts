@@ -1,7 +1,7 @@
 import { asRecord } from '../../events/json-value.ts';
-import type { RawStep } from '../durable-replay.ts';
-import { toDisplayText } from '../step-text.ts';
-import type { AgentLogEntry } from '../task-types.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import type { AgentLogEntry } from '../task/task-types.ts';
+import { toDisplayText } from './step-text.ts';
 
 /** A tool's message as the user should read it: without the call's own syntax. */
 export function normalizeToolkitStep(step: RawStep): RawStep {

@@ -1,11 +1,11 @@
 import { pageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { generateId } from '../../vocabulary.ts';
-import { lastSegment } from '../artifacts.ts';
-import type { RawStep } from '../durable-replay.ts';
-import { resolveEventSubtaskId } from '../event-subtask.ts';
-import { type RunStream, taskOf, updateTaskOf } from '../run-stream.ts';
-import { changeAt, changeById, holdsSubtask } from '../subtasks.ts';
-import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../task-types.ts';
+import { lastSegment } from '../files/artifacts.ts';
+import type { RawStep } from '../stream/journal-steps.ts';
+import { type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
+import { resolveEventSubtaskId } from '../task/event-subtask.ts';
+import { changeAt, changeById, holdsSubtask } from '../task/subtasks.ts';
+import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../task/task-types.ts';
 import { isSingleAgentName, lastPart, SINGLE_AGENT_NAME } from './agent-names.ts';
 import type { Given, StepHandlers } from './step-handler.ts';
 import { logEntry, normalizeToolkitStep } from './tool-step.ts';

@@ -4,8 +4,8 @@ import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
 import { getProjectStore, projectStore } from '../../projects/project-store.ts';
 import { connectRuns } from '../neighbours.ts';
-import { keepSessionStream, taskStreams } from '../task-streams.ts';
-import type { ChatTask } from '../task-types.ts';
+import { keepSessionStream, taskStreams } from '../stream/task-streams.ts';
+import type { ChatTask } from '../task/task-types.ts';
 
 export const PROJECT = 'project-1';
 

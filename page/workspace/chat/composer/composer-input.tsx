@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
 import { useAttaching } from './attachments/use-attaching.ts';
 import { useFileDrop } from './attachments/use-file-drop.ts';

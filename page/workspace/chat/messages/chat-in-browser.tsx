@@ -3,8 +3,8 @@ import { createRoot } from 'react-dom/client';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
-import { userMessage } from '#page/run-engine/chat/task.ts';
-import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import { userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 

@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import type { ApprovalScope } from '../composer/index.ts';
 import { submitInteractionDecision } from '../messages/interactions/decisions.ts';
 import { showNextAsk } from './answer-question.ts';

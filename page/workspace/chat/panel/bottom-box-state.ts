@@ -1,5 +1,5 @@
-import { hasUnconfirmedPlan } from '#page/run-engine/chat/task-phase.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import type { BottomBoxState } from '../composer/index.ts';
 import { findOpenAsk } from './task-state.ts';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import { userMessage } from '#page/run-engine/chat/task.ts';
+import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 import { type PanelServices, startPanelServices } from './testing/panel-services.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { agentMessage, userMessage } from '#page/run-engine/chat/task.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { forgetFollowUps } from '#page/run-engine/follow-ups/follow-ups.ts';

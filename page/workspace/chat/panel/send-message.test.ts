@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, unsentDrafts } from './composer-drafts.ts';

@@ -3,7 +3,7 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { hasSessionStream } from '#page/run-engine/chat/task-streams.ts';
+import { hasSessionStream } from '#page/run-engine/chat/stream/task-streams.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../../later-screens.ts';
 import { answerQuestion } from './answer-question.ts';

@@ -1,4 +1,4 @@
-import type { ChatTask, SessionMode } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask, SessionMode } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /** The mode that a task runs in, as far as what it holds tells. */

@@ -1,7 +1,7 @@
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { userMessage } from '#page/run-engine/chat/task.ts';
+import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { tellFailure } from './failures.ts';
 import { hasModel } from './send-message.ts';

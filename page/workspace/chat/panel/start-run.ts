@@ -2,10 +2,10 @@ import { localGet, localPost } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { buildProjectContext } from '#page/run-engine/chat/project-context.ts';
-import { failureMessage, userMessage } from '#page/run-engine/chat/task.ts';
-import { hasSessionStream, hasTaskStream } from '#page/run-engine/chat/task-streams.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import { buildProjectContext } from '#page/run-engine/chat/start/project-context.ts';
+import { hasSessionStream, hasTaskStream } from '#page/run-engine/chat/stream/task-streams.ts';
+import { failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { parseContinuationClarification } from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { QueuedMessage } from '#page/run-engine/projects/project-types.ts';

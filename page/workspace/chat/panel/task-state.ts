@@ -1,5 +1,5 @@
-import { hasTaskFailed, hasUnconfirmedPlan } from '#page/run-engine/chat/task-phase.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { hasTaskFailed, hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 

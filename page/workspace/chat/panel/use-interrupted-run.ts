@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
-import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/run-reporting.ts';
+import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-reporting.ts';
 import { runProjectionStore } from '#page/run-engine/events/index.ts';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';

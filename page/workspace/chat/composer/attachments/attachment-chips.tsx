@@ -2,7 +2,7 @@ import { File, Image, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { useHoverPopover } from '../../hover-popover.ts';
 
 const MAX_VISIBLE_ATTACHMENTS = 5;

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import {
   type Attach,
   attachDroppedFiles,

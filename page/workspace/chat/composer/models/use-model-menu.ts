@@ -9,7 +9,7 @@ import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { fetchModelProviders } from '#page/run-engine/chat/run-model.ts';
+import { fetchModelProviders } from '#page/run-engine/chat/start/run-model.ts';
 import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';

@@ -6,7 +6,7 @@ import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-nam
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { MarkDown } from '#page/kit/markdown/index.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
 import { useArrivingText } from './use-arriving-text.ts';

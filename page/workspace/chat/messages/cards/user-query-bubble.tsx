@@ -3,7 +3,7 @@ import { memo, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { AttachmentChips } from './attachment-chips.tsx';
 import { CopyButton } from './copy-button.tsx';
 import { UserContentText } from './user-content-text.tsx';

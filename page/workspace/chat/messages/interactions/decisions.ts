@@ -2,7 +2,7 @@ import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { ChatTask, InteractionRequest } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask, InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import { hasRunEnded } from '../turn/turn-view.ts';
 
 export type Decision = InteractionDecision['decision'];

@@ -8,7 +8,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { InteractionRequest } from '#page/run-engine/chat/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import {
   type Decision,
   formatDecisionReceipt,

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { RuleMatcher } from '#api/run-stream.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 
 const SHOWN_RESOURCES = 3;
 

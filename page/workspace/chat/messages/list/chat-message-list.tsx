@@ -1,7 +1,7 @@
 import { type RefObject, useMemo, useRef } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ArrivingHistory, useArrivingHistory } from './arriving-history.ts';
 import { ProjectSection } from './project-section.tsx';

@@ -1,5 +1,5 @@
 import { shallow } from 'zustand/shallow';
-import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 
 /** What the user asked for, with what came of it. */
 export interface QueryGroup {

@@ -3,7 +3,7 @@ import { useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { UserContentText } from '../cards/user-content-text.tsx';
 import { SplittingTasksHeader } from './splitting-tasks-header.tsx';
 import { SubtaskEditorRows } from './subtask-editor-rows.tsx';

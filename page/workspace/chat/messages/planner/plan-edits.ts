@@ -1,5 +1,5 @@
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
 /** Edits of one task's plan, whichever task the chat has in front. */
 export function planEdits(chatStore: ChatStore, taskId: string) {

@@ -1,4 +1,4 @@
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 
 /** Whether the agents still split the task: there is no plan yet that the user could confirm. */
 export function isWritingPlan(task: ChatTask | undefined): boolean {

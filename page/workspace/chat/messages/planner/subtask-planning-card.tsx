@@ -5,7 +5,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { parseTaskTags } from './plan-text.ts';
 import { SplittingTasksHeader } from './splitting-tasks-header.tsx';

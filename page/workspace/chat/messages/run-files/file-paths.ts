@@ -1,4 +1,4 @@
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
 /** Opens files with the program that the computer has for them. */

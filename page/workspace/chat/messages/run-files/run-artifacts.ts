@@ -1,4 +1,4 @@
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
 

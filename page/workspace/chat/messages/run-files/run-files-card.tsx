@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { fileDisplayPath, runFileKey } from './file-paths.ts';
 import type { LineChangeCounts } from './run-line-changes.ts';
 

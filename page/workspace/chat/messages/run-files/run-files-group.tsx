@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import type { TaskFileEntry } from '#page/run-engine/chat/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { normalizeRelativePath } from './file-paths.ts';

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { Subtask } from '#page/run-engine/chat/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
 interface Props {
   taskInfo: Subtask;

@@ -3,7 +3,7 @@ import { memo, type ReactNode, use, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { findPlanMessage } from '#page/run-engine/chat/plan-confirmation.ts';
+import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
 import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx';
 import { UserQueryBubble } from '../cards/user-query-bubble.tsx';
 import { ArrivingHistory } from '../list/arriving-history.ts';

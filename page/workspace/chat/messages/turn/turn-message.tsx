@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { newTask } from '#page/run-engine/chat/task.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task-types.ts';
+import { newTask } from '#page/run-engine/chat/task/task.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { groupQueryMessages } from '../list/query-groups.ts';
 import { viewTurn } from './turn-view.ts';
 

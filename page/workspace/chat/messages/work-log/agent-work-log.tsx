@@ -4,7 +4,7 @@ import { Trans } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { formatElapsed } from '../cards/figures.ts';
 import { Fold } from '../cards/fold.tsx';
 import { useNow } from '../cards/use-now.ts';

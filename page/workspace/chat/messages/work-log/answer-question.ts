@@ -1,5 +1,5 @@
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { userMessage } from '#page/run-engine/chat/task.ts';
+import { userMessage } from '#page/run-engine/chat/task/task.ts';
 
 /** Shows the answer with its question, and the question that waited behind it. */
 export function recordAnswer(

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '#page/run-engine/chat/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
 import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './work-log.ts';
 

@@ -1,4 +1,4 @@
-import type { AgentLogEntry } from '#page/run-engine/chat/task-types.ts';
+import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 /** How a call of an agent's tool is named, told apart and told of. */
 

@@ -1,6 +1,6 @@
-import { toDisplayText } from '#page/run-engine/chat/step-text.ts';
-import { isFailure } from '#page/run-engine/chat/task-phase.ts';
-import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task-types.ts';
+import { toDisplayText } from '#page/run-engine/chat/steps/step-text.ts';
+import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
+import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task/task-types.ts';
 import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 
 export type RunOutcome = DurableRunStatus | undefined;

@@ -5,7 +5,7 @@ import type {
   ChatMessage,
   InteractionRequest,
   TaskAgent,
-} from '#page/run-engine/chat/task-types.ts';
+} from '#page/run-engine/chat/task/task-types.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { isNarrationText } from './log-text.ts';
 import { getTaskRunOutcome } from './run-state.ts';

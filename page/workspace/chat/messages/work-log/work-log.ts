@@ -4,7 +4,7 @@ import type {
   ChatTask,
   InteractionRequest,
   TaskAgent,
-} from '#page/run-engine/chat/task-types.ts';
+} from '#page/run-engine/chat/task/task-types.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { formatToolTitle } from './log-text.ts';
 import { StepReader } from './step-reader.ts';

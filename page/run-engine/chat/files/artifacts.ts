@@ -1,0 +1,111 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { isRecord, type JsonRecord } from '../../events/json-value.ts';
+import type { AssetRef, TaskFileEntry } from '../task/task-types.ts';
+
+export interface ArtifactChanges {
+  files: TaskFileEntry[];
+  /** Whether the backend knows: else the files that the answer names have to do. */
+  canonical: boolean;
+  scanStatus: string | null;
+  truncated: boolean;
+}
+
+const UNKNOWN: ArtifactChanges = {
+  files: [],
+  canonical: false,
+  scanStatus: null,
+  truncated: false,
+};
+
+/** What the backend saw a task write or change. */
+export async function fetchTaskArtifactChanges(
+  taskId: string,
+  projectId: string | undefined,
+): Promise<ArtifactChanges> {
+  const { email, user_id } = getAuthStore();
+  if (!getHost().desktopIpc || !projectId || !email) return UNKNOWN;
+  try {
+    const answer: unknown = await localGet('/files/changes', {
+      task_id: taskId,
+      project_id: projectId,
+      email,
+      user_id: user_id ?? undefined,
+    });
+    const manifest = isRecord(answer) ? answer : { artifacts: answer };
+    return { ...readManifest(manifest), canonical: true };
+  } catch (error) {
+    console.log(`[Artifacts] No local changes for task ${taskId}`, error);
+    return UNKNOWN;
+  }
+}
+
+export function readManifest({ artifacts, scan_status, truncated }: JsonRecord) {
+  return {
+    files: normalizeArtifactList(artifacts),
+    scanStatus: typeof scan_status === 'string' ? scan_status : 'complete',
+    truncated: truncated === true,
+  };
+}
+
+export function normalizeArtifactList(items: unknown): TaskFileEntry[] {
+  if (!Array.isArray(items)) return [];
+  const files = new Map<string, TaskFileEntry>();
+  for (const item of items.filter(isRecord)) {
+    const path = normalizePath(item.path);
+    const name = textOf(item.filename).trim() || lastSegment(path);
+    const relativePath = normalizePath(item.relativePath);
+    const artifactId = textOf(item.artifact_id).trim();
+    const key = (artifactId || relativePath || path).toLowerCase();
+    if (!name || !key || files.has(key)) continue;
+    const { uploadPolicy: policy, localPathAvailable, size, modifiedAt } = item;
+    files.set(key, {
+      name,
+      type: extensionOf(name),
+      path,
+      relativePath: relativePath || undefined,
+      isRemote: false,
+      artifactId: artifactId || undefined,
+      uploadPolicy: policy === 'agent_generated' || policy === 'metadata_only' ? policy : undefined,
+      localPathAvailable:
+        typeof localPathAvailable === 'boolean' ? localPathAvailable : path !== '',
+      assetRef: readAssetRef(item.asset_ref),
+      artifactChange: item.changeType === 'generated' ? 'generated' : 'changed',
+      size: typeof size === 'number' && size >= 0 ? size : undefined,
+      modifiedAt: typeof modifiedAt === 'number' ? modifiedAt : undefined,
+    });
+  }
+  return [...files.values()];
+}
+
+/** Without a key nobody can fetch the file. */
+export function readAssetRef(value: unknown): AssetRef | undefined {
+  if (!isRecord(value) || typeof value.key !== 'string') return undefined;
+  const { chat_file_id, key, size } = value;
+  return {
+    key,
+    bucket: textOf(value.bucket),
+    filename: textOf(value.filename),
+    contentType: textOf(value.content_type),
+    ...(typeof chat_file_id === 'number' && { chatFileId: chat_file_id }),
+    ...(typeof size === 'number' && { size }),
+  };
+}
+
+export function normalizePath(path: unknown): string {
+  return textOf(path).replaceAll('\\', '/').trim();
+}
+
+export function lastSegment(path: string): string {
+  return path.split(/[\\/]/).at(-1) ?? '';
+}
+
+export function extensionOf(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

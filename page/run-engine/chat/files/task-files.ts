@@ -1,0 +1,103 @@
+import type { TaskFileEntry } from '../task/task-types.ts';
+import { extensionOf, lastSegment, normalizePath } from './artifacts.ts';
+
+const ANSWER_FILE_EXTENSIONS = new Set(
+  'csv doc docx gif htm html jpeg jpg json log md pdf png ppt pptx svg tsv txt webp xls xlsx xml zip'.split(
+    ' ',
+  ),
+);
+
+/** "sandbox:" before an absolute path, as some models write it. */
+const SANDBOX = /(?<![\w+.-])sandbox:(?=[/\\]|[a-z]:[/\\])/gi;
+const FILE_PATH =
+  /(?<![A-Za-z0-9:/\\])(?:[A-Za-z]:)?[/\\][^\s`'"<>|*]+?\.[A-Za-z0-9]{1,12}(?=\.?(?:$|[\s`"'<>|*),;:\]}]))/g;
+
+/** The files that a final answer names by their paths. */
+export function extractAnswerFiles(
+  text: string,
+  projectId: string | undefined,
+  email: string | null,
+  backendUrl: string,
+): TaskFileEntry[] {
+  const files = new Map<string, TaskFileEntry>();
+  for (const [match] of text.replace(SANDBOX, '').matchAll(FILE_PATH)) {
+    const path = normalizePath(match);
+    const name = lastSegment(path);
+    const type = extensionOf(name);
+    const isPath = !path.startsWith('//') && !path.includes('://');
+    if (!isPath || !ANSWER_FILE_EXTENSIONS.has(type)) continue;
+    const relativePath = pathInProject(path, projectId);
+    const key = relativePath ?? path;
+    if (files.has(key)) continue;
+    const isServed = backendUrl && email && projectId && relativePath;
+    const query =
+      isServed && new URLSearchParams({ path: relativePath, project_id: projectId, email });
+    files.set(key, {
+      name,
+      type,
+      path: query ? `${backendUrl.replace(/\/$/, '')}/files/stream?${query}` : path,
+      relativePath,
+      isRemote: Boolean(query),
+    });
+  }
+  return [...files.values()];
+}
+
+function pathInProject(path: string, projectId: string | undefined): string | undefined {
+  const own =
+    projectId && path.split(`/project_${projectId}/`).slice(1).join(`/project_${projectId}/`);
+  return own || path.match(/\/project_[^/]+\/(.+)/)?.[1];
+}
+
+/** Additions complete what is known of a file, or add it. */
+export function mergeTaskFileLists(
+  base: TaskFileEntry[],
+  additions: TaskFileEntry[],
+): TaskFileEntry[] {
+  const files = [...base];
+  for (const added of additions) {
+    const index = files.findIndex((file) => sameTaskFile(file, added));
+    const known = files[index];
+    if (known) files[index] = mergeFile(known, added);
+    else files.push(added);
+  }
+  return files;
+}
+
+function mergeFile(known: TaskFileEntry, added: TaskFileEntry): TaskFileEntry {
+  const isNowServed = added.isRemote && !known.isRemote;
+  const isOnDrive =
+    normalizePath(known.path).toLowerCase() === `x:${normalizePath(added.path)}`.toLowerCase();
+  if (isNowServed || isOnDrive) return { ...known, ...added };
+  return {
+    ...known,
+    artifactChange: known.artifactChange ?? added.artifactChange,
+    relativePath: known.relativePath ?? added.relativePath,
+    size: known.size ?? added.size,
+    modifiedAt: known.modifiedAt ?? added.modifiedAt,
+  };
+}
+
+function sameTaskFile(a: TaskFileEntry, b: TaskFileEntry): boolean {
+  const [relativeA, relativeB] = [keyOf(a.relativePath), keyOf(b.relativePath)];
+  const [pathA, pathB] = [keyOf(a.path), keyOf(b.path)];
+  if (!relativeA && !relativeB && !pathA && !pathB) return keyOf(a.name) === keyOf(b.name);
+  return (
+    (relativeA !== '' && relativeA === relativeB) ||
+    (pathA !== '' && pathA === pathB) ||
+    endsWithPath(pathB, relativeA) ||
+    endsWithPath(pathA, relativeB)
+  );
+}
+
+function endsWithPath(path: string, end: string): boolean {
+  return end !== '' && (path === end || path.endsWith(`/${end.replace(/^\//, '')}`));
+}
+
+/** A served file is known by the path within its address. */
+function keyOf(value: string | undefined): string {
+  const text = normalizePath(value);
+  const query = text.includes('?') ? new URLSearchParams(text.slice(text.indexOf('?'))) : undefined;
+  const path = query?.get('path') ? normalizePath(query.get('path')) : text;
+  return path.replace(/^x:(?=\/)/i, '').toLowerCase();
+}

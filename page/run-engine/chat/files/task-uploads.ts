@@ -1,0 +1,119 @@
+import type { FileEntry } from '#bridge/records.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
+import type { ChatTask } from '../task/task-types.ts';
+import { lastSegment, normalizePath } from './artifacts.ts';
+
+/** A file of a finished task that the cloud shall keep. */
+interface TaskUploadFile {
+  path: string;
+  name: string;
+  source: 'zarno_log' | 'user_upload';
+  uploadName: string;
+  logicalPath: string;
+}
+
+interface UploadResult {
+  success: boolean;
+  fileName: string;
+  source: TaskUploadFile['source'];
+  response?: unknown;
+  error?: unknown;
+}
+
+/** Sends the agents' logs and the user's attachments; a file that fails doesn't hold up the others. */
+export async function uploadFilesOfTask(
+  taskId: string,
+  projectId: string | undefined,
+  task: ChatTask,
+): Promise<void> {
+  const { desktopIpc } = getHost();
+  const { email, user_id } = getAuthStore();
+  if (!projectId) {
+    console.warn('Skip file upload because no active project ID was found');
+    return;
+  }
+  if (!desktopIpc) {
+    console.warn('Skip file upload because IPC renderer is unavailable');
+    return;
+  }
+  try {
+    const logs = email
+      ? await desktopIpc.invoke('get-zarno-log-file-list', email, taskId, projectId, user_id)
+      : [];
+    const files = collectTaskUploadFiles(logs, task);
+    console.log('Task upload files collected:', { logs: logs.length, files: files.length });
+    const results = await uploadTaskFiles(files, projectId);
+    const failed = results.filter(({ success }) => !success);
+    if (failed.length > 0) console.error('Failed to upload files:', failed);
+  } catch (error) {
+    console.error('Failed to prepare task files for upload:', error);
+  }
+}
+
+export function collectTaskUploadFiles(
+  logs: Partial<FileEntry>[],
+  { messages, attaches }: Pick<ChatTask, 'messages' | 'attaches'>,
+): TaskUploadFile[] {
+  const files = new Map<string, TaskUploadFile>();
+  const add = (path: string, name: string, source: TaskUploadFile['source'], folder = '') => {
+    if (files.has(path)) return;
+    const uploadName = lastSegment(name) || 'file';
+    const logicalPath = folder ? `${folder}/${uploadName}` : uploadName;
+    files.set(path, { path, name, source, uploadName, logicalPath });
+  };
+  for (const { path, name, isFolder, relativePath } of logs) {
+    if (!path || !name || isFolder) continue;
+    add(path, name, 'zarno_log', normalizePath(relativePath));
+  }
+  const attachments = [...messages.flatMap((message) => message.attaches ?? []), ...attaches];
+  for (const { filePath, fileName } of attachments) {
+    if (!filePath || /^(https?|file|blob|data):/i.test(filePath)) continue;
+    add(filePath, fileName?.trim() || lastSegment(filePath), 'user_upload');
+  }
+  return [...files.values()];
+}
+
+async function uploadTaskFiles(
+  files: TaskUploadFile[],
+  projectId: string,
+): Promise<UploadResult[]> {
+  const results: UploadResult[] = [];
+  for (const file of files) results.push(await uploadTaskFile(file, projectId));
+  return results;
+}
+
+async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<UploadResult> {
+  const { path, source, uploadName, logicalPath } = file;
+  try {
+    const read = await getHost().desktopIpc?.invoke('read-file', path);
+    if (!read?.success || !read.data) {
+      const error = (read && 'error' in read && read.error) || 'Failed to read file';
+      return { success: false, fileName: file.name, source, error };
+    }
+    const form = new FormData();
+    const bytes = new Uint8Array(read.data);
+    form.append('file', new Blob([bytes], { type: 'application/octet-stream' }), uploadName);
+    // The cloud files what a task sends under its project.
+    form.append('task_id', projectId);
+    form.append('source', source);
+    form.append('logical_path', logicalPath);
+    form.append('client_request_id', await uploadClientRequestId(projectId, file));
+    const response = await cloudMultipartPost('/api/v1/chat/files/upload', form);
+    console.log('File uploaded successfully:', uploadName, source, projectId, response);
+    return { success: true, fileName: uploadName, source, response };
+  } catch (error) {
+    console.error('File upload failed:', uploadName, source, error);
+    return { success: false, fileName: uploadName, source, error };
+  }
+}
+
+/** The same for the same file, so that the cloud recognises an upload that is repeated. */
+async function uploadClientRequestId(projectId: string, file: TaskUploadFile): Promise<string> {
+  const version = 'renderer-upload-v1';
+  const identity = [version, projectId, file.source, file.logicalPath, file.path].join('\0');
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(identity));
+  const hex = [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0'));
+  return `${version}:${hex.join('')}`;
+}

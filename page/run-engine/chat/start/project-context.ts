@@ -1,0 +1,42 @@
+import { tasksOfProject } from '../neighbours.ts';
+import { splitSummary } from '../task/task.ts';
+import type { ChatTask } from '../task/task-types.ts';
+
+const MAX_RUNS = 8;
+const MAX_LENGTH = 24_000;
+
+/** What the agents are told of the session's earlier runs. */
+export function buildProjectContext(
+  projectId: string | undefined,
+  currentTaskId?: string,
+): string | undefined {
+  if (!projectId) return undefined;
+  const runs = tasksOfProject(projectId)
+    .filter(([taskId]) => taskId !== currentTaskId)
+    .map(([, task]) => ({ request: requestOf(task), result: taskResultText(task) }))
+    .filter(({ request, result }) => request || result)
+    .map(({ request, result }, index) =>
+      [`Run ${index + 1}:`, request && `User request: ${request}`, result && `Result: ${result}`]
+        .filter(Boolean)
+        .join('\n'),
+    );
+  return runs.slice(-MAX_RUNS).join('\n\n').slice(-MAX_LENGTH) || undefined;
+}
+
+function requestOf({ messages }: ChatTask): string {
+  return collapse(messages.find(({ role, content }) => role === 'user' && content)?.content);
+}
+
+function taskResultText({ summaryTask, messages }: ChatTask): string {
+  const { name, summary } = splitSummary(summaryTask);
+  const told = collapse(summary || name);
+  if (told) return told;
+  const end = messages.findLast(({ step, content }) => step === 'end' && content);
+  const answer = collapse(end?.content.replace(/<summary>.*?<\/summary>/gs, ''));
+  if (answer) return answer;
+  return collapse(messages.findLast(({ role, content }) => role === 'agent' && content)?.content);
+}
+
+function collapse(text = ''): string {
+  return text.replace(/\s+/g, ' ').trim();
+}

@@ -1,0 +1,44 @@
+import type { McpServer } from '#api/backend.ts';
+import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
+
+export interface McpServers {
+  mcpServers: Record<string, McpServer>;
+}
+
+/** Where the backend finds the cloud service. */
+export async function cloudApiBaseUrl(): Promise<string> {
+  const base = await resolveCloudBaseUrl();
+  return !base || base.endsWith('/api/v1') ? base : `${base}/api/v1`;
+}
+
+/** The user's connectors, which the cloud offers to the agents as one MCP server; null: none. */
+export async function buildConnectorGatewayMcpConfig(
+  token: string | null,
+): Promise<McpServers | null> {
+  if (!token) return null;
+  try {
+    const { features } = await getServerCapabilitiesStore().fetchCapabilities();
+    if (!features.connector_gateway.enabled) return null;
+  } catch (error) {
+    console.warn('Failed to resolve Rirozaruz Idazidu capability for MCP:', error);
+    return null;
+  }
+  const base = await cloudApiBaseUrl();
+  if (!base) return null;
+  return {
+    mcpServers: {
+      connector_gateway: {
+        type: 'streamable_http',
+        url: `${base}/connectors/mcp`,
+        headers: { Authorization: `Bearer ${token}` },
+        timeout: 180,
+      },
+    },
+  };
+}
+
+/** Of two servers with one name, the last counts. */
+export function mergeMcpServers(...parts: (Partial<McpServers> | null | undefined)[]): McpServers {
+  return { mcpServers: Object.assign({}, ...parts.map((part) => part?.mcpServers)) };
+}

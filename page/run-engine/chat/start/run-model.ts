@@ -1,0 +1,143 @@
+import type { ModelProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
+import { getCloudModelStore } from '../../models/cloud-models.ts';
+import { splitModelConfig } from '../../models/model-config.ts';
+import type { ModelSelection } from '../../projects/project-types.ts';
+import { getNotices, getProjects } from '../neighbours.ts';
+
+/** What the backend needs to reach a model. */
+export interface RunModel {
+  api_key: string;
+  model_type: string;
+  model_platform: string;
+  api_url: string;
+  model_config_dict: Record<string, unknown>;
+  extra_params: Record<string, unknown>;
+  auth_source?: 'codex_subscription';
+}
+
+export const EMPTY_MODEL: RunModel = {
+  api_key: '',
+  model_type: '',
+  model_platform: '',
+  api_url: '',
+  model_config_dict: {},
+  extra_params: {},
+};
+
+export type ModelType = ModelSelection['modelType'];
+type Provider = ModelProvider & { api_url?: string };
+
+/** The session's model, else the user's; the session stays with it from then on. */
+export async function resolveRunModel(
+  projectId: string,
+): Promise<{ modelType: ModelType; model: RunModel }> {
+  const auth = getAuthStore();
+  const pinned = getProjects().getProjectModel(projectId);
+  const modelType = pinned?.modelType ?? auth.modelType;
+  const { model, ...choice } = await resolve(modelType, pinned);
+  if (model.model_platform) {
+    const { model_platform, model_type } = model;
+    getProjects().setProjectModel(projectId, { modelType, ...choice, model_platform, model_type });
+  }
+  return { modelType, model };
+}
+
+type Resolution = { model: RunModel } & Partial<ModelSelection>;
+
+async function resolve(modelType: ModelType, pinned: ModelSelection | null): Promise<Resolution> {
+  if (modelType === 'cloud') return resolveCloud(pinned);
+  if (modelType === 'codex_subscription') {
+    const model_type = pinned?.codex_model_type || getAuthStore().codex_model_type || 'gpt-5.5';
+    return {
+      model: {
+        ...EMPTY_MODEL,
+        model_type,
+        model_platform: 'openai',
+        auth_source: 'codex_subscription',
+      },
+      codex_model_type: model_type,
+    };
+  }
+  if (modelType === 'custom' || modelType === 'local') return resolveProvider(pinned);
+  return { model: EMPTY_MODEL };
+}
+
+async function resolveProvider(pinned: ModelSelection | null): Promise<Resolution> {
+  const provider = (await findPinned(pinned?.provider_id)) ?? (await findPreferred());
+  if (!provider) throw new Error(translate('chat.no-model-provider'));
+  const { modelConfigDict, extraParams } = splitModelConfig(provider.encrypted_config);
+  return {
+    model: {
+      api_key: provider.api_key,
+      model_type: provider.model_type,
+      model_platform: provider.provider_name,
+      api_url: provider.endpoint_url || provider.api_url || '',
+      model_config_dict: modelConfigDict,
+      extra_params: extraParams,
+    },
+    provider_id: provider.id,
+  };
+}
+
+async function findPinned(id: number | undefined): Promise<Provider | undefined> {
+  if (id === undefined) return undefined;
+  const providers = await fetchModelProviders().catch((error): Provider[] => {
+    console.error('Failed to load pinned model provider:', error);
+    return [];
+  });
+  const provider = providers.find((one) => one.id === id);
+  if (!provider) getNotices().warning(translate('chat.model-fallback-warning'));
+  return provider;
+}
+
+async function findPreferred(): Promise<Provider | undefined> {
+  return listOf<Provider>(await cloudGet('/api/v1/providers', { prefer: true }))[0];
+}
+
+export async function fetchModelProviders(): Promise<Provider[]> {
+  return listOf<Provider>(await cloudGet('/api/v1/providers'));
+}
+
+async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> {
+  const auth = getAuthStore();
+  const catalogue = getCloudModelStore();
+  const wanted = pinned?.cloud_model_type || auth.cloud_model_type;
+  let found = catalogue.resolveCloudModel(wanted);
+  if (found?.source !== 'selected') {
+    await catalogue.fetchCloudModels(true);
+    found = catalogue.resolveCloudModel(wanted);
+  }
+  if (!found) throw new Error(translate('chat.cloud-model-unavailable'));
+  const { model, source } = found;
+  if (source === 'default' && wanted) {
+    const names = { requestedModel: wanted, fallbackModel: model.display_name };
+    const notice = translate('chat.cloud-model-switched', names);
+    console.warn(notice);
+    getNotices().warning(notice);
+  }
+  if (!pinned && model.id !== auth.cloud_model_type) auth.setCloudModelType(model.id);
+
+  const key = await cloudGet('/api/v1/user/key');
+  if (!key.value) throw new Error(key.text || translate('chat.cloud-model-key-failed'));
+  return {
+    model: {
+      api_key: key.value,
+      model_type: model.model_type,
+      model_platform: model.model_platform,
+      api_url: key.api_url ?? '',
+      model_config_dict: {},
+      extra_params: cloudModelExtraParams(model),
+    },
+    cloud_model_type: model.id,
+  };
+}
+
+/** Older cloud services answer with the bare list. */
+export function listOf<Item>(answer: unknown): Item[] {
+  const items = Array.isArray(answer) ? answer : (answer as { items?: unknown } | null)?.items;
+  return Array.isArray(items) ? items : [];
+}

@@ -1,0 +1,172 @@
+import type { ChatRunRequest, NewAgent } from '#api/backend.ts';
+import type { ConfigEntry } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { providerToModelConfig } from '../../models/model-config.ts';
+import {
+  buildRemoteSubAgentConfig,
+  REMOTE_SUB_AGENT_PROVIDER,
+  type RemoteSubAgentRecord,
+  toRemoteSubAgentSettings,
+} from '../../models/remote-sub-agent.ts';
+import { buildSearchConfig } from '../../search-settings.ts';
+import { getProjects } from '../neighbours.ts';
+import { createHistory } from '../reporting/run-history.ts';
+import { type RunStream, taskOf } from '../stream/run-stream.ts';
+import type { TaskAgent } from '../task/task-types.ts';
+import { buildProjectContext } from './project-context.ts';
+import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
+import {
+  buildConnectorGatewayMcpConfig,
+  cloudApiBaseUrl,
+  type McpServers,
+  mergeMcpServers,
+} from './run-connectors.ts';
+import { fetchModelProviders, listOf, type ModelType, resolveRunModel } from './run-model.ts';
+import { resolveRunSpaceId, spaceFolder } from './run-space.ts';
+import { ownWorkers } from './run-workers.ts';
+
+export async function resolveRunLanguage(): Promise<string> {
+  const { language } = getAuthStore();
+  if (language !== 'system') return language;
+  const asked = getHost().desktopIpc?.invoke('get-system-language');
+  return (await asked?.catch(() => undefined)) || 'en';
+}
+
+/** Everything that the backend needs for a new run, gathered from both services and the computer. */
+export async function assembleRun(run: RunStream, projectId: string): Promise<ChatRunRequest> {
+  const { start, taskId, sessionMode } = run;
+  const { email, user_id, token } = getAuthStore();
+  const workers = ownWorkers();
+  const project = getProjects().getProjectById(projectId);
+  const workdir_mode = project?.workdirMode ?? undefined;
+
+  const { modelType, model } = await resolveRunModel(projectId);
+  run.model = model;
+  const search_config = await loadSearchConfig(modelType);
+  const remote_sub_agent_config = await loadRemoteSubAgent();
+  const gateway = await buildConnectorGatewayMcpConfig(token);
+  // Before anything is written: a run that can't have its workers leaves no trace.
+  const new_agents = await describeWorkers(workers, gateway);
+  const env_path = await findEnvironmentFile(email);
+
+  assignSpace(run, projectId);
+  const messages = taskOf(run)?.messages ?? [];
+  const question = start.question || messages[0]?.content || '';
+  if (!start.skipHistoryCreate) await createHistory(run, question, { workdir_mode });
+  else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
+
+  const lastQuestion = messages.findLast(({ role }) => role === 'user')?.content;
+  const isResumed = start.resumeRequestId !== undefined;
+  return {
+    space_id: run.spaceId,
+    project_id: projectId,
+    task_id: taskId,
+    run_id: taskId,
+    space_root_path: spaceFolder(run.spaceId),
+    workdir_mode,
+    question: isResumed
+      ? lastQuestion || translate('chat.resume-interrupted-task')
+      : start.question || lastQuestion || '',
+    email: email ?? '',
+    user_id: user_id ?? undefined,
+    ...model,
+    thinking_effort: getProjects().getProjectThinkingEffortOverride(projectId),
+    installed_mcp: gateway ?? { mcpServers: {} },
+    language: run.language,
+    allow_local_system: true,
+    attaches: (start.attaches ?? taskOf(run)?.attaches ?? []).map(({ filePath }) => filePath),
+    summary_prompt: '',
+    new_agents,
+    ...(await findBrowsers(needsBrowser(workers, sessionMode, question))),
+    env_path,
+    search_config,
+    server_url: (await cloudApiBaseUrl()) || undefined,
+    session_mode: sessionMode,
+    remote_sub_agent_config,
+    project_context: buildProjectContext(projectId, isResumed ? undefined : taskId),
+    resume_request_id: start.resumeRequestId,
+    review_handoff_ids: start.reviewHandoffIds ?? [],
+  };
+}
+
+/** A playback belongs to its Space as well. */
+export function assignSpace(run: RunStream, projectId: string): void {
+  const { getProjectById, setProjectSpace } = getProjects();
+  run.spaceId = resolveRunSpaceId(projectId);
+  if (run.spaceId && run.spaceId !== getProjectById(projectId)?.spaceId) {
+    setProjectSpace(projectId, run.spaceId);
+  }
+}
+
+async function loadSearchConfig(modelType: ModelType): Promise<Record<string, string>> {
+  try {
+    const entries = listOf<ConfigEntry>(await cloudGet('/api/v1/configs'));
+    const search = entries.filter(({ config_group }) => config_group?.toLowerCase() === 'search');
+    return buildSearchConfig(search, { includeGoogle: modelType === 'custom' });
+  } catch (error) {
+    console.error('Failed to load search configuration:', error);
+    return {};
+  }
+}
+
+async function loadRemoteSubAgent(): Promise<object | null> {
+  try {
+    const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER, enabled: true };
+    const answer = await cloudGet('/api/v1/remote-sub-agent-providers', query);
+    const [record] = listOf<RemoteSubAgentRecord>(answer);
+    return buildRemoteSubAgentConfig(toRemoteSubAgentSettings(record));
+  } catch (error) {
+    console.error('Failed to load remote sub agent configuration:', error);
+    return null;
+  }
+}
+
+async function describeWorkers(
+  workers: TaskAgent[],
+  gateway: McpServers | null,
+): Promise<NewAgent[]> {
+  const described = workers.flatMap(({ workerInfo }) => workerInfo ?? []);
+  const hasOwnModel = described.some(({ model_provider_id: id }) => Number.isInteger(id));
+  const providers = hasOwnModel
+    ? await fetchModelProviders().catch((error) => {
+        console.error('Failed to load the model providers of workers:', error);
+        throw new Error(translate('chat.worker-model-provider-load-failed'));
+      })
+    : [];
+  return described.map(({ name, description, tools, mcp_tools, model_provider_id: id }) => {
+    const provider = providers.find((one) => one.id === id);
+    if (Number.isInteger(id) && !provider) {
+      throw new Error(translate('chat.worker-model-provider-unavailable', { worker: name }));
+    }
+    return {
+      name,
+      description,
+      tools,
+      mcp_tools: mergeMcpServers(mcp_tools as McpServers, gateway),
+      ...(provider && { custom_model_config: providerToModelConfig(provider) }),
+    };
+  });
+}
+
+async function findEnvironmentFile(email: string | null): Promise<string> {
+  const { desktopApi } = getHost();
+  if (!desktopApi || !email) return '';
+  try {
+    return await desktopApi.getEnvPath(email);
+  } catch (error) {
+    console.error('Failed to find the environment file:', error);
+    return '';
+  }
+}
+
+async function findBrowsers(isNeeded: boolean) {
+  try {
+    return await resolveRunBrowserTargets(isNeeded);
+  } catch (error) {
+    console.error('Failed to find the browsers of the run:', error);
+    return { cdp_browsers: [] };
+  }
+}

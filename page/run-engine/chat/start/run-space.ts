@@ -1,0 +1,22 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getProjects } from '../neighbours.ts';
+
+/** The Space that a run belongs to; none for the Spaces of before accounts and those of others. */
+export function resolveRunSpaceId(projectId: string | undefined): string | undefined {
+  const { activeSpaceId, getSpaceById } = spaceStore.getState();
+  const project = projectId ? getProjects().getProjectById(projectId) : null;
+  const spaceId = project?.spaceId || activeSpaceId;
+  if (!spaceId || spaceId.startsWith('legacy_')) return undefined;
+  const space = getSpaceById(spaceId);
+  if (!space) return undefined;
+  const { user_id } = getAuthStore();
+  const isForeign = user_id !== null && space.userId && String(space.userId) !== String(user_id);
+  return isForeign ? undefined : spaceId;
+}
+
+/** The folder in which the agents work, when the Space is one. */
+export function spaceFolder(spaceId: string | undefined): string | undefined {
+  const space = spaceId ? spaceStore.getState().getSpaceById(spaceId) : null;
+  return space?.rootPath || undefined;
+}

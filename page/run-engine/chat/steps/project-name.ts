@@ -1,0 +1,30 @@
+import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { getProjects, tasksOfProject } from '../neighbours.ts';
+import type { RunStream } from '../stream/run-stream.ts';
+
+/**
+ * The agents name a session after its first task; what comes later leaves it the name by which the
+ * user knows it. Gives the session's name for the task's record in the history.
+ */
+export function nameProject({ projectId, taskId }: RunStream, name: string): string {
+  const title = name.trim();
+  if (!projectId || !title) return title;
+  const { getProjectById, updateProject } = getProjects();
+  const { name: known, spaceId } = getProjectById(projectId) ?? {};
+  if (hasEarlierTask(projectId, taskId)) return known || title;
+  if (known === title) return title;
+  updateProject(projectId, { name: title });
+  // Lists read it from there after a reload.
+  if (spaceId) {
+    proxyUpdateSpaceProject(spaceId, projectId, { name: title }).catch((error) =>
+      console.warn(`The cloud did not take the name of session ${projectId}:`, error),
+    );
+  }
+  return title;
+}
+
+function hasEarlierTask(projectId: string, taskId: string): boolean {
+  const tasks = tasksOfProject(projectId);
+  const place = tasks.findIndex(([id]) => id === taskId);
+  return tasks.slice(0, place).some(([, { messages }]) => messages.length > 0);
+}

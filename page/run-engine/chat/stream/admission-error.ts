@@ -1,0 +1,36 @@
+import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { isRecord } from '../../events/json-value.ts';
+
+/** The backend took a run, or a playback's service its recording, not at all. */
+export class AdmissionError extends RequestError {
+  readonly code?: string;
+  /** In words for the user, when the service gave any. */
+  readonly userMessage?: string;
+
+  constructor(response: Response, body: unknown) {
+    const { status } = response;
+    const detail = isRecord(body) ? (body.detail ?? body.message ?? body.text) : undefined;
+    const reason = typeof detail === 'string' ? detail : detail && JSON.stringify(detail);
+    const prefix = isEventStream(response)
+      ? 'Run stream returned'
+      : 'Run admission did not return an event stream:';
+    super(`${prefix} ${reason || `HTTP ${status}`}`, { status, response: { data: body, status } });
+    const { code, message } = isRecord(detail) ? detail : { message: detail };
+    if (typeof code === 'string') this.code = code;
+    if (typeof message === 'string') this.userMessage = message;
+  }
+
+  /** It isn't refused for good: the user has to say something first. */
+  get needsInput(): boolean {
+    return this.code?.startsWith('continuation_') ?? false;
+  }
+}
+
+export async function requireEventStream(response: Response): Promise<void> {
+  if (response.ok && isEventStream(response)) return;
+  throw new AdmissionError(response, await response.json().catch(() => undefined));
+}
+
+function isEventStream({ headers }: Response): boolean {
+  return headers.get('content-type')?.startsWith('text/event-stream') ?? false;
+}

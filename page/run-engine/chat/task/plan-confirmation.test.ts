@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  json,
+  PROJECT,
+  type RunServices,
+  settle,
+  startRunServices,
+} from '../testing/run-services.ts';
+
+let services: RunServices;
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  services = startRunServices();
+  const { startTask } = services.chat.getState();
+  await startTask('any', { projectId: PROJECT, question: 'Plan it', sessionMode: 'workforce' });
+  await settle();
+  await services.lastStream().send('confirmed', {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  await services.lastStream().send('to_sub_tasks', { sub_tasks: [{ id: 's1', content: 'One' }] });
+});
+
+afterEach(async () => {
+  vi.useRealTimers();
+  await services.stop();
+});
+
+const started = () => services.requestsTo(`POST /task/${PROJECT}/start`).length;
+const taskId = () => services.chat.getState().activeTaskId ?? '';
+
+async function wait(seconds: number): Promise<void> {
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
+  await settle();
+}
+
+test('a plan that nobody touches starts by itself', async () => {
+  await wait(29);
+  expect(started()).toBe(0);
+  await wait(1);
+  expect(started()).toBe(1);
+  expect(services.task()).toMatchObject({ status: 'running', autoConfirmDeadline: null });
+});
+
+test('a plan that is being edited waits for its user, and counts anew once it is saved', async () => {
+  const chat = services.chat.getState();
+  await wait(20);
+  chat.setPlanDirty(taskId(), true);
+  chat.updateTaskInfo(0, 'Another');
+  await wait(10);
+  expect(started()).toBe(0);
+  expect(services.task()).toMatchObject({ planDirty: false, autoConfirmDeadline: null });
+
+  await chat.savePlan(taskId());
+  expect(services.requestsTo(`PUT /task/${PROJECT}`).at(-1)?.body?.task).toMatchObject([
+    { id: 's1', content: 'Another' },
+  ]);
+  await wait(30);
+  expect(started()).toBe(1);
+});
+
+test('a stopped task starts no plan', async () => {
+  services.chat.getState().stopTask(taskId());
+  await wait(60);
+  expect(started()).toBe(0);
+});
+
+test('a plan that could not be started can be confirmed again', async () => {
+  services.answer(`POST /task/${PROJECT}/start`, () => json({ detail: 'Full' }, 507));
+  await services.chat.getState().handleConfirmTask(PROJECT, taskId());
+  expect(services.task()).toMatchObject({ status: 'pending', taskTime: 0 });
+  expect(services.task().messages.at(-1)?.isConfirm).toBe(false);
+  expect(services.notices).toEqual([
+    'Failed to start task. Please check your model configuration.',
+  ]);
+});
+
+test('the plan is shown as it is written', async () => {
+  services.chat.getState().create('other');
+  const task = services.chat.getState();
+  task.clearTasks();
+  await services.stop();
+  await task.startTask('any', { projectId: PROJECT, question: 'Plan', sessionMode: 'workforce' });
+  await settle();
+  const stream = services.lastStream();
+  await stream.send('confirmed', {});
+  for (const content of ['Pl', 'Plan', ' more']) await stream.send('decompose_text', { content });
+  expect(services.task().streamingDecomposeText).toBe('');
+  await wait(0.016);
+  expect(services.task().streamingDecomposeText).toBe('Plan more');
+});

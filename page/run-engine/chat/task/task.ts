@@ -1,0 +1,61 @@
+import { generateId } from '../../vocabulary.ts';
+import type { ChatMessage, ChatTask } from './task-types.ts';
+
+export function newTask(type?: ChatTask['type']): ChatTask {
+  return {
+    type,
+    source: 'user',
+    messages: [],
+    summaryTask: '',
+    taskInfo: [],
+    attaches: [],
+    taskRunning: [],
+    taskAssigning: [],
+    fileList: [],
+    webViewUrls: [],
+    activeAsk: '',
+    askList: [],
+    resolvedInteractionIds: [],
+    progressValue: 0,
+    isPending: false,
+    activeWorkspace: 'workflow',
+    hasMessages: false,
+    activeAgent: '',
+    status: 'pending',
+    taskTime: 0,
+    tokens: 0,
+    elapsed: 0,
+    hasWaitConfirm: false,
+    cotList: [],
+    hasAddWorker: false,
+    newFileCount: 0,
+    delayTime: 0,
+    selectedFile: null,
+    snapshots: [],
+    snapshotsTemp: [],
+    isTakeControl: false,
+    planDirty: false,
+    autoConfirmDeadline: null,
+    streamingDecomposeText: '',
+    createdAt: Date.now(),
+  };
+}
+
+export function agentMessage(content: string, more: Partial<ChatMessage> = {}): ChatMessage {
+  return { id: generateId(), role: 'agent', content, ...more };
+}
+
+/** Its mark tells that the run failed, whatever the language of its words. */
+export function failureMessage(content: string): ChatMessage {
+  return agentMessage(content, { isFailure: true });
+}
+
+export function userMessage(content: string, more: Partial<ChatMessage> = {}): ChatMessage {
+  return { id: generateId(), role: 'user', content, ...more };
+}
+
+/** The summary is the project's name, a vertical bar, then what the task is about. */
+export function splitSummary(summaryTask: string): { name: string; summary: string } {
+  const [name = '', summary = ''] = summaryTask.split('|');
+  return { name, summary };
+}
