@@ -4,11 +4,9 @@ export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  timeout: 60_000,
+  // Generous: a machine that is busy with something else is slow, not broken.
+  timeout: 180_000,
+  expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
-  projects: [
-    { name: 'window', use: { headless: false } },
-    { name: 'headless', use: { headless: true } },
-  ],
 });

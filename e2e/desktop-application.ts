@@ -23,16 +23,11 @@ export class DesktopApplication {
   page!: Page;
   output = '';
   private process: ChildProcess | undefined;
-  readonly home: string;
-  private readonly headless: boolean;
 
-  private readonly cloudPort: number;
-
-  constructor(home: string, { headless, cloudPort }: { headless: boolean; cloudPort: number }) {
-    this.home = home;
-    this.headless = headless;
-    this.cloudPort = cloudPort;
-  }
+  constructor(
+    readonly home: string,
+    private readonly cloudPort: number,
+  ) {}
 
   get userData(): string {
     return join(this.home, 'user-data');
@@ -48,7 +43,6 @@ export class DesktopApplication {
       PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
       QUELIX_USER_DATA: this.userData,
       QUELIX_CLOUD_PORT: String(this.cloudPort),
-      ...(this.headless && { QUELIX_TEST_HEADLESS: '1' }),
     };
   }
 
@@ -129,7 +123,7 @@ export class DesktopApplication {
   /** The address of the agents' backend, once it runs. */
   async backend(): Promise<string> {
     const port = () => this.page.evaluate(() => desktopApi.getBackendPort());
-    await expect.poll(port, { timeout: 20_000 }).toBeGreaterThan(0);
+    await expect.poll(port).toBeGreaterThan(0);
     return `http://127.0.0.1:${await port()}`;
   }
 
@@ -207,18 +201,16 @@ export class DesktopApplication {
   }
 
   private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
-    await expect.poll(condition, { message: this.output, timeout: 20_000 }).toBe(true);
+    await expect.poll(condition, { message: this.output }).toBe(true);
   }
 }
 
 export const test = base.extend<{ quelix: DesktopApplication }>({
-  quelix: async ({ headless }, use) => {
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
+  quelix: async ({}, use) => {
     const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
-    const application = new DesktopApplication(home, {
-      headless: headless ?? false,
-      // Each application of the tests has a cloud of its own.
-      cloudPort: await freePort(),
-    });
+    // Each application of the tests has a cloud of its own.
+    const application = new DesktopApplication(home, await freePort());
     await application.prepareComputer();
     await use(application);
     await application.quit();

@@ -2,8 +2,6 @@ import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
 import { expect, test } from './web-application.ts';
 
-test.skip(({ headless }) => !headless, 'A browser shows the same with and without a screen');
-
 test('a new user comes in by keyboard alone, and finds everything again', async ({ quelix }) => {
   const { keyboard } = quelix.page;
   await quelix.reach('Sign up');

@@ -36,7 +36,7 @@ test('agents work in a folder and in a view, and the page shows what they made',
   await quelix.start();
   const { page } = quelix;
   const backendPort = () => page.evaluate(() => desktopApi.getBackendPort());
-  await expect.poll(backendPort, { timeout: 20_000 }).toBeGreaterThan(0);
+  await expect.poll(backendPort).toBeGreaterThan(0);
 
   const steps = await page.evaluate(async (space_root_path) => {
     const { port, targets } = await desktopIpc.invoke('describe-embedded-browsers');

@@ -10,6 +10,8 @@ export async function scriptNextRun(backend: string, steps: Script['steps']): Pr
   expect(answer.ok).toBe(true);
 }
 
+const COMPOSER = '[role=textbox][contenteditable=true]';
+
 /** A session, from the first words on, as the user deals with it. */
 export class Session {
   constructor(private readonly page: Page) {}
@@ -23,12 +25,13 @@ export class Session {
     await expect(this.page.getByRole('button', { name: 'Browser Agent' })).toBeVisible();
   }
 
+  /** What was said stands in the session, wherever the composer has gone meanwhile. */
   async say(text: string): Promise<void> {
-    const composer = this.page.locator('[role=textbox][contenteditable=true]');
-    await composer.click();
+    await this.page.locator(COMPOSER).click();
     await this.page.keyboard.type(text);
     await this.page.keyboard.press('Enter');
-    await expect(composer).toHaveText('');
+    const elsewhere = this.page.locator(`:not(${COMPOSER}, ${COMPOSER} *)`);
+    await expect(this.page.getByText(text).and(elsewhere).last()).toBeVisible();
   }
 
   async expectPlan(...steps: string[]): Promise<void> {

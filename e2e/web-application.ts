@@ -91,7 +91,7 @@ export class WebApplication {
   async expectInSpace(name: string): Promise<void> {
     await expect(
       this.page.getByRole('button', { name: `Current Space: ${name}`, exact: true }),
-    ).toBeVisible({ timeout: 15_000 });
+    ).toBeVisible();
   }
 
   /** Goes there with Tab, as whoever has no mouse. */

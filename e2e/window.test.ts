@@ -48,6 +48,12 @@ test('a page that listens decides whether the window closes', async ({ quelix })
   expect(await quelix.processesLeft()).toEqual([]);
 });
 
+test('the application runs without a screen too', async ({ quelix }) => {
+  await quelix.startUnwatched({ QUELIX_TEST_HEADLESS: '1', DISPLAY: '', WAYLAND_DISPLAY: '' });
+  await quelix.quit();
+  expect(await quelix.processesLeft()).toEqual([]);
+});
+
 test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
   await quelix.start();
   await openEmptyPage(quelix.page);
@@ -210,8 +216,7 @@ test('the host takes everything with it when it is killed', async ({ quelix }) =
   await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
 });
 
-test('the window comes back where it was', async ({ quelix, headless }) => {
-  test.skip(headless === true, 'needs a window manager');
+test('the window comes back where it was', async ({ quelix }) => {
   await mkdir(quelix.userData);
   const file = join(quelix.userData, 'window-state.json');
   await writeFile(file, '{"x": 1');
@@ -237,8 +242,8 @@ test('what is missing is told in one sentence', async ({ quelix }) => {
   const file = join(quelix.userData, '..', 'file');
   await writeFile(file, '');
   const cases: [NodeJS.ProcessEnv, RegExp][] = [
-    [{ DISPLAY: '', WAYLAND_DISPLAY: '', QUELIX_TEST_HEADLESS: '' }, /needs a display/],
-    [{ DISPLAY: ':987', WAYLAND_DISPLAY: '', QUELIX_TEST_HEADLESS: '' }, /could not be started/],
+    [{ DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a display/],
+    [{ DISPLAY: ':987', WAYLAND_DISPLAY: '' }, /could not be started/],
     [{ QUELIX_BROWSER: '/nowhere/chromium' }, /QUELIX_BROWSER/],
     [{ QUELIX_USER_DATA: join(file, 'below') }, /can't/],
   ];
