@@ -6,7 +6,7 @@ import { openSettingsSection, settingsRequestStore } from '#page/foundation/sett
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { openFilesTab } from '#page/workspace/sidebar/open-files-tab.ts';
+import { openFilesTab } from '#page/workspace/index.ts';
 import { spaceDetailPath } from './space-detail-path.ts';
 
 export type FrameDialog = 'shortcuts' | 'support';

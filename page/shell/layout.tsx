@@ -13,6 +13,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { createSkillsReader } from '#page/skills/skills-at-start.ts';
+import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
 import { watchReadiness } from './installation/readiness.ts';
@@ -33,7 +34,7 @@ export default function Layout() {
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
   useEffect(() => {
     // Its code comes while the backend starts. A failure shows when the screen itself asks for it.
-    import('#page/workspace/workspace-page.tsx').catch(() => {});
+    loadWorkspacePage().catch(() => {});
   }, []);
   useActiveSpacePreviews();
   useSpaces();

@@ -7,7 +7,9 @@ import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 // The code of a page comes when it is first visited.
 const SignInPage = lazy(() => import('#page/sign-in/sign-in-page.tsx'));
 const Layout = lazy(() => import('./layout.tsx'));
-const WorkspacePage = lazy(() => import('#page/workspace/workspace-page.tsx'));
+const WorkspacePage = lazy(async () =>
+  (await import('#page/workspace/index.ts')).loadWorkspacePage(),
+);
 const HomeScreen = lazy(() => import('./home-screen.tsx'));
 const LegacyWorkflowLauncher = lazy(() => import('./legacy-workflow.tsx'));
 const NotFound = lazy(() => import('./not-found.tsx'));

@@ -1,14 +1,18 @@
+import { reportExecutionsToCloud } from '#page/automations/report-executions.ts';
 import { authStartupCheck } from '#page/foundation/account/auth-store.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
+import { markWrittenFiles } from '#page/workspace/index.ts';
 
 /** Makes the stores known to each other, then loads what belongs to the signed-in user. */
 export function startStores(): void {
   registerUserSpaces(getSpaceStore());
   startProjects();
   connectRuns({ projects: projectStore, notices: toast });
+  reportExecutionsToCloud();
+  markWrittenFiles();
   authStartupCheck();
 }

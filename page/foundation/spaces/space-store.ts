@@ -205,7 +205,10 @@ export const spaceStore = createStore<SpaceStore>()(
           get().upsertProjectMetas([{ ...project, ...patch, updatedAt: Date.now() }]);
         },
         moveProjectMeta: (projectId, spaceId) => get().updateProjectMeta(projectId, { spaceId }),
-        removeProjectMeta: (projectId) => change((state) => removeProjectMeta(state, projectId)),
+        removeProjectMeta(projectId) {
+          getPageTabStore().removeSessionPreviewProject(projectId);
+          change((state) => removeProjectMeta(state, projectId));
+        },
         getProjectMeta(projectId) {
           const { projectIdIndex, projectsBySpaceId } = get();
           const spaceId = projectId && projectIdIndex[projectId];

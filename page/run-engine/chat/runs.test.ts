@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { reportExecutionsToCloud } from '#page/automations/report-executions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import {
   json,
@@ -7,7 +8,7 @@ import {
   settle,
   startRunServices,
 } from './testing/run-services.ts';
-import { updateTriggerExecutionStatus } from './trigger-report.ts';
+import { reportExecutionStatus } from './trigger-report.ts';
 
 const QUESTION = 'Compare three note apps';
 
@@ -417,14 +418,15 @@ test('an interrupted run goes on in its own task', async () => {
 });
 
 test('an automation hears of its run, and of one end', async () => {
+  reportExecutionsToCloud();
   const stream = await start({ executionId: 'exec-1' });
   const id = String(services.chat.getState().activeTaskId);
-  await updateTriggerExecutionStatus(services.chat, PROJECT, id, 'running');
+  await reportExecutionStatus(services.chat, PROJECT, id, 'running');
   services.answer('PUT /api/v1/execution/exec-1', () => json({ detail: 'Away' }, 503));
   await stream.send('wait_confirm', { content: 'Done' });
   services.answer('PUT /api/v1/execution/exec-1', () => json({}));
   await stream.send('end', { message: 'Done' });
-  await updateTriggerExecutionStatus(services.chat, PROJECT, id, 'failed');
+  await reportExecutionStatus(services.chat, PROJECT, id, 'failed');
   const told = services.requestsTo('PUT /api/v1/execution/exec-1').map(({ body }) => body?.status);
   // The first report of the end did not arrive.
   expect(told).toEqual(['running', 'completed', 'completed']);

@@ -1,7 +1,6 @@
 import type { CloudProject } from '#api/cloud.ts';
 import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { generateId } from '../vocabulary.ts';
@@ -256,6 +255,5 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
 const mergedProjects = new WeakMap<object, { meta: object; project: ProjectRuntime }>();
 
 function forgetElsewhere(projectId: string): void {
-  getPageTabStore().removeSessionPreviewProject(projectId);
   spaceStore.getState().removeProjectMeta(projectId);
 }

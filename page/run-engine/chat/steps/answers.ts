@@ -3,7 +3,7 @@ import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
 import { changeSubtask } from '../task/subtasks.ts';
 import { agentMessage, userMessage } from '../task/task.ts';
-import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { reportExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 import { stepDisplayText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
@@ -27,7 +27,7 @@ export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {
         messages: [...earlier, ...asked, agentMessage(content, { step, isConfirm: false })],
       };
     });
-    await updateTriggerExecutionStatus(run.store, run.projectId, run.taskId, 'completed');
+    await reportExecutionStatus(run.store, run.projectId, run.taskId, 'completed');
   },
 
   notice(run, { process_task_id: subtaskId, notice = '' }, step) {

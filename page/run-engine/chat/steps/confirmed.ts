@@ -4,7 +4,7 @@ import { feedTask, type RunStream, taskOf, updateTaskOf } from '../stream/run-st
 import { userMessage } from '../task/task.ts';
 import { ttftRecords } from '../task/task-registries.ts';
 import type { ChatMessage } from '../task/task-types.ts';
-import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { reportExecutionStatus } from '../trigger-report.ts';
 import type { Given } from './step-handler.ts';
 
 /** The backend has taken the user's words. The first time they are those that opened the stream. */
@@ -72,5 +72,5 @@ async function report(run: RunStream, question?: string): Promise<void> {
   const { store, projectId, taskId } = run;
   const asked = taskOf(run)?.messages[0]?.content || question || '';
   await createHistory(run, asked);
-  await updateTriggerExecutionStatus(store, projectId, taskId, 'running');
+  await reportExecutionStatus(store, projectId, taskId, 'running');
 }

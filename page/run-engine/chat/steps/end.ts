@@ -25,7 +25,7 @@ import { closeSubtasks } from '../task/subtasks.ts';
 import { agentMessage, splitSummary } from '../task/task.ts';
 import { forgetTokenCounters } from '../task/task-registries.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../task/task-types.ts';
-import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { reportExecutionStatus } from '../trigger-report.ts';
 import { nameProject } from './project-name.ts';
 import { endStepText, truncateSummary } from './step-text.ts';
 
@@ -63,7 +63,7 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep
 
   const fileList = await findOutputFiles(run, ended, message.content);
   store.getState().updateMessage(taskId, message.id, { ...message, fileList });
-  await updateTriggerExecutionStatus(store, projectId, taskId, 'completed');
+  await reportExecutionStatus(store, projectId, taskId, 'completed');
   if (!isNews) return;
   await uploadFilesOfTask(taskId, projectId, ended);
   await uploadTaskLog(taskId);

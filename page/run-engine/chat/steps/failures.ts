@@ -9,7 +9,7 @@ import { uploadTaskLog } from '../reporting/task-log-upload.ts';
 import { taskOf, updateHistory, updateTaskOf } from '../stream/run-stream.ts';
 import { closeSubtasks } from '../task/subtasks.ts';
 import { failureMessage } from '../task/task.ts';
-import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { reportExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 
 /** The backend's words for it: the session's other run goes on and must keep its chat. */
@@ -53,7 +53,7 @@ export const failureSteps: StepHandlers<'error' | 'context_too_long'> = {
       notifyDurableRunStatusChanged(projectId);
       setTimeout(() => notifyDurableRunStatusChanged(projectId), LOOK_AGAIN_MS);
     }
-    await updateTriggerExecutionStatus(store, projectId, taskId, 'failed', reason);
+    await reportExecutionStatus(store, projectId, taskId, 'failed', reason);
     if (type || isBusy || !projectId) return;
     await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
       console.log('Task may not exist on backend:', error),

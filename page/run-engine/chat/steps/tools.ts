@@ -1,4 +1,4 @@
-import { pageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { reportRun } from '../../reports.ts';
 import { generateId } from '../../vocabulary.ts';
 import { lastSegment } from '../files/artifacts.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
@@ -95,8 +95,7 @@ export const toolSteps: StepHandlers<
   write_file(run, { file_path: path = '', agent_name, process_task_id }) {
     const task = taskOf(run);
     if (!task) return;
-    const { activeWorkspaceTab, markTabAsUnviewed } = pageTabStore.getState();
-    if (activeWorkspaceTab !== 'files' && run.projectId) markTabAsUnviewed('files', run.projectId);
+    if (run.projectId) void reportRun('fileWritten', { projectId: run.projectId });
     const name = lastSegment(path);
     const { setNewFileCount, addFileList } = run.store.getState();
     setNewFileCount(run.taskId, task.newFileCount + 1);

@@ -4,7 +4,7 @@ import { runEventIngressRegistry } from '../../events/index.ts';
 import { findPlanMessage } from '../task/plan-confirmation.ts';
 import { stopPending } from '../task/stop-task.ts';
 import { agentMessage, failureMessage } from '../task/task.ts';
-import { updateTriggerExecutionStatus } from '../trigger-report.ts';
+import { reportExecutionStatus } from '../trigger-report.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { type RunStream, releaseStream, taskOf, updateTaskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
@@ -62,7 +62,7 @@ export function streamHandlers(run: RunStream): Handlers {
       if (isLostConnection(error)) endUnanswered(run, translate('chat.backend-not-ready'));
       // A backend that was started anew knows no run any more; one that has answered needs none.
       else if (!taskOf(run)?.hasWaitConfirm) endRefused(run, error);
-      void updateTriggerExecutionStatus(run.store, run.projectId, run.taskId, 'cancelled');
+      void reportExecutionStatus(run.store, run.projectId, run.taskId, 'cancelled');
       console.error('[fetchEventSource] Fatal error, stopping connection:', error);
       releaseStream(run);
       throw error;

@@ -1,0 +1,39 @@
+import type { ExecutionChange } from '#api/cloud.ts';
+
+/** What runs report to whoever acts on it. Runs know none of them. */
+interface RunReports {
+  fileWritten: { projectId: string };
+  /** A run that an automation started has a new status. */
+  executionChanged: {
+    executionId: string;
+    projectId: string | undefined;
+    status: ExecutionChange['status'];
+    errorMessage: string | undefined;
+    tokens: number;
+  };
+}
+
+export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];
+type Listener<Kind extends keyof RunReports> = (report: RunReport<Kind>) => void | Promise<void>;
+
+const listeners: { [Kind in keyof RunReports]: Set<Listener<Kind>> } = {
+  fileWritten: new Set(),
+  executionChanged: new Set(),
+};
+
+/** Returns a function that stops listening. */
+export function onRunReport<Kind extends keyof RunReports>(
+  kind: Kind,
+  listener: Listener<Kind>,
+): () => void {
+  listeners[kind].add(listener);
+  return () => void listeners[kind].delete(listener);
+}
+
+/** Resolves once every listener is done with the report. */
+export async function reportRun<Kind extends keyof RunReports>(
+  kind: Kind,
+  report: RunReport<Kind>,
+): Promise<void> {
+  await Promise.all([...listeners[kind]].map((listener) => listener(report)));
+}

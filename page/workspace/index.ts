@@ -1,0 +1,5 @@
+export { openFilesTab } from './sidebar/open-files-tab.ts';
+export { markWrittenFiles } from './written-files.ts';
+
+/** The screens come when they are first shown. */
+export const loadWorkspacePage = () => import('./workspace-page.tsx');
