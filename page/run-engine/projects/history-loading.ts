@@ -18,29 +18,9 @@ import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import { activeTaskOf } from './nav-lead-sync.ts';
 import { projectCacheKey, writeProjectCache } from './project-cache.ts';
 import { metaOf } from './project-model.ts';
-import type { ProjectStoreApi } from './project-state.ts';
+import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
 import { ProjectType } from './project-types.ts';
-
-export interface HistoryActions {
-  /** Builds the session anew and shows it. Gives its id. */
-  loadProjectFromHistory(load: HistoryLoad): Promise<string>;
-  /** Adds the tasks that an open session lacks. */
-  mergeProjectHistory(
-    projectId: string,
-    tasks: StoredHistory[],
-    defaultQuestion?: string,
-  ): Promise<void>;
-  /** Fetches what is missing of a session that the user looks at. Never fails. */
-  hydrateProjectFromCloudHistory(projectId: string, options?: HydrationOptions): Promise<void>;
-}
-
-interface HydrationOptions {
-  /** True when left out. */
-  requireActiveSelection?: boolean;
-  /** The session is there, its tasks are coming. */
-  onHydrationStarted?: () => void;
-}
 
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;

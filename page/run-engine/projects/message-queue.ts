@@ -1,47 +1,17 @@
 import { shallow } from 'zustand/shallow';
-import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import type { FollowUpRequest } from '#api/backend.ts';
 import { lastSegment } from '../chat/files/artifacts.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
 import { generateId } from '../vocabulary.ts';
-import { changeProject, findProject, type ProjectStoreApi } from './project-state.ts';
+import {
+  changeProject,
+  findProject,
+  type ProjectStoreApi,
+  type QueueActions,
+  type RestoredMessage,
+} from './project-state.ts';
 import type { ProjectRuntime, QueuedMessage } from './project-types.ts';
-
-/** The messages of a session that wait for its running task. */
-export interface QueueActions {
-  /** Gives the entry's id; an execution that waits already keeps its entry. */
-  addQueuedMessage(
-    projectId: string,
-    content: string,
-    attaches: ChatAttachment[],
-    more?: NewQueuedMessage,
-  ): string | null;
-  /** Gives what was removed. One that a sender had taken counts as sent and never comes back. */
-  removeQueuedMessage(projectId: string, taskId: string): QueuedMessage;
-  /** Puts a message of the backend's copies in, unless it is here or was sent from here. */
-  restoreQueuedMessage(projectId: string, message: RestoredMessage): void;
-  /** Brings the queue in line with the backend's copies. Never fails. */
-  reconcileQueuedMessages(projectId: string): Promise<void>;
-  /**
-   * To be called by whoever wants to send the message, before sending it. Only who gets true may
-   * send it: another sender has it otherwise, or it is gone.
-   */
-  markQueuedMessageAsProcessing(projectId: string, taskId: string): boolean;
-  /** Gives a taken message back, when it could not be sent. */
-  setQueuedMessageProcessing(projectId: string, taskId: string, isProcessing: boolean): void;
-  prioritizeQueuedMessage(projectId: string, taskId: string): void;
-}
-
-export interface NewQueuedMessage {
-  taskId?: string;
-  executionId?: string;
-  triggerTaskId?: string;
-  triggerId?: string;
-  triggerName?: string;
-  source?: FollowUpSource;
-}
-
-type RestoredMessage = Omit<QueuedMessage, 'run_id'> & { run_id?: string };
 
 const NO_MESSAGE: QueuedMessage = {
   task_id: '',

@@ -2,13 +2,7 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
 import { activeChatOf } from './project-chats.ts';
-import type { ProjectStoreApi } from './project-state.ts';
-
-export interface NavLeadActions {
-  setProjectNavLead(projectId: string, lead: NavLead): void;
-  /** From the history. What an open chat tells of its session is newer and stays. */
-  setProjectNavLeads(leads: Record<string, NavLead>): void;
-}
+import type { NavLeadActions, ProjectStoreApi } from './project-state.ts';
 
 export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi): NavLeadActions {
   function store(leads: [string, NavLead][]): void {

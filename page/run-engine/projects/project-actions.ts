@@ -1,4 +1,3 @@
-import type { CloudProject } from '#api/cloud.ts';
 import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
@@ -13,6 +12,8 @@ import {
 import {
   changeProject,
   findProject,
+  type ProjectActions,
+  type ProjectChange,
   type ProjectStoreApi,
   syncProjectMeta,
   without,
@@ -20,58 +21,6 @@ import {
 import { closeProjectStreams } from './project-streams.ts';
 import { type ProjectRuntime, ProjectType } from './project-types.ts';
 import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './thinking-effort.ts';
-
-export interface ProjectActions {
-  /** Gives its id. A session of the same id gives way to it. */
-  createProject(project: NewProject): string;
-  /** A session that only its Space's list knows comes here too. */
-  setActiveProject(projectId: string | null): void;
-  setProjectSpace(projectId: string, spaceId: string): void;
-  /** `metadata` is merged key by key. */
-  updateProject(projectId: string, change: ProjectChange): void;
-  upsertProjectsFromServer(records: CloudProject[]): void;
-  /** What the page made on its own and nobody used. */
-  cleanupAutoCreatedEmptyProjects(): void;
-  /** Its runs go on without this page: ask the backend to stop them before. */
-  removeProject(projectId: string): void;
-
-  /** The newest first; without a Space, those of all. */
-  getAllProjects(spaceId?: string): ProjectRuntime[];
-  /** With what its Space's list knows of it; the same record until either changes. */
-  getProjectById(projectId: string | null | undefined): ProjectRuntime | null;
-
-  /** Names the session's record in the cloud's chat history. */
-  setHistoryId(projectId: string, historyId: string): void;
-  getHistoryId(projectId: string | null): string | null;
-  setHistoryLoadingProject(projectId: string, isLoading: boolean): void;
-  setHistoryLoadIncomplete(projectId: string, isIncomplete: boolean): void;
-}
-
-export interface NewProject
-  extends Pick<ProjectRuntime, 'name' | 'description'>,
-    Partial<
-      Pick<
-        ProjectRuntime,
-        | 'id'
-        | 'spaceId'
-        | 'mode'
-        | 'workdirMode'
-        | 'metadata'
-        | 'createdAt'
-        | 'updatedAt'
-        | 'queuedMessages'
-      >
-    > {
-  /** A replay begins without a task. */
-  type?: ProjectType;
-  historyId?: string;
-  /** Whether the workspace shows it at once; true when left out. */
-  setActive?: boolean;
-}
-
-type ProjectChange = Partial<
-  Pick<ProjectRuntime, 'name' | 'description' | 'spaceId' | 'mode' | 'workdirMode' | 'metadata'>
->;
 
 export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;

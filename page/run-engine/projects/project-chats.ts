@@ -1,25 +1,13 @@
 import type { ChatStore } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { generateId } from '../vocabulary.ts';
-import { changeProject, findProject, type ProjectStoreApi } from './project-state.ts';
+import {
+  changeProject,
+  findProject,
+  type ProjectChatActions,
+  type ProjectStoreApi,
+} from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
-
-/** The chats of sessions: in practice one each, to which every run adds a task. */
-export interface ProjectChatActions {
-  /** Finds the session's chat, or makes it, and shows it. Gives its id. */
-  createChatStore(projectId: string): string | null;
-  /** Finds or makes the task in the session's chat and shows it. */
-  appendInitChatStore(
-    projectId: string | null,
-    taskId?: string,
-  ): { taskId: string; chatStore: ChatStore } | null;
-  setActiveChatStore(projectId: string, chatId: string): void;
-  /** Without ids: what is shown. */
-  getChatStore(projectId?: string | null, chatId?: string): ChatStore | null;
-  getActiveChatStore(projectId?: string | null): ChatStore | null;
-  /** The oldest first. */
-  getAllChatStores(projectId: string): { chatId: string; chatStore: ChatStore }[];
-}
 
 export function projectChatActions(store: ProjectStoreApi): ProjectChatActions {
   const { getState: get } = store;

@@ -4,16 +4,11 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import {
   changeProject,
   findProject,
+  type ModelActions,
   type ProjectStoreApi,
   syncProjectMeta,
 } from './project-state.ts';
 import type { ModelSelection, ProjectMetadata } from './project-types.ts';
-
-export interface ModelActions {
-  /** Kept on this page even when the cloud can't be told. */
-  setProjectModel(projectId: string, selection: ModelSelection): void;
-  getProjectModel(projectId?: string | null): ModelSelection | null;
-}
 
 export function modelActions(store: ProjectStoreApi): ModelActions {
   return {

@@ -1,27 +1,30 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { FollowUpSource } from '#api/backend.ts';
+import type { CloudProject, StoredHistory } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { ChatStore } from '../chat/chat-state.ts';
+import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../vocabulary.ts';
-import type { HistoryActions } from './history-loading.ts';
-import type { QueueActions } from './message-queue.ts';
+import type { HistoryLoad } from './history-records.ts';
 import type { NavLead } from './nav-lead.ts';
-import type { NavLeadActions } from './nav-lead-sync.ts';
-import type { ProjectActions } from './project-actions.ts';
-import type { ProjectChatActions } from './project-chats.ts';
-import type { ModelActions } from './project-model.ts';
 import { toProjectMetaFromRuntime } from './project-records.ts';
-import type { ProjectRuntime } from './project-types.ts';
-import type { ThinkingEffortActions } from './thinking-effort.ts';
+import type {
+  ModelSelection,
+  ProjectRuntime,
+  ProjectType,
+  QueuedMessage,
+} from './project-types.ts';
 
 export interface ProjectState {
   /** The session that the workspace shows. */
   activeProjectId: string | null;
-  /** Every session that was opened or that the cloud listed. */
+  /** Every session that was opened here or listed by the cloud. */
   projects: Record<string, ProjectRuntime>;
   navLeadByProjectId: Record<string, NavLead>;
   historyLoadingProjectIds: Record<string, true>;
-  /** Their tasks are not all here yet. */
+  /** Sessions whose tasks haven't all arrived yet. */
   historyLoadIncompleteProjectIds: Record<string, true>;
-  /** Chosen before there is a session. */
+  /** Chosen before the session exists. */
   composerThinkingEffort?: ThinkingEffort;
 }
 
@@ -37,6 +40,149 @@ export interface ProjectStore
 
 export type ProjectStoreApi = StoreApi<ProjectStore>;
 
+export interface ProjectActions {
+  /** Returns the session's id. Replaces a session with the same id. */
+  createProject(project: NewProject): string;
+  /** Also loads a session that so far only its Space's list knew. */
+  setActiveProject(projectId: string | null): void;
+  setProjectSpace(projectId: string, spaceId: string): void;
+  /** Merges `metadata` key by key. */
+  updateProject(projectId: string, change: ProjectChange): void;
+  upsertProjectsFromServer(records: CloudProject[]): void;
+  /** Removes sessions that the page created by itself and nobody used. */
+  cleanupAutoCreatedEmptyProjects(): void;
+  /** Doesn't stop the session's runs: ask the backend to do so first. */
+  removeProject(projectId: string): void;
+
+  /** Newest first; the sessions of every Space when none is given. */
+  getAllProjects(spaceId?: string): ProjectRuntime[];
+  /** Includes what the Space's list knows; returns the same record until either changes. */
+  getProjectById(projectId: string | null | undefined): ProjectRuntime | null;
+
+  /** The id of the session's record in the cloud's chat history. */
+  setHistoryId(projectId: string, historyId: string): void;
+  getHistoryId(projectId: string | null): string | null;
+  setHistoryLoadingProject(projectId: string, isLoading: boolean): void;
+  setHistoryLoadIncomplete(projectId: string, isIncomplete: boolean): void;
+}
+
+interface NewProject
+  extends Pick<ProjectRuntime, 'name' | 'description'>,
+    Partial<
+      Pick<
+        ProjectRuntime,
+        | 'id'
+        | 'spaceId'
+        | 'mode'
+        | 'workdirMode'
+        | 'metadata'
+        | 'createdAt'
+        | 'updatedAt'
+        | 'queuedMessages'
+      >
+    > {
+  /** A replay starts without a task. */
+  type?: ProjectType;
+  historyId?: string;
+  /** Whether the workspace shows it at once; true by default. */
+  setActive?: boolean;
+}
+
+export type ProjectChange = Partial<
+  Pick<ProjectRuntime, 'name' | 'description' | 'spaceId' | 'mode' | 'workdirMode' | 'metadata'>
+>;
+
+/** Each session has one chat in practice, and every run adds a task to it. */
+export interface ProjectChatActions {
+  /** Finds or creates the session's chat, shows it and returns its id. */
+  createChatStore(projectId: string): string | null;
+  /** Finds or creates the task in the session's chat and shows it. */
+  appendInitChatStore(
+    projectId: string | null,
+    taskId?: string,
+  ): { taskId: string; chatStore: ChatStore } | null;
+  setActiveChatStore(projectId: string, chatId: string): void;
+  /** Defaults to the chat that is shown. */
+  getChatStore(projectId?: string | null, chatId?: string): ChatStore | null;
+  getActiveChatStore(projectId?: string | null): ChatStore | null;
+  /** Oldest first. */
+  getAllChatStores(projectId: string): { chatId: string; chatStore: ChatStore }[];
+}
+
+/** Messages that wait until the session's running task ends. */
+export interface QueueActions {
+  /** Returns the entry's id. An execution that is already waiting keeps its entry. */
+  addQueuedMessage(
+    projectId: string,
+    content: string,
+    attaches: ChatAttachment[],
+    more?: NewQueuedMessage,
+  ): string | null;
+  /** Returns the removed message. If a sender had claimed it, it counts as sent and never comes back. */
+  removeQueuedMessage(projectId: string, taskId: string): QueuedMessage;
+  /** Adds a message that the backend kept, unless it is here already or was sent from here. */
+  restoreQueuedMessage(projectId: string, message: RestoredMessage): void;
+  /** Updates the queue from the backend's copies. Never fails. */
+  reconcileQueuedMessages(projectId: string): Promise<void>;
+  /** Claims the message. Send it only if this returns true: otherwise another sender has it, or it is gone. */
+  markQueuedMessageAsProcessing(projectId: string, taskId: string): boolean;
+  /** False releases a claimed message that could not be sent. */
+  setQueuedMessageProcessing(projectId: string, taskId: string, isProcessing: boolean): void;
+  prioritizeQueuedMessage(projectId: string, taskId: string): void;
+}
+
+interface NewQueuedMessage {
+  taskId?: string;
+  executionId?: string;
+  triggerTaskId?: string;
+  triggerId?: string;
+  triggerName?: string;
+  source?: FollowUpSource;
+}
+
+export type RestoredMessage = Omit<QueuedMessage, 'run_id'> & { run_id?: string };
+
+export interface ModelActions {
+  /** Holds on this page even if the cloud can't save it. */
+  setProjectModel(projectId: string, selection: ModelSelection): void;
+  getProjectModel(projectId?: string | null): ModelSelection | null;
+}
+
+export interface ThinkingEffortActions {
+  /** Shows the choice at once, and reverts it if it can't be saved and no newer one was made. */
+  setProjectThinkingEffort(projectId: string, effort?: ThinkingEffort | null): void;
+  /** The user's choice for the session, if any. */
+  getProjectThinkingEffortOverride(projectId?: string | null): ThinkingEffort | undefined;
+  getProjectThinkingEffort(projectId?: string | null): ThinkingEffort;
+  setComposerThinkingEffort(effort?: ThinkingEffort | null): void;
+}
+
+export interface NavLeadActions {
+  setProjectNavLead(projectId: string, lead: NavLead): void;
+  /** Takes them from the history, except for open chats, which know better. */
+  setProjectNavLeads(leads: Record<string, NavLead>): void;
+}
+
+export interface HistoryActions {
+  /** Rebuilds the session, shows it and returns its id. */
+  loadProjectFromHistory(load: HistoryLoad): Promise<string>;
+  /** Adds the tasks that an open session is missing. */
+  mergeProjectHistory(
+    projectId: string,
+    tasks: StoredHistory[],
+    defaultQuestion?: string,
+  ): Promise<void>;
+  /** Fetches what the session that the user is looking at still lacks. Never fails. */
+  hydrateProjectFromCloudHistory(projectId: string, options?: HydrationOptions): Promise<void>;
+}
+
+interface HydrationOptions {
+  /** True by default. */
+  requireActiveSelection?: boolean;
+  /** Called once the session exists and its tasks are on their way. */
+  onHydrationStarted?: () => void;
+}
+
 export const NO_SESSIONS: ProjectState = {
   activeProjectId: null,
   projects: {},
@@ -46,7 +192,7 @@ export const NO_SESSIONS: ProjectState = {
   composerThinkingEffort: undefined,
 };
 
-/** The session, or a warning that tells what it was wanted for. */
+/** Logs a warning, with the purpose, when the session doesn't exist. */
 export function findProject(
   store: ProjectStoreApi,
   projectId: string,
@@ -67,13 +213,13 @@ export function changeProject(
   return changed;
 }
 
-/** Lists read the Spaces, not the sessions that are open. */
+/** Lists show what the Space store holds, so changes must reach it too. */
 export function syncProjectMeta(project: ProjectRuntime): void {
   const meta = toProjectMetaFromRuntime(project);
   if (meta) spaceStore.getState().upsertProjectMetas([meta]);
 }
 
-/** The same record when the id is not in it, so that nobody is told of a change. */
+/** Returns the same record if the id isn't in it, so that no listener is called. */
 export function without<Value>(record: Record<string, Value>, id: string): Record<string, Value> {
   if (!Object.hasOwn(record, id)) return record;
   const { [id]: _removed, ...others } = record;

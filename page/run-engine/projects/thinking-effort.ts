@@ -7,17 +7,9 @@ import {
   findProject,
   type ProjectStoreApi,
   syncProjectMeta,
+  type ThinkingEffortActions,
 } from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
-
-export interface ThinkingEffortActions {
-  /** Shown at once, then saved. It goes back when it couldn't be and nothing newer was chosen. */
-  setProjectThinkingEffort(projectId: string, effort?: ThinkingEffort | null): void;
-  /** What the user chose for the session, if anything. */
-  getProjectThinkingEffortOverride(projectId?: string | null): ThinkingEffort | undefined;
-  getProjectThinkingEffort(projectId?: string | null): ThinkingEffort;
-  setComposerThinkingEffort(effort?: ThinkingEffort | null): void;
-}
 
 const EFFORTS = Object.values(ThinkingEffort);
 /** As earlier versions and other writers spell them. */
