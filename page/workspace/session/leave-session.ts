@@ -1,9 +1,40 @@
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { deleteSession, endSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
-/** Takes the user to where the next session begins, if they are still in this one. */
-export function leaveSession(projectId: string): void {
-  if (getProjectStore().activeProjectId !== projectId) return;
+/** Ends the session, leaves it and tells the user how it went. */
+export async function endAndLeaveSession(projectId: string): Promise<void> {
+  try {
+    await endSession(projectId);
+  } catch (error) {
+    console.error('[SpaceSidebar] Failed to achieve project:', error);
+    toast.error(translate('layout.failed-to-end-project'), { closeButton: true });
+    return;
+  }
+  if (getProjectStore().activeProjectId === projectId) showNextStart();
+  toast.success(translate('layout.project-ended-successfully'), { closeButton: true });
+}
+
+/** Deletes the session, leaves it and tells the user how it went. */
+export async function deleteAndLeaveSession(projectId: string): Promise<void> {
+  let isHistoryGone: boolean;
+  try {
+    ({ isHistoryGone } = await deleteSession(projectId));
+  } catch (error) {
+    console.error(`[SpaceSidebar] Failed to archive server project ${projectId}:`, error);
+    toast.error(translate('layout.failed-to-delete-project'));
+    return;
+  }
+  // With the session that was shown, nothing is.
+  if (!getProjectStore().activeProjectId) showNextStart();
+  if (isHistoryGone) toast.success(translate('layout.delete-project'));
+  else toast.error(translate('layout.project-history-not-deleted'));
+}
+
+/** Where the next session begins. */
+function showNextStart(): void {
   getPageTabStore().setActiveWorkspaceTab('workforce');
   getPageTabStore().requestWorkspaceChatFocus();
 }

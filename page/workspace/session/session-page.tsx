@@ -7,8 +7,9 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { ChatBox, ChatHeader, resolveSessionMode, useActiveTask } from '../chat/panel/index.ts';
+import { ChatBox, ChatHeader, useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
 import { hasTaskContent } from '../sidebar/session-rows.ts';
 import { useStartMode } from '../start/start-draft.ts';

@@ -1,14 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { deleteSession } from '../session/delete-session.ts';
-import { endSession } from '../session/end-session.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 
 /** Asks before a session is ended or deleted. One at a time of each. */
 export function useSessionQuestions() {
   const { t } = useTranslation();
-  const ending = useQuestion(endSession);
-  const deleting = useQuestion(deleteSession);
+  const ending = useQuestion(endAndLeaveSession);
+  const deleting = useQuestion(deleteAndLeaveSession);
   const questions = (
     <>
       <AlertDialog

@@ -5,8 +5,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
-import { deleteSession } from '../session/delete-session.ts';
-import { endSession } from '../session/end-session.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 import { openSession } from '../session/open-session.ts';
 import { isListedSession } from './session-rows.ts';
 
@@ -55,7 +54,7 @@ test.each([
   ['the cloud keeps the session', SAVE, 'error: Failed to delete session', true],
 ])('a deleted session when %s', async (_, failing, notice, isListed) => {
   if (failing) services.answer(failing, LOST);
-  await deleteSession('p');
+  await deleteAndLeaveSession('p');
   expect(notices).toEqual([expect.stringContaining(notice)]);
   expect(meta() !== null && meta() !== undefined).toBe(isListed);
   expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
@@ -67,25 +66,25 @@ test.each<[string, Partial<ChatTask>, number]>([
   ['is done', { status: 'finished' }, 0],
 ])('a session is stopped when it is ended or deleted while its task %s', async (_, task, stops) => {
   setTask(task);
-  await endSession('p');
+  await endAndLeaveSession('p');
   expect(services.sent(STOP)).toHaveLength(stops);
   expect(meta()?.metadata).toMatchObject({ status: 'completed' });
   expect(notices).toEqual(['success: Session ended successfully']);
   setTask(task);
-  await deleteSession('p');
+  await deleteAndLeaveSession('p');
   expect(services.sent(STOP)).toHaveLength(2 * stops);
 });
 
 test('what runs since before the page was loaded is stopped too', async () => {
   projectStore.setState({ projects: {} });
   services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
-  await endSession('p');
+  await endAndLeaveSession('p');
   expect(services.sent(STOP)).toHaveLength(1);
 });
 
 test('a session that could not be ended goes on', async () => {
   services.answer(SAVE, LOST);
-  await endSession('p');
+  await endAndLeaveSession('p');
   expect(notices).toEqual(['error: Failed to end session']);
   expect(meta()?.metadata).toMatchObject({ status: 'active' });
   expect(getPageTabStore().activeWorkspaceTab).toBe('project');

@@ -8,7 +8,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
-import { tellFailure } from '../chat/panel/failures.ts';
+import { showError } from '../chat/panel/failures.ts';
 import { laterScreens } from '../later-screens.ts';
 import { changeStartDraft, getStartDraft } from './start-draft.ts';
 
@@ -56,7 +56,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   } catch (error) {
     console.error('Failed to start task:', error);
     getPageTabStore().setActiveWorkspaceTab('workforce');
-    tellFailure(error, translate('layout.failed-to-start-task'));
+    showError(error, translate('layout.failed-to-start-task'));
   } finally {
     changeStartDraft({ isStarting: false });
   }

@@ -1,4 +1,4 @@
-export { mergeAttachments, uploadAttachment } from './attachments/attach-files.ts';
+export { uploadAttachment } from './attachments/attach-files.ts';
 export { BottomBox, type BottomBoxProps, type BottomBoxState } from './bottom-box.tsx';
 export { useIsNarrowerThan } from './footer/narrow-element.ts';
 export type { QueuedMessageItem } from './queued-messages.tsx';

@@ -7,11 +7,7 @@ export { RequestResponseDetails } from './cards/request-response-details.tsx';
 export { ShinyText } from './cards/shiny-text.tsx';
 export { UserContentText } from './cards/user-content-text.tsx';
 export { UserQueryBubble } from './cards/user-query-bubble.tsx';
-export {
-  isInteractionReadOnly,
-  isInteractionStillPending,
-  submitInteractionDecision,
-} from './interactions/decisions.ts';
+export { isInteractionReadOnly } from './interactions/decisions.ts';
 export { HumanInteractionCard } from './interactions/human-interaction-card.tsx';
 export { animateScrollTo } from './list/animate-scroll.ts';
 export { ChatMessageList } from './list/chat-message-list.tsx';

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { sendQueuedMessages } from '#page/run-engine/control/queue-sender.ts';
 import {
   getProjectStore,
   useActiveChat,
@@ -11,11 +12,10 @@ import { addToDraft, changeDraft } from './composer-drafts.ts';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
 import { useModelReadiness } from './model-readiness.ts';
 import { useSharedTaskLink, useSkillPrompt } from './page-address.ts';
-import { sendQueuedMessages } from './queue-sender.ts';
 import { SessionComposer } from './session-composer.tsx';
 import { replaySharedTask } from './share-replay.ts';
 import { StopTaskButton } from './stop-task-button.tsx';
-import { stopTask } from './task-controls.ts';
+import { stop } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';
 import { useInterruptedRun } from './use-interrupted-run.ts';
 import { useTaskAction } from './use-task-action.ts';
@@ -72,7 +72,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
           className="pointer-events-none absolute inset-x-0 flex justify-center"
           style={{ bottom: bottomInset }}
         >
-          <StopTaskButton loading={taskAction.isRunning} onSkip={() => taskAction.run(stopTask)} />
+          <StopTaskButton loading={taskAction.isRunning} onSkip={() => taskAction.run(stop)} />
         </div>
       )}
       {hasMessages && hasTask && <div id={PLAN_TASK_OVERLAY_ROOT_ID} />}

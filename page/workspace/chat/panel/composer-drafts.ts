@@ -33,7 +33,7 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
 /** Taken from the composer, and perhaps not yet with the backend. */
 const leaving = new Set<{ projectId: string; draft: ComposerDraft }>();
 
-export async function sendDraft<Outcome>(
+export async function keepUntilSent<Outcome>(
   projectId: string,
   draft: ComposerDraft,
   sending: Promise<Outcome>,

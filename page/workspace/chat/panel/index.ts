@@ -3,6 +3,4 @@ export { ChatHeader } from './chat-header.tsx';
 export { chooseFiles } from './choose-files.ts';
 export { useModelReadiness } from './model-readiness.ts';
 export { useSkillPrompt } from './page-address.ts';
-export { setProjectAchieved } from './session-end.ts';
-export { resolveSessionMode } from './session-mode.ts';
 export { useActiveTask } from './use-active-task.ts';

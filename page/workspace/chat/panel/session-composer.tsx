@@ -2,6 +2,11 @@ import { type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import {
+  mergeAttachments,
+  resolveSessionMode,
+  type ShownTask,
+} from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../../later-screens.ts';
 import {
@@ -10,10 +15,8 @@ import {
   buildLegacyApprovalVariant,
   type ControlVariant,
   focusAtEnd,
-  mergeAttachments,
   resolveComposerVariant,
 } from '../composer/index.ts';
-import { decideApproval } from './approvals.ts';
 import {
   findLiveAsk,
   getBottomBoxState,
@@ -22,10 +25,8 @@ import {
 } from './bottom-box-state.ts';
 import { chooseFiles } from './choose-files.ts';
 import { changeDraft, useDraftText } from './composer-drafts.ts';
-import { removeQueued, sendQueuedNow } from './message-queue.ts';
-import { sendMessage } from './send-message.ts';
-import { resolveSessionMode } from './session-mode.ts';
-import { editPlan, pauseOrResume, type ShownTask } from './task-controls.ts';
+import { sendDraft } from './send-draft.ts';
+import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';
 import type { useTaskAction } from './use-task-action.ts';
 
@@ -65,8 +66,8 @@ export function SessionComposer(props: Props) {
       state="input"
       {...(isOverChat && overChat)}
       queuedMessages={queuedMessages}
-      onRemoveQueuedMessage={(id) => void removeQueued(projectId, id)}
-      onSendQueuedMessageNow={(id) => void sendQueuedNow(projectId, id)}
+      onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
+      onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
       noModelOverlay={!hasModel}
       onSelectModel={
         laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
@@ -78,7 +79,7 @@ export function SessionComposer(props: Props) {
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
           sentAt.current = performance.now();
-          void sendMessage(projectId);
+          void sendDraft(projectId);
         },
         taskControlState,
         onPauseTask: () => control('pause'),
@@ -139,10 +140,10 @@ function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
     setLoading(true);
     await act(task).finally(() => setLoading(false));
   }
-  async function decide(decision: 'approved' | 'rejected', scope: ApprovalScope) {
+  async function submit(decision: 'approved' | 'rejected', scope: ApprovalScope) {
     if (!task || !ask || submittedId === ask.id) return;
     setSubmittedId(ask.id);
-    await decideApproval(task, ask, decision, scope);
+    await decide(task, ask, decision, scope);
     setSubmittedId(undefined);
   }
 
@@ -154,8 +155,8 @@ function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
       fallbackQuestion: question,
       submitting: submittedId === ask.id,
       t,
-      onApprove: (scope) => void decide('approved', scope),
-      onReject: () => void decide('rejected', 'once'),
+      onApprove: (scope) => void submit('approved', scope),
+      onReject: () => void submit('rejected', 'once'),
     });
   const header = {
     eyebrow: t('chat.control-input-required'),
@@ -177,7 +178,7 @@ function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
       ),
     onSavePlan: () => void onPlan(({ chat, taskId }) => chat.getState().savePlan(taskId)),
     async onEdit() {
-      await onPlan(editPlan);
+      await onPlan(editRequest);
       requestAnimationFrame(() => focusAtEnd(field.current));
     },
   };

@@ -1,36 +1,31 @@
-import { cloudDelete } from '#page/foundation/requests/cloud.ts';
-import { localDelete, localPost } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
-import { cancelAutoConfirm } from '#page/run-engine/chat/task/task-registries.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { takeControl } from '../../agents/take-control.ts';
-import { mergeAttachments } from '../composer/index.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import {
+  continueTask,
+  decideApproval,
+  pauseTask,
+  removeQueuedMessage,
+  type ShownTask,
+  sendQueuedNow,
+  stopTask,
+  withdrawPlan,
+} from '#page/run-engine/control/index.ts';
+import type { ApprovalScope } from '../composer/index.ts';
 import { putDraftBack } from './composer-drafts.ts';
+import { showError } from './failures.ts';
 
-/** A task of the session that the user looks at. */
-export interface ShownTask {
-  projectId: string;
-  taskId: string;
-  chat: ChatStore;
-}
+/** The controls of the chat: each acts on the run and tells the user how it went. */
 
 const WITH_CLOSE_BUTTON = { closeButton: true };
 
-export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<void> {
-  const { setIsPending, stopTask: stopLocally } = chat.getState();
+export async function stop(task: ShownTask): Promise<void> {
   try {
-    const path = at('/chat/{projectId}/skip-task', { projectId });
-    await localPost(path, { project_id: projectId });
-    setIsPending(taskId, false);
+    await stopTask(task);
     toast.success(translate('chat.task-stopped-successfully'), WITH_CLOSE_BUTTON);
   } catch (error) {
     console.error('[STOP-BUTTON] ❌ Failed to stop task:', error);
-    stopLocally(taskId);
-    setIsPending(taskId, false);
     toast.warning(translate('chat.task-stopped-backend-notification-failed'), {
       ...WITH_CLOSE_BUTTON,
       duration: 5000,
@@ -38,54 +33,49 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
   }
 }
 
-export async function pauseOrResume(
-  { projectId, taskId, chat: chatStore }: ShownTask,
-  action: 'pause' | 'resume',
-): Promise<void> {
-  if (await takeControl({ chatStore, action, projectId, taskId })) return;
-  const defaultValue = `Failed to ${action} the task.`;
-  toast.error(translate(`chat.${action}-task-failed`, { defaultValue }));
+export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume'): Promise<void> {
+  try {
+    await (action === 'pause' ? pauseTask : continueTask)(task);
+  } catch {
+    const defaultValue = `Failed to ${action} the task.`;
+    toast.error(translate(`chat.${action}-task-failed`, { defaultValue }));
+  }
 }
 
 /** Gives the request behind a plan back to the composer, and drops the plan. */
-export async function editPlan({ projectId, taskId, chat }: ShownTask): Promise<void> {
-  const { tasks, updateTask } = chat.getState();
-  const task = tasks[taskId];
-  const plan = task && findPlanMessage(task);
-  if (!task || !plan) return;
-  const request = task.messages
-    .slice(0, task.messages.indexOf(plan))
-    .findLast(({ role }) => role === 'user');
-  if (!request) return;
-
-  // The plan must not start by itself while the backend forgets it.
-  cancelAutoConfirm(taskId);
-  updateTask(taskId, { autoConfirmDeadline: null });
-  await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
-    console.error('Failed to delete task from backend:', error),
-  );
-  void deleteHistory(projectId);
-
-  const { create, removeTask } = chat.getState();
-  const files = mergeAttachments(
-    request.attaches ?? [],
-    chat.getState().tasks[taskId]?.attaches ?? [],
-  );
-  updateTask(create(), { hasMessages: true, attaches: files });
-  removeTask(taskId);
-  putDraftBack(projectId, { text: request.content, reviewHandoffIds: [] });
+export async function editRequest(task: ShownTask): Promise<void> {
+  const text = await withdrawPlan(task);
+  if (text !== null) putDraftBack(task.projectId, { text, reviewHandoffIds: [] });
 }
 
-async function deleteHistory(projectId: string): Promise<void> {
-  const historyId = getProjectStore().getHistoryId(projectId);
-  if (!historyId) {
-    console.warn(`No history ID found for project ${projectId} during edit operation`);
-    return;
+export async function decide(
+  { chat, taskId }: ShownTask,
+  ask: ChatMessage,
+  decision: 'approved' | 'rejected',
+  scope: ApprovalScope,
+): Promise<void> {
+  const actorId = String(getAuthStore().user_id ?? '');
+  try {
+    await decideApproval(chat, taskId, ask, { decision, scope }, actorId);
+  } catch (error) {
+    showError(error, translate('chat.control-decision-failed'));
   }
-  await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId })).catch((error) =>
-    console.error(
-      `Failed to delete chat history (ID: ${historyId}) for project ${projectId}:`,
-      error,
-    ),
-  );
+}
+
+export async function sendNow(projectId: string, messageId: string): Promise<void> {
+  try {
+    const isStopping = await sendQueuedNow(projectId, messageId);
+    if (isStopping) toast.success(translate('chat.stopping-current-task-queued-next'));
+  } catch (error) {
+    showError(error, 'Failed to send the queued message now.');
+  }
+}
+
+export async function removeFromQueue(projectId: string, messageId: string): Promise<void> {
+  try {
+    await removeQueuedMessage(projectId, messageId);
+  } catch (error) {
+    const description = (error as Error).message;
+    toast.error(translate('chat.cancel-task-failed'), { description });
+  }
 }

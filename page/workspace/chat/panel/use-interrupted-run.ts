@@ -1,10 +1,18 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-reporting.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import {
+  cancelRun,
+  findInterruptedRun,
+  isTaskBusy,
+  refreshRuns,
+  resumeRun,
+} from '#page/run-engine/control/index.ts';
+import { type RunSummary, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
-import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
-import { isTaskBusy } from './task-state.ts';
 
 export type RunAction = 'resuming' | 'cancelling';
 
@@ -25,15 +33,24 @@ export function useInterruptedRun(projectId: string) {
 
   const [action, setAction] = useState<RunAction>();
   const isActing = useRef(false);
-  async function act(wish: RunAction): Promise<void> {
+  async function act(next: RunAction): Promise<void> {
     if (!run || isActing.current) return;
     isActing.current = true;
-    setAction(wish);
-    await (wish === 'resuming' ? resumeRun : cancelRun)(projectId, run);
+    setAction(next);
+    try {
+      await (next === 'resuming' ? resume : cancelRun)(projectId, run);
+    } catch (error) {
+      toast.error((error as Error).message);
+    }
     isActing.current = false;
     setAction(undefined);
   }
   return { run, action, resume: () => act('resuming'), cancel: () => act('cancelling') };
+}
+
+async function resume(projectId: string, run: RunSummary): Promise<void> {
+  if (getAuthStore().hasModelConfigured) return resumeRun(projectId, run);
+  toast.error(translate('chat.select-model-before-resume'));
 }
 
 /** Whenever a run may have been cut off, or taken up elsewhere. */

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import type { ShownTask } from './task-controls.ts';
 
 /** The task that the session shows, and one thing at a time that is done to it. */
 export function useTaskAction(projectId: string) {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi } from '#bridge/contract.ts';
-import { attachDroppedFiles, attachPastedFiles, mergeAttachments } from './attach-files.ts';
+import { mergeAttachments } from '#page/run-engine/control/index.ts';
+import { attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
 

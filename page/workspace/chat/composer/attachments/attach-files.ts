@@ -8,18 +8,6 @@ import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 export type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 
-/** Those that aren't in the list yet come after it. */
-export function mergeAttachments(
-  list: readonly ChatAttachment[],
-  attached: readonly ChatAttachment[],
-): ChatAttachment[] {
-  const merged = [...list];
-  for (const file of attached) {
-    if (!merged.some(({ filePath }) => filePath === file.filePath)) merged.push(file);
-  }
-  return merged;
-}
-
 export type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
 
 /** Attaches files where they lie; without the host, copies that the backend holds. */

@@ -3,12 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import {
-  type Attach,
-  attachDroppedFiles,
-  attachPastedFiles,
-  mergeAttachments,
-} from './attach-files.ts';
+import { mergeAttachments } from '#page/run-engine/control/index.ts';
+import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 
 /** Attaches what is dropped and pasted, and tells the user how it went. */
 export function useAttaching(

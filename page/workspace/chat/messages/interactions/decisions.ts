@@ -1,40 +1,7 @@
-import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
-import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { ChatTask, InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { Decision } from '#page/run-engine/control/index.ts';
 import { hasRunEnded } from '../turn/turn-view.ts';
-
-export type Decision = InteractionDecision['decision'];
-
-/** Saves the user's decision for the run that waits for it. */
-export async function submitInteractionDecision(
-  interaction: InteractionRequest,
-  {
-    decisionRequestId,
-    decision,
-    actorId,
-  }: { decisionRequestId: string; decision: Decision; actorId: string },
-): Promise<void> {
-  const { run_id: runId, interaction_id: interactionId, version, action_digest } = interaction;
-  if (!runId) throw new Error('Missing durable Run id');
-  const answer: { code?: number; text?: string } = await localPost(
-    at('/runs/{runId}/interactions/{interactionId}/decisions', { runId, interactionId }),
-    {
-      decision_request_id: decisionRequestId,
-      decision,
-      expected_version: version ?? 0,
-      action_digest,
-      actor_type: 'user',
-      actor_id: actorId,
-      source: 'desktop',
-      continue_active_attempt: true,
-    },
-  );
-  pendingByRun.delete(runId);
-  // A refusal comes as an answer too.
-  if (answer?.code) throw new Error(answer.text);
-}
 
 export interface InteractionOption {
   id: string;
@@ -48,37 +15,6 @@ export function optionsOf({ options = [] }: InteractionRequest): InteractionOpti
     ...option,
     id: option.option_id ?? option.id,
   }));
-}
-
-const LISTING_MS = 3000;
-const pendingByRun = new Map<string, Promise<PendingInteraction[]>>();
-
-export async function isInteractionStillPending(interaction: InteractionRequest) {
-  if (!interaction.run_id) return false;
-  const pending = await listPending(interaction.run_id);
-  const { interaction_id: id, version = 0, action_digest: digest } = interaction;
-  return pending.some(
-    (one) =>
-      one.interaction_id === id &&
-      (one.status === 'requested' || one.status === 'presented') &&
-      (one.version ?? 0) === version &&
-      (!digest || !one.action_digest || one.action_digest === digest),
-  );
-}
-
-/** Many cards of a run ask at once: they share an answer for a moment. */
-function listPending(runId: string): Promise<PendingInteraction[]> {
-  const known = pendingByRun.get(runId);
-  if (known) return known;
-  const listing = localGet(at('/runs/{runId}/interactions', { runId }), { status: 'pending' }).then(
-    ({ interactions }) => interactions ?? [],
-  );
-  const forget = () => {
-    if (pendingByRun.get(runId) === listing) pendingByRun.delete(runId);
-  };
-  listing.then(() => setTimeout(forget, LISTING_MS), forget);
-  pendingByRun.set(runId, listing);
-  return listing;
 }
 
 /** Whether a question of a recorded or finished task is only shown. */

@@ -11,12 +11,10 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import {
   type Decision,
-  formatDecisionReceipt,
+  decideInteraction,
   isInteractionStillPending,
-  newDecisionRequestId,
-  optionsOf,
-  submitInteractionDecision,
-} from './decisions.ts';
+} from '#page/run-engine/control/index.ts';
+import { formatDecisionReceipt, newDecisionRequestId, optionsOf } from './decisions.ts';
 import { InteractionDetails } from './interaction-details.tsx';
 
 interface Props {
@@ -75,7 +73,7 @@ function Card({
     setState('submitting');
     setError('');
     try {
-      await submitInteractionDecision(interaction, {
+      await decideInteraction(interaction, {
         decisionRequestId,
         decision,
         actorId: String(actorId ?? ''),

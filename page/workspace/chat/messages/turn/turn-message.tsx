@@ -5,6 +5,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import { continueRecordedRun } from '#page/run-engine/control/index.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
@@ -12,7 +13,6 @@ import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { RunFilesCard } from '../run-files/run-files-card.tsx';
 import { AgentEndMessage } from './agent-end-message.tsx';
-import { answerRecordedRun } from './answer-recorded-run.ts';
 
 interface Props {
   chatStore: ChatStore;
@@ -44,7 +44,7 @@ export const TurnMessage = memo(function TurnMessage({
     return (
       <HumanInteractionCard
         interaction={interaction}
-        onResolved={() => answerRecordedRun(chatStore, taskId, interaction.interaction_id)}
+        onResolved={() => continueRecordedRun(chatStore, taskId, interaction.interaction_id)}
       />
     );
   }

@@ -5,11 +5,11 @@ import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-nam
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { recordAnswer } from '#page/run-engine/control/index.ts';
 import { formatElapsed } from '../cards/figures.ts';
 import { Fold } from '../cards/fold.tsx';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
-import { recordAnswer } from './answer-question.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
 import { useWorkLogOpenState } from './open-state.ts';
 import {

@@ -1,11 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  startRunServices,
-} from '#page/run-engine/chat/testing/run-services.ts';
-import { takeControl } from './take-control.ts';
+import { json, PROJECT, type RunServices, startRunServices } from '../chat/testing/run-services.ts';
+import { continueTask, pauseTask } from './stop-work.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
@@ -26,10 +21,14 @@ afterEach(() => {
 });
 
 const control = (action: 'pause' | 'resume', taskId = 't') =>
-  takeControl({ chatStore: services.chat, action, projectId: PROJECT, taskId });
+  (action === 'pause' ? pauseTask : continueTask)({
+    chat: services.chat,
+    projectId: PROJECT,
+    taskId,
+  });
 
 test('the clock stands still while the user has the task', async () => {
-  expect(await control('pause')).toBe(true);
+  await control('pause');
   expect(services.task('t')).toMatchObject({ status: 'pause', taskTime: 0, elapsed: 6500 });
   // Paused already, it has not worked since.
   await control('pause');
@@ -41,16 +40,16 @@ test('the clock stands still while the user has the task', async () => {
     'pause',
     'resume',
   ]);
-  expect(await control('pause', 'gone')).toBe(false);
+  await expect(control('pause', 'gone')).rejects.toThrow();
 });
 
 test('a failed pause is undone, unless the task has ended meanwhile', async () => {
   services.answer(REQUEST, () => json({ detail: 'No' }, 500));
-  expect(await control('pause')).toBe(false);
+  await expect(control('pause')).rejects.toThrow('No');
   expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 500 });
 
   const pausing = control('pause');
   services.chat.getState().setStatus('t', 'finished');
-  expect(await pausing).toBe(false);
+  await expect(pausing).rejects.toThrow('No');
   expect(services.task('t').status).toBe('finished');
 });

@@ -1,57 +1,60 @@
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { buildProjectContext } from '#page/run-engine/chat/start/project-context.ts';
-import { hasSessionStream, hasTaskStream } from '#page/run-engine/chat/stream/task-streams.ts';
-import { failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { parseContinuationClarification } from '#page/run-engine/follow-ups/follow-ups.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import type { QueuedMessage } from '#page/run-engine/projects/project-types.ts';
-import { generateId } from '#page/run-engine/vocabulary.ts';
-import { mergeAttachments } from '../composer/index.ts';
-import { reasonOf, requireAccepted, tellFailure } from './failures.ts';
+import type { ChatStore } from '../chat/chat-state.ts';
+import { buildProjectContext } from '../chat/start/project-context.ts';
+import { hasSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
+import { failureMessage, userMessage } from '../chat/task/task.ts';
+import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import type { QueuedMessage } from '../projects/project-types.ts';
+import { generateId } from '../vocabulary.ts';
+import { reopenSession } from './end-session.ts';
+import { queueMessage } from './message-queue.ts';
+import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
+import { Refusal, reasonOf, requireAccepted } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
-import { canContinue } from './task-state.ts';
+import { canContinue, isSessionBusy } from './task-state.ts';
 
-/** What the user said and what goes with it. */
-export interface OutgoingMessage {
-  projectId: string;
-  text: string;
-  attaches: ChatAttachment[];
-  reviewHandoffIds: string[];
+/** Makes the message the session's next task, or lets it wait behind the one that is at work. */
+export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
+  const { projectId } = message;
+  if (isSessionBusy(projectId)) {
+    await queueMessage(message);
+    return 'queued';
+  }
+  const { tasks, activeTaskId } = chatOf(projectId).getState();
+  const shown = tasks[activeTaskId ?? ''];
+  const isStreamOpen = shown !== undefined && canContinue(shown) && hasSessionStream(projectId);
+  reopenSession(projectId);
+  await (isStreamOpen ? continueSession(message) : startRun(message));
+  return 'sent';
 }
 
-/** Opens a stream for the message. Gives whether it went out; the user has been told of a failure. */
-export async function startRun(message: OutgoingMessage): Promise<boolean> {
+/** Opens a stream for the message. */
+async function startRun(message: OutgoingMessage): Promise<void> {
   try {
     await startTask(message);
-    return true;
   } catch (error) {
     console.error('Failed to start task:', error);
-    tellFailure(error, translate('layout.failed-to-start-task'));
-    return false;
+    throw new Refusal(error, translate('layout.failed-to-start-task'));
   }
 }
 
 /** Gives the message to the stream that carried the session's last task. */
-export async function continueSession(message: OutgoingMessage): Promise<boolean> {
+async function continueSession(message: OutgoingMessage): Promise<void> {
   const taskId = generateId();
   const announced = announceTask(message, taskId);
   try {
     const project_context = buildProjectContext(message.projectId, taskId);
     await postNextMessage(message, taskId, { project_context });
-    return true;
   } catch (error) {
     if (isSessionGone(error)) {
       announced.withdraw();
       return startRun(message);
     }
-    const notice = reasonOf(error, '❌ **Error**: Failed to start the follow-up task.');
-    announced.fail(notice);
-    tellFailure(error, 'Failed to send follow-up.');
-    return false;
+    announced.fail(reasonOf(error, '❌ **Error**: Failed to start the follow-up task.'));
+    throw new Refusal(error, 'Failed to send follow-up.');
   }
 }
 
@@ -144,9 +147,9 @@ function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: st
   const sessionMode = findSessionMode(projectId) ?? 'single-agent';
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
-  const { create, setNextTaskId, setNextExecutionId, updateTask } = chat.getState();
-  setNextExecutionId(shownId, undefined);
-  setNextTaskId(taskId);
+  const { create, updateTask } = chat.getState();
+  updateTask(shownId, { nextExecutionId: undefined });
+  chat.getState().setNextTaskId(taskId);
   create(taskId);
   updateTask(taskId, {
     sessionMode,
@@ -157,7 +160,7 @@ function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: st
   return {
     withdraw: () => withdrawTask(chat, taskId, shownId),
     fail(notice: string) {
-      setNextTaskId(null);
+      chat.getState().setNextTaskId(null);
       updateTask(taskId, ({ messages }) => ({
         isPending: false,
         status: 'finished',

@@ -1,20 +1,20 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
-import { parseContinuationClarification } from '#page/run-engine/follow-ups/follow-ups.ts';
-import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
-import type { QueuedMessage } from '#page/run-engine/projects/project-types.ts';
-import { reasonOf } from './failures.ts';
+import type { ChatStore } from '../chat/chat-state.ts';
+import { getNotices } from '../chat/neighbours.ts';
+import { runProjectionStore } from '../events/index.ts';
+import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { getProjectStore, projectStore } from '../projects/project-store.ts';
+import type { QueuedMessage } from '../projects/project-types.ts';
+import { isSessionEnded } from './end-session.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
-import { isSessionEnded } from './session-end.ts';
-import { admitQueuedMessage } from './start-run.ts';
+import { reasonOf } from './refusal.ts';
+import { admitQueuedMessage } from './send-message.ts';
 import { isSessionBusy, isTaskBusy } from './task-state.ts';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 15_000;
 
-interface Refusal {
+interface FailedTry {
   taskId: string;
   /** The user, who has asked for it since, doesn't wait. */
   sendNow?: boolean;
@@ -26,10 +26,10 @@ interface Refusal {
 
 /**
  * Sends what waits in the session, one message after the other, whenever nothing else is at work there.
- * Gives the way to stop.
+ * Returns a function that stops it.
  */
 export function sendQueuedMessages(projectId: string): () => void {
-  let refusal: Refusal | undefined;
+  let refusal: FailedTry | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let isLookDue = false;
   let isStopped = false;
@@ -75,13 +75,13 @@ export function sendQueuedMessages(projectId: string): () => void {
       const clarification = parseContinuationClarification(error);
       if (clarification) {
         removeQueuedMessage(projectId, taskId);
-        toast.error(clarification.message);
+        getNotices().error(clarification.message);
         return;
       }
       const reason = reasonOf(error, 'Failed to send queued message.');
       const before = refusal?.taskId === taskId ? refusal : undefined;
       // Told once, and again when there is another reason.
-      if (before?.reason !== reason) toast.error(reason);
+      if (before?.reason !== reason) getNotices().error(reason);
       const count = (before?.count ?? 0) + 1;
       const delay = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** (count - 1));
       refusal = { taskId, sendNow: next.sendNow, reason, count, retryAt: Date.now() + delay };

@@ -1,25 +1,21 @@
 import { updateExecutionStatus } from '#page/automations/executions.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
 import {
   cancelFollowUpRequest,
   createFollowUpRequest,
   prioritizeFollowUpRequest,
-} from '#page/run-engine/follow-ups/follow-ups.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { generateId } from '#page/run-engine/vocabulary.ts';
-import { mergeAttachments } from '../composer/index.ts';
-import { type ComposerDraft, putDraftBack } from './composer-drafts.ts';
-import { reasonOf, tellFailure } from './failures.ts';
-import { reopenSession } from './session-end.ts';
-import type { OutgoingMessage } from './start-run.ts';
+} from '../follow-ups/follow-ups.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { generateId } from '../vocabulary.ts';
+import { reopenSession } from './end-session.ts';
+import type { OutgoingMessage } from './outgoing-message.ts';
+import { Refusal, Unsent } from './refusal.ts';
 import { isTaskBusy } from './task-state.ts';
 
 /** Keeps the message until the running task is done; the backend has it too, should the page close. */
-export async function queueMessage(message: OutgoingMessage, draft: ComposerDraft): Promise<void> {
+export async function queueMessage(message: OutgoingMessage): Promise<void> {
   const { projectId, text: content, attaches, reviewHandoffIds } = message;
   const requestId = generateId();
   const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
@@ -36,31 +32,18 @@ export async function queueMessage(message: OutgoingMessage, draft: ComposerDraf
     await reconcileQueuedMessages(projectId);
     if (!findQueued(projectId, requestId)) {
       console.error('[FollowUpQueue] Failed to persist message', error);
-      putDraftBack(projectId, draft);
-      putFilesBack(projectId, attaches);
-      tellFailure(error, 'Failed to queue message.');
-      return;
+      throw new Unsent(error, 'Failed to queue message.');
     }
   }
-  if (!findQueued(projectId, requestId)) {
-    restoreQueuedMessage(projectId, {
-      task_id: requestId,
-      content,
-      timestamp: Date.now(),
-      attaches,
-      source: 'local',
-      reviewHandoffIds,
-    });
-  }
-  getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
-  toast.success(translate('chat.message-queued'));
-}
-
-function putFilesBack(projectId: string, files: OutgoingMessage['attaches']): void {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches: newer }) => ({
-    attaches: mergeAttachments(files, newer),
-  }));
+  if (findQueued(projectId, requestId)) return;
+  restoreQueuedMessage(projectId, {
+    task_id: requestId,
+    content,
+    timestamp: Date.now(),
+    attaches,
+    source: 'local',
+    reviewHandoffIds,
+  });
 }
 
 function findQueued(projectId: string, requestId: string) {
@@ -68,11 +51,14 @@ function findQueued(projectId: string, requestId: string) {
   return queue?.find(({ task_id }) => task_id === requestId);
 }
 
-/** Tasks that were asked to end: a second wish would end the one that follows. */
+/** Tasks that were asked to end: asking again would end the one that follows. */
 const stoppedTaskIds = new Set<string>();
 
-/** Lets the message go before the others, and ends the running task for it. */
-export async function sendQueuedNow(projectId: string, requestId: string): Promise<void> {
+/**
+ * Lets the message go before the others, and ends the running task for it. Returns whether there was
+ * one to end.
+ */
+export async function sendQueuedNow(projectId: string, requestId: string): Promise<boolean> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = chat?.getState().activeTaskId ?? '';
   const isInTheWay = () => isTaskBusy(chat?.getState().tasks[taskId]);
@@ -81,23 +67,22 @@ export async function sendQueuedNow(projectId: string, requestId: string): Promi
     await prioritizeFollowUpRequest(projectId, requestId);
     getProjectStore().prioritizeQueuedMessage(projectId, requestId);
     reopenSession(projectId);
-    if (!wasInTheWay || !isInTheWay() || stoppedTaskIds.has(taskId)) return;
+    if (!wasInTheWay || !isInTheWay() || stoppedTaskIds.has(taskId)) return false;
     stoppedTaskIds.add(taskId);
     const path = at('/chat/{projectId}/skip-task', { projectId });
     await localPost(path, { project_id: projectId }).catch((error) => {
       stoppedTaskIds.delete(taskId);
       throw error;
     });
-    toast.success(translate('chat.stopping-current-task-queued-next'));
+    return true;
   } catch (error) {
     console.error('[FollowUpQueue] Failed to stop active Run', error);
-    tellFailure(error, 'Failed to send the queued message now.');
+    throw new Refusal(error, 'Failed to send the queued message now.');
   }
 }
 
-export async function removeQueued(projectId: string, requestId: string): Promise<void> {
-  const { markQueuedMessageAsProcessing, removeQueuedMessage, setQueuedMessageProcessing } =
-    getProjectStore();
+export async function removeQueuedMessage(projectId: string, requestId: string): Promise<void> {
+  const { markQueuedMessageAsProcessing, setQueuedMessageProcessing } = getProjectStore();
   const queued = findQueued(projectId, requestId);
   if (!queued) {
     console.error(`Task with id ${requestId} not found in project queue`);
@@ -116,11 +101,10 @@ export async function removeQueued(projectId: string, requestId: string): Promis
       // Left with the backend, it would come back with the next page.
       cancelFollowUpRequest(projectId, requestId).catch(() => {});
     } else await cancelFollowUpRequest(projectId, requestId);
-    removeQueuedMessage(projectId, requestId);
+    getProjectStore().removeQueuedMessage(projectId, requestId);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);
-    const description = reasonOf(error, translate('chat.unknown-error'));
-    toast.error(translate('chat.cancel-task-failed'), { description });
+    throw new Refusal(error, translate('chat.unknown-error'));
   }
 }

@@ -1,8 +1,28 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getNotices } from '../chat/neighbours.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { stopSession } from './stop-work.ts';
+
+/** Stops what runs in the session and marks it as complete; another message takes it up again. */
+export async function endSession(projectId: string): Promise<void> {
+  await stopSession(projectId);
+  await setProjectAchieved({ projectId, achieved: true });
+}
+
+/** Another message takes an ended session up again. */
+export function reopenSession(projectId: string): void {
+  if (!isSessionEnded(projectId)) return;
+  setProjectAchieved({ projectId, achieved: false }).catch((error) => {
+    console.error('[handleSend] Failed to resume achieved Project:', error);
+    getNotices().error(translate('chat.resumed-session-save-failed'));
+  });
+}
+
+export function isSessionEnded(projectId: string): boolean {
+  return getSpaceStore().getProjectMeta(projectId)?.metadata?.status === 'completed';
+}
 
 interface SessionEnd {
   projectId: string;
@@ -11,8 +31,8 @@ interface SessionEnd {
   achievedAt?: number;
 }
 
-/** Ends a session or reopens it: at once on this page, then on the cloud. */
-export async function setProjectAchieved(end: SessionEnd): Promise<void> {
+/** At once on this page, then on the cloud. */
+async function setProjectAchieved(end: SessionEnd): Promise<void> {
   const { projectId, achieved, achievedAt = Date.now() } = end;
   const { getProjectMeta, updateProjectMeta } = getSpaceStore();
   const before = getProjectMeta(projectId);
@@ -38,17 +58,4 @@ export async function setProjectAchieved(end: SessionEnd): Promise<void> {
     );
     throw error;
   }
-}
-
-export function isSessionEnded(projectId: string): boolean {
-  return getSpaceStore().getProjectMeta(projectId)?.metadata?.status === 'completed';
-}
-
-/** Another message takes an ended session up again. */
-export function reopenSession(projectId: string): void {
-  if (!isSessionEnded(projectId)) return;
-  setProjectAchieved({ projectId, achieved: false }).catch((error) => {
-    console.error('[handleSend] Failed to resume achieved Project:', error);
-    toast.error(translate('chat.resumed-session-save-failed'));
-  });
 }

@@ -3,27 +3,33 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { hasSessionStream } from '#page/run-engine/chat/stream/task-streams.ts';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import {
+  answerQuestion,
+  findOpenAsk,
+  isBeingAnswered,
+  mergeAttachments,
+  type OutgoingMessage,
+  sendMessage,
+  Unsent,
+} from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../../later-screens.ts';
-import { answerQuestion } from './answer-question.ts';
 import {
   type ComposerDraft,
   changeDraft,
   getDraft,
-  sendDraft,
+  keepUntilSent,
+  putDraftBack,
   takeDraft,
 } from './composer-drafts.ts';
-import { queueMessage } from './message-queue.ts';
-import { reopenSession } from './session-end.ts';
-import { continueSession, type OutgoingMessage, startRun } from './start-run.ts';
-import { canContinue, findOpenAsk, isSessionBusy } from './task-state.ts';
+import { showError } from './failures.ts';
 
 /**
  * Sends what stands in the session's composer: as the answer to an open question, behind the task that
  * is at work, or as the next task. Tells the user of every failure itself.
  */
-export async function sendMessage(projectId: string): Promise<void> {
+export async function sendDraft(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   const taskId = chat?.activeTaskId ?? '';
   const task = chat?.tasks[taskId];
@@ -40,25 +46,51 @@ export async function sendMessage(projectId: string): Promise<void> {
     if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
     // Files stay for the next message: an answer has no place for them.
     else if (!hasText) toast.error(translate('chat.message-cannot-be-empty'));
-    else await sendDraft(projectId, draft, answerQuestion(projectId, taskId, ask));
+    else await answer(projectId, taskId, ask, draft);
     return;
   }
 
   const text = hasText ? draft.text : translate('chat.attachment-only-message');
-  const message: OutgoingMessage = { projectId, text, attaches, reviewHandoffIds };
-  const isQueued = isSessionBusy(projectId);
-  const isContinued = canContinue(task) && hasSessionStream(projectId);
   takeDraft(projectId);
   chat.updateTask(taskId, { attaches: [] });
-  if (isQueued) {
-    const queued = { ...draft, reviewHandoffIds };
-    return sendDraft(projectId, queued, queueMessage(message, queued));
-  }
+  await send({ projectId, text, attaches, reviewHandoffIds }, draft);
+}
 
-  reopenSession(projectId);
-  const sending = isContinued ? continueSession(message) : startRun(message);
-  const isSent = await sendDraft(projectId, draft, sending);
-  if (isSent) getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
+async function answer(projectId: string, taskId: string, ask: ChatMessage, draft: ComposerDraft) {
+  if (isBeingAnswered(ask)) return;
+  if (ask.interaction?.interaction_type === 'approval') {
+    toast.error(translate('chat.use-approval-card'));
+    return;
+  }
+  takeDraft(projectId);
+  try {
+    await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
+  } catch (error) {
+    putDraftBack(projectId, draft);
+    showError(error, 'Failed to send your reply.');
+  }
+}
+
+async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<void> {
+  const { projectId, reviewHandoffIds } = message;
+  try {
+    const outcome = await keepUntilSent(projectId, draft, sendMessage(message));
+    getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
+    if (outcome === 'queued') toast.success(translate('chat.message-queued'));
+  } catch (error) {
+    if (error instanceof Unsent) {
+      putDraftBack(projectId, { ...draft, reviewHandoffIds });
+      putFilesBack(message);
+    }
+    showError(error, translate('layout.failed-to-start-task'));
+  }
+}
+
+function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches: newer }) => ({
+    attaches: mergeAttachments(attaches, newer),
+  }));
 }
 
 /** Without one the user is taken to where a model is chosen. */

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import { userMessage } from '#page/run-engine/chat/task/task.ts';
-import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
+import {
+  type PanelServices,
+  startPanelServices,
+} from '#page/workspace/chat/panel/testing/panel-services.ts';
+import { userMessage } from '../chat/task/task.ts';
+import { json, PROJECT, settle } from '../chat/testing/run-services.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
-import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 let services: PanelServices;
 let runs: object[];
@@ -47,7 +50,7 @@ test('a run is resumed in its own task, and offered again when that fails', asyn
   runs = [interrupted('r1', { updated_at: 4000 })];
   const wish = 'POST /runs/r1/resume';
   services.answer(wish, () => json({ detail: 'No' }, 500));
-  await resumeRun(PROJECT, await offered());
+  await expect(resumeRun(PROJECT, await offered())).rejects.toThrow('No');
   expect(findInterruptedRun(PROJECT)?.runId).toBe('r1');
 
   services.answer(wish, () => json({}));
@@ -68,7 +71,7 @@ test('a cancel that is tried again is the same wish, and ends the task', async (
   services.chat.getState().updateTask('r2', { isPending: true, messages: [userMessage('Go')] });
   const wish = 'POST /runs/r2/cancel';
   services.answer(wish, () => json({ detail: 'No' }, 500));
-  await cancelRun(PROJECT, await offered());
+  await expect(cancelRun(PROJECT, await offered())).rejects.toThrow('No');
   expect(services.task('r2').isPending).toBe(true);
 
   services.answer(wish, () => json({}));

@@ -7,42 +7,35 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { stopSessionWork } from './end-session.ts';
-import { leaveSession } from './leave-session.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { requireAccepted } from './refusal.ts';
+import { stopSession } from './stop-work.ts';
 
-/** Removes all that is kept of the session, as far as the services can be reached. */
-export async function deleteSession(projectId: string): Promise<void> {
+/**
+ * Removes all that is kept of the session, as far as the services can be reached. Returns whether its
+ * history is gone too; fails when the session itself stays.
+ */
+export async function deleteSession(projectId: string): Promise<{ isHistoryGone: boolean }> {
   const { getProjectMeta, activeSpaceId } = getSpaceStore();
   const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
-  await stopSessionWork(projectId).catch((error) =>
+  await stopSession(projectId).catch((error) =>
     console.warn(`[SpaceSidebar] Failed to stop the work of ${projectId}:`, error),
   );
   const isHistoryGone = await deleteHistory(projectId);
   await localDelete(at('/chat/{projectId}', { projectId })).catch(() => {});
 
-  if (spaceId && !(await archiveProject(spaceId, projectId))) {
-    // It would come back with the next sync: the user had better know and try again.
-    toast.error(translate('layout.failed-to-delete-project'));
-    return;
-  }
-  leaveSession(projectId);
+  // Listed still, it would come back with the next sync: the user had better know and try again.
+  if (spaceId) await archiveProject(spaceId, projectId);
   getProjectStore().removeProject(projectId);
   getSpaceStore().removeProjectMeta(projectId);
-  if (isHistoryGone) toast.success(translate('layout.delete-project'));
-  else toast.error(translate('layout.project-history-not-deleted'));
+  return { isHistoryGone };
 }
 
-async function archiveProject(spaceId: string, projectId: string): Promise<boolean> {
+async function archiveProject(spaceId: string, projectId: string): Promise<void> {
   try {
     await proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
-    return true;
   } catch (error) {
-    if (isUnknown(error)) return true;
-    console.error(`[SpaceSidebar] Failed to archive server project ${projectId}:`, error);
-    return false;
+    if (!isUnknown(error)) throw error;
   }
 }
 
@@ -67,10 +60,7 @@ async function deleteHistory(projectId: string): Promise<boolean> {
 async function deleteRecord({ id, task_id }: StoredHistory): Promise<boolean> {
   if (!id) return true;
   try {
-    const path = at('/api/v1/chat/history/{historyId}', { historyId: id });
-    const answer: { code?: number; text?: string } = await cloudDelete(path);
-    // A refusal comes as an ordinary answer.
-    if (answer.code) throw new Error(answer.text);
+    requireAccepted(await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId: id })));
     return true;
   } catch (error) {
     if (isUnknown(error)) return true;

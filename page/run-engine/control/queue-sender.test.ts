@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
-import { forgetFollowUps } from '#page/run-engine/follow-ups/follow-ups.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { removeQueued, sendQueuedNow } from './message-queue.ts';
+import {
+  type PanelServices,
+  startPanelServices,
+} from '#page/workspace/chat/panel/testing/panel-services.ts';
+import { agentMessage, userMessage } from '../chat/task/task.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
+import { json, PROJECT, settle } from '../chat/testing/run-services.ts';
+import { runProjectionStore } from '../events/index.ts';
+import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 import { sendQueuedMessages } from './queue-sender.ts';
-import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 const NEXT = `/chat/${PROJECT}`;
 const SKIP = `/chat/${PROJECT}/skip-task`;
@@ -140,7 +143,7 @@ test('a refused message is tried again later and later, and told once', async ()
     tries.push(questions().length);
   }
   expect(tries).toEqual([2, 2, 3, 3, 4]);
-  expect(services.errors).toEqual(['Too busy']);
+  expect(services.notices).toEqual(['Too busy']);
 
   services.answer(`POST ${NEXT}`, () => json({}));
   vi.advanceTimersByTime(8000);
@@ -159,7 +162,7 @@ test('a message that needs other words leaves the queue, and the user is told', 
   queue('One');
   await settle();
   expect(waiting()).toEqual([]);
-  expect(services.errors).toEqual([detail.message]);
+  expect(services.notices).toEqual([detail.message]);
   expect(services.task().messages).toMatchObject([
     { content: 'One' },
     { content: `Input required: ${detail.message}` },
@@ -198,13 +201,12 @@ test('a removed message is cancelled where it came from, and stays when that fai
   const scheduled = queue('Two', { executionId: 'e1' });
   const path = `/projects/${PROJECT}/follow-ups/${own}`;
   services.answer(`DELETE ${path}`, () => json({ detail: 'No' }, 500));
-  await removeQueued(PROJECT, own);
-  expect(services.errors).toEqual(['Failed to cancel task']);
+  await expect(removeQueuedMessage(PROJECT, own)).rejects.toThrow('No');
   expect(waiting()).toEqual(['One', 'Two']);
 
   services.answer(`DELETE ${path}`, () => json({ request_id: own, content: 'One' }));
-  await removeQueued(PROJECT, own);
-  await removeQueued(PROJECT, scheduled);
+  await removeQueuedMessage(PROJECT, own);
+  await removeQueuedMessage(PROJECT, scheduled);
   expect(waiting()).toEqual([]);
   expect(services.requestsTo('PUT /api/v1/execution/e1')[0]?.body).toEqual({
     status: 'cancelled',

@@ -5,7 +5,7 @@ import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-type
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, unsentDrafts } from './composer-drafts.ts';
-import { sendMessage } from './send-message.ts';
+import { sendDraft } from './send-draft.ts';
 import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
@@ -28,7 +28,7 @@ async function send(task: Partial<ChatTask>, text = 'Go on') {
   const { activeTaskId, updateTask } = services.chat.getState();
   updateTask(activeTaskId ?? '', task);
   changeDraft(PROJECT, { text });
-  await sendMessage(PROJECT);
+  await sendDraft(PROJECT);
   await settle();
 }
 
@@ -160,7 +160,7 @@ test('two quick clicks queue one message; what is written meanwhile stays', asyn
   let answer = (_: Response) => {};
   services.answer(`POST ${FOLLOW_UPS}`, () => new Promise((resolve) => (answer = resolve)));
   const first = send({ status: 'running', messages: [asked], attaches: [FILE] });
-  await sendMessage(PROJECT);
+  await sendDraft(PROJECT);
   await settle();
   changeDraft(PROJECT, { text: 'And then' });
   answer(json({ detail: 'Disk full' }, 500));

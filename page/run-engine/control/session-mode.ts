@@ -1,5 +1,5 @@
-import type { ChatTask, SessionMode } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask, SessionMode } from '../chat/task/task-types.ts';
+import { getProjectStore } from '../projects/project-store.ts';
 
 /** The mode that a task runs in, as far as what it holds tells. */
 export function resolveSessionMode<Fallback extends SessionMode | null = 'workforce'>(

@@ -1,16 +1,10 @@
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import {
-  type RunSummary,
-  runEventIngressRegistry,
-  runProjectionStore,
-} from '#page/run-engine/events/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { generateId } from '#page/run-engine/vocabulary.ts';
-import { tellFailure } from './failures.ts';
+import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { generateId } from '../vocabulary.ts';
+import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 
 /** The session's latest run that was cut off, when it can be taken up again on this computer. */
@@ -33,10 +27,6 @@ export async function resumeRun(projectId: string, { runId }: RunSummary): Promi
   const { getActiveChatStore, getHistoryId } = getProjectStore();
   const chat = getActiveChatStore(projectId);
   if (!chat) return;
-  if (!getAuthStore().hasModelConfigured) {
-    toast.error(translate('chat.select-model-before-resume'));
-    return;
-  }
   try {
     const started = chat.getState().startTask(runId, {
       projectId,
@@ -50,8 +40,8 @@ export async function resumeRun(projectId: string, { runId }: RunSummary): Promi
     await started;
   } catch (error) {
     console.error('[RunControl] Failed to resume Run', error);
-    tellFailure(error, translate('chat.run-resume-failed'));
     await refreshRuns(projectId);
+    throw new Refusal(error, translate('chat.run-resume-failed'));
   } finally {
     clearRunControlRequestId('resume', runId);
   }
@@ -65,9 +55,8 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
     });
   } catch (error) {
     console.error('[RunControl] Failed to cancel Run', error);
-    tellFailure(error, translate('chat.run-cancel-failed'));
     await refreshRuns(projectId);
-    return;
+    throw new Refusal(error, translate('chat.run-cancel-failed'));
   }
   clearRunControlRequestId('cancel', runId);
   runProjectionStore.removeRun(projectId, runId);
@@ -83,7 +72,7 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
 
 type RunAction = 'resume' | 'cancel';
 
-/** The same for the same wish, also after a reload: it must not be granted twice. */
+/** The same when it is asked again, also after a reload: it must not be carried out twice. */
 function getRunControlRequestId(action: RunAction, runId: string): string {
   const key = storageKey(action, runId);
   const fresh = `${action}:${runId}:${generateId()}`;
@@ -92,7 +81,7 @@ function getRunControlRequestId(action: RunAction, runId: string): string {
     if (stored) return stored;
     sessionStorage.setItem(key, fresh);
   } catch {
-    // Without the storage every wish counts as a new one.
+    // Without the storage every request counts as a new one.
   }
   return fresh;
 }

@@ -1,7 +1,7 @@
-import { hasTaskFailed, hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { hasTaskFailed, hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
+import type { ChatMessage, ChatTask } from '../chat/task/task-types.ts';
+import { runProjectionStore } from '../events/index.ts';
+import { getProjectStore } from '../projects/project-store.ts';
 
 const UNFINISHED: unknown[] = ['pending', 'running', 'waiting_for_user'];
 

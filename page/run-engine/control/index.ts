@@ -1,0 +1,23 @@
+/** What a user can do to a run. Whatever fails is thrown, as a `Refusal` where its reason is known. */
+export {
+  answerQuestion,
+  continueRecordedRun,
+  type Decision,
+  decideApproval,
+  decideInteraction,
+  isBeingAnswered,
+  isInteractionStillPending,
+  recordAnswer,
+} from './answers.ts';
+export { deleteSession } from './delete-session.ts';
+export { endSession } from './end-session.ts';
+export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
+export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
+export { sendQueuedMessages } from './queue-sender.ts';
+export { Refusal, reasonOf, Unsent } from './refusal.ts';
+export { sendMessage } from './send-message.ts';
+export { findSessionMode, resolveSessionMode } from './session-mode.ts';
+export { continueTask, pauseTask, type ShownTask, stopTask } from './stop-work.ts';
+export { canContinue, findOpenAsk, isSessionBusy, isTaskBusy } from './task-state.ts';
+export { withdrawPlan } from './withdraw-plan.ts';

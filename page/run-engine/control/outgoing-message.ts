@@ -1,0 +1,21 @@
+import type { ChatAttachment } from '../chat/task/task-types.ts';
+
+/** What the user said and what goes with it. */
+export interface OutgoingMessage {
+  projectId: string;
+  text: string;
+  attaches: ChatAttachment[];
+  reviewHandoffIds: string[];
+}
+
+/** Those that aren't in the list yet come after it. */
+export function mergeAttachments(
+  list: readonly ChatAttachment[],
+  attached: readonly ChatAttachment[],
+): ChatAttachment[] {
+  const merged = [...list];
+  for (const file of attached) {
+    if (!merged.some(({ filePath }) => filePath === file.filePath)) merged.push(file);
+  }
+  return merged;
+}
