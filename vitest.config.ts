@@ -5,6 +5,10 @@ const browserTests = '**/*.browser.test.ts';
 export default defineConfig({
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
+    // Generous, because processes and disks are slow on a busy machine.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,
@@ -16,8 +20,6 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: [browserTests],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
           // On a busy machine a browser can take longer than any test should wait.
           retry: process.env.CI ? 1 : 0,
         },

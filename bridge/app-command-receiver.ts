@@ -2,7 +2,7 @@ import type { AppCommand, AppCommandId } from './app-commands.ts';
 import type { AppCommandCalls } from './shell-protocol.ts';
 
 interface AppCommandReceiverOptions {
-  /** Random, made anew at each page load. */
+  /** A new random id for each page load. */
   epoch: string;
   call<Name extends keyof AppCommandCalls>(name: Name, ...parameters: AppCommandCalls[Name]): void;
   /** Calls the page's app-command listeners. */
@@ -13,7 +13,7 @@ interface AppCommandReceiverOptions {
 export function createAppCommandReceiver({ epoch, call, emit }: AppCommandReceiverOptions) {
   const received = new Set<string>();
   let ready = false;
-  // Tells the host that the page it knew is gone.
+  // Tells the host that the previous page is gone.
   call('page-readiness', { epoch, ready });
 
   return {
@@ -25,9 +25,10 @@ export function createAppCommandReceiver({ epoch, call, emit }: AppCommandReceiv
     },
 
     receive(command: AppCommand): void {
-      // Without an acknowledgement the host sends it again once the page is ready.
+      // Not acknowledged, so the host sends it again once the page is ready.
       if (command.epoch !== epoch || !ready) return;
-      // Acknowledged first: a command that brings the page down must not do so after each reload.
+      // Acknowledged first, so that a command that crashes the page isn't repeated after each
+      // reload.
       call('app-command-acknowledged', command.requestId);
       if (received.has(command.requestId)) return;
       received.add(command.requestId);

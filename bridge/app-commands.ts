@@ -1,4 +1,4 @@
-/** What the menu and the keyboard can ask of the page. */
+/** Commands that the menu and the keyboard send to the page. */
 export const APP_COMMAND_IDS = [
   'open-settings',
   'new-project',
@@ -20,7 +20,7 @@ export const APP_COMMAND_IDS = [
 
 export type AppCommandId = (typeof APP_COMMAND_IDS)[number];
 
-/** One command on its way to the page; `epoch` names the page load that it is meant for. */
+/** A command sent to the page. `epoch` identifies the page load that it is meant for. */
 export interface AppCommand {
   commandId: AppCommandId;
   requestId: string;

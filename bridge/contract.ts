@@ -39,10 +39,9 @@ import type {
 } from './records.ts';
 
 /**
- * Everything that page and host can say to each other, in one table. A camel-case name is a method
- * of `desktopApi`; every entry can also be reached through `desktopIpc` by its raw name, which is
- * the method's name in kebab-case ("terminalCreate" is "terminal-create", "onBackendReady" is
- * "backend-ready").
+ * All messages between page and host. A camel-case name is a method of `desktopApi`. Every entry is
+ * also available through `desktopIpc` by its raw name, which is the method's name in kebab-case
+ * ("terminalCreate" is "terminal-create", "onBackendReady" is "backend-ready").
  */
 export const contract = {
   // Shell
@@ -200,17 +199,19 @@ export const contract = {
 type Contract = typeof contract;
 type ContractName = keyof Contract;
 
-/** Page to host, with an answer. */
+/** From page to host, with an answer. */
 interface RequestEntry<Call extends AnyCall> {
   kind: 'request';
   call?: Call;
 }
-/** Page to host, without an answer. */
+/** From page to host, without an answer. */
 interface SendEntry<Call extends AnyCall> {
   kind: 'send';
   call?: Call;
 }
-/** Host to page. The page's `removeAllListeners` clears those that are `clearable`. */
+/**
+ * From host to page. The page's `removeAllListeners` removes the listeners of `clearable` notices.
+ */
 interface NoticeEntry<Payload extends unknown[]> {
   kind: 'notice';
   clearable: boolean;
@@ -233,7 +234,7 @@ function clearableNotice<Payload extends unknown[]>(): NoticeEntry<Payload> {
   return { kind: 'notice', clearable: true };
 }
 
-/** The name that travels over the bridge, of a method or of an entry that is raw already. */
+/** Converts a method's name to its raw name. Leaves a raw name as it is. */
 export function rawName(name: string): string {
   return name
     .replace(/^on(?=[A-Z])/, '')
@@ -267,15 +268,15 @@ type NoticeName = Exclude<ContractName, CallName>;
 type MethodName<Name extends string> = Name extends `${string}-${string}` ? never : Name;
 
 /**
- * What the host's services register, by raw name. An operation that is absent fails in the page as
- * an unknown one does.
+ * The operations that the host's services register, by raw name. A missing one fails in the page
+ * like an unknown one.
  */
 export type HostOperations = {
   [Name in Exclude<CallName, 'getPathForFile'> as RawName<Name>]?: (
     ...parameters: Parameters<Call<Name>>
   ) => ReturnType<Call<Name>> | Promise<ReturnType<Call<Name>>>;
 } & {
-  /** A File can't travel: the page script keeps it for the host under a token. */
+  /** A `File` can't be sent: the page script keeps it under a token, where the host can find it. */
   'get-path-for-file'?: (token: number) => Promise<string>;
 };
 
@@ -286,13 +287,13 @@ export type HostNotices = {
     : never;
 };
 
-/** Sends a notice to the page; nothing happens when no page listens. */
+/** Sends a notice to the page. Does nothing when no page is listening. */
 export type Notify = <Name extends keyof HostNotices>(
   name: Name,
   ...payload: HostNotices[Name]
 ) => void;
 
-/** The named operations that the page finds on its global object. */
+/** The named operations, as `desktopApi` on the page's global object. */
 export type DesktopApi = {
   [Name in MethodName<CallName>]: (
     ...parameters: Parameters<Call<Name>>
@@ -304,13 +305,16 @@ export type DesktopApi = {
 } & {
   /** Removes the listeners of one clearable notice that were added through its `on…` method. */
   removeAllListeners(rawNoticeName: string): void;
-  /** Shows a web page over an element, which it fills; its place and look are the element's. */
+  /** Shows a web page over an element, with the element's size, position, corners and opacity. */
   openPreviewView(element: HTMLElement, url: string): PreviewView;
 };
 
 type RawCalls = { [Name in CallName as RawName<Name>]: Call<Name> };
 
-/** Raw messaging, for operations without a method and for listeners that must outlive others. */
+/**
+ * Raw messaging, for operations without a method and for listeners that `removeAllListeners` must
+ * not remove.
+ */
 export interface DesktopIpc {
   invoke<Name extends keyof RawCalls>(
     name: Name,

@@ -1,15 +1,15 @@
 import { PreviewLimits } from './preview-policy.ts';
 import type { CsvPreview } from './records.ts';
 
-/** The first rows and columns of a table, from the text of its first `bytesRead` bytes. */
+/** Parses the first rows and columns of a table from the text of its first `bytesRead` bytes. */
 export async function parseCsvPreview(
   text: string,
   { bytesRead, totalBytes }: Pick<CsvPreview, 'bytesRead' | 'totalBytes'>,
 ): Promise<CsvPreview> {
-  // Neither side needs it to start.
+  // Loaded on demand, because neither side needs it at startup.
   const { default: Papa } = await import('papaparse');
   const { csvRows, csvColumns } = PreviewLimits;
-  // One row for the names, and one more than is shown, to know whether there are more.
+  // One row for the column names, and one extra to find out whether there are more.
   const { data } = Papa.parse<string[]>(text, { skipEmptyLines: true, preview: csvRows + 2 });
   const [names = [], ...rows] = data;
   const columns = names.slice(0, csvColumns);

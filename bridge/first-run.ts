@@ -18,8 +18,8 @@ const FIRST_RECORD = {
 };
 
 /**
- * Makes the page begin with its installation screen. Everything else in the saved record stays. Must
- * run before the page's store reads it.
+ * Makes the page start with its installation screen. Leaves the rest of the saved record alone.
+ * Must run before the page's store reads it.
  */
 export function prepareInstallationScreen(storage: Pick<Storage, 'getItem' | 'setItem'>): void {
   try {

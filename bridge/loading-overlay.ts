@@ -8,7 +8,7 @@ const STYLE = `
   @media (prefers-reduced-motion: reduce) { i { animation-duration: 6s, 1ms } }
 `;
 
-/** Covers the page until it says that it can be seen: by the window message "removeLoading". */
+/** Covers the page until it posts the window message "removeLoading". */
 export function showLoadingOverlay(onPainted: () => void): void {
   const overlay = document.createElement('div');
   overlay.style.colorScheme = chosenColorScheme();
@@ -32,18 +32,18 @@ export function showLoadingOverlay(onPainted: () => void): void {
     overlay.style.opacity = '0';
     overlay.style.pointerEvents = 'none';
     setTimeout(() => overlay.remove(), 200);
-    // The second frame begins when the first one has been painted.
+    // When the second frame starts, the first has been painted.
     requestAnimationFrame(() => requestAnimationFrame(onPainted));
   });
 }
 
-/** The user's choice in the page holds over the system's, so that nothing flashes. */
+/** Prefers the user's choice in the page to the system's, so that nothing flashes. */
 function chosenColorScheme(): string {
   try {
     const { state } = JSON.parse(localStorage.getItem('auth-storage') ?? '{}');
     if (state?.appearance === 'light' || state?.appearance === 'dark') return state.appearance;
   } catch {
-    // The page deals with a damaged record.
+    // The page handles a damaged record.
   }
   return 'light dark';
 }

@@ -5,17 +5,20 @@ import type { DesktopPlatform } from './records.ts';
 type PerPlatform<Value> = Value | { mac: Value; other: Value };
 
 interface MenuEntry {
-  /** Absent: keys without an item in a menu. */
+  /** Absent for a shortcut without a menu item. */
   label?: PerPlatform<MenuLabel>;
   /** For example "Mod+Shift+T"; "Mod" is ⌘ on macOS and Ctrl elsewhere. */
   keys?: PerPlatform<string>;
-  /** False: the page or the browser handles the keys itself, by what has the focus. */
+  /** False when the page or the browser handles the shortcut, depending on the focus. */
   bindsKeys?: PerPlatform<boolean>;
   /** Only shown to developers. */
   developer?: boolean;
 }
 
-/** Every command that has a menu item or keys: for the native menu and the page's list of shortcuts. */
+/**
+ * Every command with a menu item or a shortcut, for the native menu and the page's list of
+ * shortcuts.
+ */
 const MENU_TABLE = {
   'navigate-home': { keys: 'Mod+Shift+H' },
   'open-settings': { label: 'settings', keys: 'Mod+,' },
@@ -74,7 +77,7 @@ const MENU_TABLE = {
 
 export type MenuCommandId = keyof typeof MENU_TABLE;
 
-/** The table's entry as it is on one platform. */
+/** Returns the table's entry for one platform. */
 export function menuEntry(id: MenuCommandId, platform: DesktopPlatform) {
   const { label, keys, bindsKeys = true, developer = false }: MenuEntry = MENU_TABLE[id];
   function here<Value extends string | boolean | undefined>(value: PerPlatform<Value>): Value {

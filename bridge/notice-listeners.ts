@@ -3,7 +3,7 @@ type Listener = (...payload: unknown[]) => void;
 interface Registration {
   listener: Listener;
   clearable: boolean;
-  /** What the caller knows the listener by, when it isn't the listener itself. */
+  /** What `remove` finds the listener by, if not by the listener itself. */
   handler: unknown;
 }
 
@@ -39,7 +39,7 @@ export class NoticeListeners {
       try {
         listener(...payload);
       } catch (error) {
-        // One listener's fault must not keep a notice from the others.
+        // An error in one listener must not stop the others from being called.
         reportError(error);
       }
     }

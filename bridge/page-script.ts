@@ -1,6 +1,7 @@
 /**
- * Runs in the page's top frame before the page's own scripts: gives it `desktopApi` and
- * `desktopIpc`, shows that it is loading, and keeps its window from closing unasked.
+ * Runs in the page's top frame before the page's own scripts. Provides `desktopApi` and
+ * `desktopIpc`, shows the loading overlay, and keeps the window from closing without asking the
+ * page.
  */
 import { createAppCommandReceiver } from './app-command-receiver.ts';
 import type { AppCommand } from './app-commands.ts';
@@ -23,7 +24,7 @@ type Globals = {
   [PAGE_RECEIVER]?: ((part: string, isUnfinished: boolean) => void) & {
     takeFile(token: number): File | undefined;
   };
-  /** Written by the host in front of this script. */
+  /** Set by code that the host puts in front of this script. */
   quelixStart: PageStart;
   desktopApi: DesktopApi;
   desktopIpc: DesktopIpc;
@@ -61,7 +62,7 @@ function startBridge(): void {
   ): void {
     send(name, ...parameters);
   }
-  /** Only the host can see where a File lies; it takes the File itself to find out. */
+  /** Only the host can find out where a `File` is on disk, and needs the `File` itself for that. */
   async function getPathForFile(file: File): Promise<unknown> {
     lastId += 1;
     const token = lastId;
@@ -139,15 +140,16 @@ function startBridge(): void {
   page.desktopIpc = Object.freeze(ipc) as unknown as DesktopIpc;
 
   page.open = (address) => {
-    if (address) tellShell('window-asked-for', new URL(address, location.href).href);
+    if (address) tellShell('window-requested', new URL(address, location.href).href);
     return null;
   };
-  // Only requests over the network pass by the host: other addresses would start other programs.
+  // The host only sees requests over the network. Addresses with other schemes would start other
+  // programs.
   page.navigation.addEventListener('navigate', (event) => {
     const isDownload = event.downloadRequest !== null;
     if (!isDownload && !/^https?:/.test(event.destination.url)) event.preventDefault();
   });
-  // The host answers this veto: it asks the page's close listeners and closes the window itself.
+  // The host then asks the page's close listeners, and closes the window itself.
   addEventListener('beforeunload', (event) => event.preventDefault());
   showLoadingOverlay(() => tellShell('page-painted'));
 }

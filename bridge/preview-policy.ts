@@ -13,30 +13,30 @@ export const PreviewLimits = {
   officeBytes: 20 * MIB,
   pdfBytes: 100 * MIB,
   imageBytes: 25 * MIB,
-  /** Of a whole read that has no limit of its own. */
+  /** Applies to types without a limit of their own. */
   defaultBytes: 20 * MIB,
 } as const;
 
 const extensions = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
-export const PREVIEW_TEXT_EXTENSIONS = extensions(
+const PREVIEW_TEXT_EXTENSIONS = extensions(
   'md txt json xml yaml yml js jsx ts tsx py java go rs c cpp h hpp css scss sql log sh env',
 );
 export const PREVIEW_OFFICE_EXTENSIONS = extensions('doc docx ppt pptx xls xlsx');
-export const PREVIEW_IMAGE_EXTENSIONS = extensions('png jpg jpeg gif webp svg bmp avif heic');
-export const PREVIEW_STREAM_MEDIA_EXTENSIONS = extensions(
+const PREVIEW_IMAGE_EXTENSIONS = extensions('png jpg jpeg gif webp svg bmp avif heic');
+const PREVIEW_STREAM_MEDIA_EXTENSIONS = extensions(
   'mp3 wav ogg flac aac m4a opus mp4 webm mov mkv',
 );
 
 export type PreviewBlockReason = 'metadata-unavailable' | 'too-large' | 'unsupported';
 
-/** How much of a file may be read for its preview, and in which way. */
+/** How a file is read for its preview. */
 export type PreviewMode =
   | { mode: 'bounded-csv' | 'range-pdf' | 'bounded-text' | 'full'; limit: number }
   | { mode: 'stream-media'; limit: number | null }
   | { mode: 'blocked'; limit: number; reason: PreviewBlockReason };
 
-/** What became of a file's preview; a file whose content was read whole carries none. */
+/** Describes a preview that shows only part of a file or none of it. */
 export type FilePreviewDescriptor =
   | CsvPreview
   | { kind: 'truncated-text'; bytesRead: number; totalBytes: number | null }
@@ -44,8 +44,8 @@ export type FilePreviewDescriptor =
   | { kind: 'range-pdf'; size: number | null };
 
 /**
- * Page and host both decide by this: the page hands a file to the host's bounded readers exactly
- * when the host would refuse to read it whole.
+ * Used by both page and host, so that the page uses the host's bounded readers for exactly those
+ * files that the host refuses to read whole.
  */
 export function choosePreviewMode(
   type: string,
@@ -83,7 +83,7 @@ export function choosePreviewMode(
   return { mode: 'bounded-text', limit: PreviewLimits.textBytes };
 }
 
-/** An extension, with or without its dot, or a media type, as the key that the policy knows. */
+/** Converts an extension, with or without its dot, or a media type to the policy's key. */
 export function normalizePreviewType(type: string): string {
   const key = type.trim().toLowerCase();
   if (key === 'application/pdf') return 'pdf';

@@ -1,6 +1,6 @@
 import type { Rectangle } from './records.ts';
 
-/** After each of them the view's page is another one, or is called something else. */
+/** Each of them may come with another address, title or loading state. */
 export const PREVIEW_VIEW_EVENTS = [
   'navigated',
   'navigated-in-page',
@@ -13,40 +13,40 @@ export type PreviewViewEvent = (typeof PREVIEW_VIEW_EVENTS)[number];
 
 export interface PreviewViewState {
   url: string;
-  /** Empty when the page gives itself none. */
+  /** Empty when the page has none. */
   title: string;
   isLoading: boolean;
   canGoBack: boolean;
   canGoForward: boolean;
 }
 
-/** Where a view is painted: over its element, and looking like it. */
+/** Where a view is painted, with the look of the element below it. */
 export interface PreviewViewPlace extends Rectangle {
   radius: number;
   opacity: number;
 }
 
-/** A web page of the user's own browsing, shown over an element of ours. */
+/** A web page that the user browses, shown over an element of the application's page. */
 export interface PreviewView {
   readonly state: PreviewViewState;
-  /** Fails when the address can't be opened. */
+  /** Rejects when the address can't be opened. */
   load(url: string): Promise<void>;
   back(): void;
   forward(): void;
   reload(): void;
-  /** Answers how to stop listening. */
+  /** Returns a function that removes the listener. */
   on(event: PreviewViewEvent, listener: () => void): () => void;
-  /** Ends the page; the element stays. */
+  /** Closes the web page. The element stays. */
   close(): void;
 }
 
 export type PreviewViewStep = 'back' | 'forward' | 'reload';
 
-/** What the views need of the host; an id that is new to it names a new view. */
+/** The views' calls to the host. An unknown id creates a new view. */
 export interface PreviewViewHost {
   load(id: string, url: string): Promise<void>;
   go(id: string, step: PreviewViewStep): void;
-  /** Null: nobody can see the element. */
+  /** Hides the view when `place` is null. */
   place(id: string, place: PreviewViewPlace | null): void;
   close(id: string): void;
 }
@@ -63,7 +63,7 @@ export function createPreviewViews(host: PreviewViewHost) {
       state = next;
       events.dispatchEvent(new Event(event));
     });
-    // The view shows by itself what went wrong.
+    // The view itself shows what went wrong.
     host.load(id, url).catch(() => {});
     const stopFollowing = followElement(element, (place) => host.place(id, place));
     return {
@@ -94,11 +94,11 @@ export function createPreviewViews(host: PreviewViewHost) {
   };
 }
 
-/** An element that has stood still for so many pictures is looked at less often. */
+/** After this many frames without movement, the element is checked less often. */
 const RESTLESS_PICTURES = 30;
 const RESTING_MS = 100;
 
-/** Nothing tells that an element has moved, so it is looked at while it is on the screen. */
+/** Watches an element's position, for which there is no event, while it is on the screen. */
 function followElement(
   element: HTMLElement,
   onPlace: (place: PreviewViewPlace | null) => void,
@@ -108,14 +108,14 @@ function followElement(
   let picture = 0;
   let pause = 0;
 
-  function tell(place: PreviewViewPlace | null): void {
+  function update(place: PreviewViewPlace | null): void {
     const text = JSON.stringify(place);
     unchanged = text === last ? unchanged + 1 : 0;
     if (text !== last) onPlace(place);
     last = text;
   }
   function look(): void {
-    tell(placeOf(element));
+    update(placeOf(element));
     if (unchanged < RESTLESS_PICTURES) picture = requestAnimationFrame(look);
     else pause = window.setTimeout(look, RESTING_MS);
   }
@@ -128,7 +128,7 @@ function followElement(
     rest();
     unchanged = 0;
     if (entries.at(-1)?.isIntersecting) look();
-    else tell(null);
+    else update(null);
   });
   observer.observe(element);
   return () => {

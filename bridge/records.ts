@@ -1,6 +1,6 @@
-/** The records that host operations take and give. */
+/** Parameters and results of the host's operations. */
 
-/** Answer of operations that report a failure instead of throwing it. */
+/** The result of operations that return a failure instead of throwing it. */
 export type IpcResult<Data extends object = object> =
   ({ success: true } & Data) | { success: false; error: string };
 
@@ -98,13 +98,13 @@ export type AgentPluginSource =
       source_kind: 'directory' | 'archive';
     };
 
-/** What is known of a file before any of it is read. */
+/** What is known about a file before it is read. */
 export interface PreviewMetadata {
-  /** Null: nobody knows it. */
+  /** Null when unknown. */
   size: number | null;
   modifiedAt?: number;
   mimeType?: string;
-  /** False: the source is known to give a file only whole. */
+  /** False when the source can only send whole files. */
   supportsRanges?: boolean;
 }
 
@@ -116,7 +116,7 @@ export interface CsvPreview {
   rowLimit: number;
   columnLimit: number;
   bytesRead: number;
-  /** Null: nobody knows it. */
+  /** Null when unknown. */
   totalBytes: number | null;
 }
 
@@ -138,7 +138,7 @@ export interface TerminalOptions {
   rows?: number;
 }
 
-/** A rectangle in page pixels. */
+/** In CSS pixels. */
 export interface Rectangle {
   x: number;
   y: number;

@@ -1,29 +1,29 @@
-/** What the host knows when it loads the page. */
+/** What the host tells the page script at the start. */
 export interface PageStart {
   needsInstallation: boolean;
 }
 
-/** One page load, named by the random `epoch` that its bridge script made. */
+/** The state of one page load, identified by its random `epoch`. */
 export interface PageReadiness {
   epoch: string;
-  /** The page listens to close requests and to app commands. */
+  /** Whether the page is listening to both close requests and app commands. */
   ready: boolean;
 }
 
-/** What the page script reports for the application's commands. */
+/** The page script's reports about app commands. */
 export interface AppCommandCalls {
   'page-readiness': [readiness: PageReadiness];
   'app-command-acknowledged': [requestId: string];
 }
 
-/** Calls that the page script makes for itself, beside those of the contract. */
+/** The page script's own calls, in addition to those of the contract. */
 export interface ScriptCalls extends AppCommandCalls {
   'page-painted': [];
-  /** The page asks for a window; the application has only one. */
-  'window-asked-for': [address: string];
+  /** The page called `window.open`; the application has only one window. */
+  'window-requested': [address: string];
 }
 
-/** The host's half of them. */
+/** The host's handlers for these calls. */
 export type ScriptOperations<Calls extends Record<keyof Calls, unknown[]> = ScriptCalls> = {
   [Name in keyof Calls]: (...parameters: Calls[Name]) => void;
 };

@@ -1,15 +1,15 @@
 /**
- * How calls, answers and notices travel between page and host: as JSON text in which bytes and
- * absent list elements survive.
+ * Encodes calls, answers and notices between page and host as JSON text that preserves bytes and
+ * missing list elements.
  */
 
-/** The function that the host puts on the page's global object; the page script takes it away. */
+/** The host's function on the page's global object. The page script removes it. */
 export const HOST_BINDING = 'quelixHostCall';
-/** The page script's function that takes what the host sends. */
+/** The page script's function that receives the host's messages. */
 export const PAGE_RECEIVER = 'quelixReceive';
 
 export interface CallMessage {
-  /** Absent when no answer is awaited. */
+  /** Absent when no answer is expected. */
   id?: number;
   name: string;
   parameters: unknown[];
@@ -20,13 +20,13 @@ export type HostMessage =
   | { answerTo: number; error: string }
   | { notice: string; payload: unknown[] };
 
-// A blank in front keeps the marks apart from any key that our records use.
+// The leading space keeps these apart from the keys of our records.
 const BYTES = ' bytes';
 const ABSENT = ' absent';
 
 export function encode(message: CallMessage | HostMessage): string {
   return JSON.stringify(message, function (this: Record<string, unknown>, key, value: unknown) {
-    // The element itself: a Node buffer has already turned into a record in `value`.
+    // `value` would already be a plain record for a Node buffer.
     const original = this[key];
     if (original instanceof Uint8Array) return { [BYTES]: toBase64(original) };
     if (value === undefined && Array.isArray(this)) return { [ABSENT]: true };
@@ -43,12 +43,12 @@ export function decode(text: string): unknown {
 }
 
 function toBase64(bytes: Uint8Array): string {
-  // One call takes a limited number of arguments.
+  // The number of arguments per call is limited.
   const step = 0x8000;
   let binary = '';
   for (let start = 0; start < bytes.length; start += step) {
     const part = bytes.subarray(start, start + step) as unknown as number[];
-    // Many times faster than spreading them.
+    // Many times faster than spread syntax.
     binary += String.fromCharCode.apply(null, part);
   }
   return btoa(binary);

@@ -1,13 +1,13 @@
 import { fstatSync, ftruncateSync, writeFileSync } from 'node:fs';
 
-/** Adds a line to an open file: whole, or not at all when the disk is full. */
+/** Appends a line to an open file, or nothing at all when the disk is full. */
 export function appendLine(descriptor: number, line: string): void {
   const { size } = fstatSync(descriptor);
   try {
-    // Unlike a single write it goes on until everything is written, or fails.
+    // Unlike `writeSync`, this either writes everything or throws.
     writeFileSync(descriptor, `${line}\n`);
   } catch (error) {
-    // The next line would go on where this one broke off, and neither could be read.
+    // Otherwise the next line would continue this fragment, and neither could be read.
     ftruncateSync(descriptor, size);
     throw error;
   }

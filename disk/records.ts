@@ -2,16 +2,16 @@ import { closeSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync
 import { dirname } from 'node:path';
 import { appendLine } from './append-line.ts';
 
-/** Records of one kind, by their id. */
+/** Records of one kind, by id. */
 export interface Table<Item> {
   get(id: string | number): Item | undefined;
   all(): Item[];
-  /** Stored for good when it returns. */
+  /** The record is on disk when this returns. */
   put(id: string | number, item: Item): Item;
   remove(id: string | number): void;
 }
 
-/** A change of one record; without an item it was removed. */
+/** A change to one record. Without an item, the record was removed. */
 type Change = [table: string, id: string, item?: unknown];
 
 const COUNTERS = 'counters';
@@ -19,8 +19,8 @@ const COUNTERS = 'counters';
 const SPARE_CHANGES = 10_000;
 
 /**
- * Keeps records in memory and every change as one line of a file. What was acknowledged is there
- * after the program was killed at any moment; a line that was cut short counts as none.
+ * Keeps records in memory, and every change as one line of a file. Acknowledged changes survive a
+ * crash at any moment; an incomplete last line is ignored.
  */
 export class Records {
   private readonly tables = new Map<string, Map<string, unknown>>();
@@ -33,7 +33,7 @@ export class Records {
     this.descriptor = this.writeAnew();
   }
 
-  /** The same name gives the same table. */
+  /** The same name always returns the same table. */
   table<Item>(name: string): Table<Item> {
     const items = this.itemsOf(name) as Map<string, Item>;
     return {
@@ -49,13 +49,13 @@ export class Records {
     };
   }
 
-  /** A number that no record of this table ever had. */
+  /** Returns a number that no record in this table has ever had. */
   nextId(name: string): number {
     const counters = this.table<number>(COUNTERS);
     return counters.put(name, (counters.get(name) ?? 0) + 1);
   }
 
-  /** Forgets everything and begins with these lists of records, by table, each with its `id`. */
+  /** Deletes everything and starts with these records, listed by table. */
   reset(seed: Record<string, { id: string | number }[]> = {}): void {
     for (const items of this.tables.values()) items.clear();
     for (const [name, items] of Object.entries(seed)) {
@@ -106,7 +106,7 @@ export class Records {
     for (const [name, items] of this.tables) {
       for (const [id, item] of items) lines.push(`${JSON.stringify([name, id, item])}\n`);
     }
-    // A power cut right after the renaming must not find an empty file.
+    // Flushed, because a power cut right after the renaming could leave an empty file.
     writeFileSync(`${this.file}.new`, lines.join(''), { mode: 0o600, flush: true });
     renameSync(`${this.file}.new`, this.file);
     this.spareChanges = 0;
@@ -123,7 +123,7 @@ function readChanges(file: string): Change[] {
     throw error;
   }
   const lines = text.split('\n');
-  // Empty after a whole line; else the program was ended while it wrote this one.
+  // The last part is empty, or an incomplete line from when the program was killed.
   lines.pop();
   return lines.map((line) => JSON.parse(line) as Change);
 }

@@ -81,7 +81,7 @@ test('an account whose answer got lost can be used', async ({ quelix }) => {
   await signIn.expectComplaint('Sign up failed, please try again');
   await quelix.cloudIsWell();
   await quelix.page.keyboard.press('Enter');
-  await signIn.expectComplaint('An account with this e-mail exists already');
+  await signIn.expectComplaint('An account with this e-mail address already exists');
   await quelix.page.getByRole('link', { name: 'Login' }).click();
   await signIn.correctPassword('long enough');
   await quelix.passFirstRun();

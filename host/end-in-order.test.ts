@@ -19,6 +19,6 @@ test('ends everything in its order, whatever fails or hangs on the way', async (
   expect(errors).toEqual([
     expect.stringContaining('throws: Error: broken'),
     expect.stringContaining('fails: Error: refused'),
-    expect.stringContaining('hangs: Error: It took too long'),
+    expect.stringContaining('hangs: Error: it took too long'),
   ]);
 });

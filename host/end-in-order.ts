@@ -1,12 +1,12 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Log } from './log.ts';
 
-/** Longer than any of them takes that still gets anywhere. */
+/** Longer than any step takes unless it hangs. */
 const STEP_LIMIT_MS = 10_000;
 
 /**
- * Carries out the steps of the application's end, one after the other. One that fails, or hangs, is
- * logged and keeps none of the others from being done.
+ * Runs the steps of the application's shutdown in order. A step that fails or hangs is logged, and
+ * the next ones still run.
  */
 export async function endInOrder(
   steps: Record<string, (() => unknown) | undefined>,
@@ -16,7 +16,7 @@ export async function endInOrder(
   for (const [name, end] of Object.entries(steps)) {
     const decided = new AbortController();
     const tooLate = delay(limitMs, null, { signal: decided.signal }).then(() => {
-      throw new Error('It took too long');
+      throw new Error('it took too long');
     });
     try {
       await Promise.race([tooLate, (async () => end?.())()]);

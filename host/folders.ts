@@ -8,7 +8,7 @@ interface Machine {
   env: NodeJS.ProcessEnv;
   home: string;
   temporary: string;
-  /** In place of the platform's usual folder. */
+  /** Replaces the platform's usual folder. */
   userDataFolder?: string | null;
 }
 
@@ -53,7 +53,7 @@ export function findFolders(machine: Machine) {
     projectFolder,
     taskFolder: (email: string, taskId: string, projectId?: string | null) =>
       join(
-        // Not for "": an empty id must fail, not name the folder above.
+        // An empty id must fail instead of meaning the folder above.
         projectId == null ? join(output, userFolderName(email)) : projectFolder(email, projectId),
         `task_${safeId(taskId)}`,
       ),

@@ -3,10 +3,10 @@ import { dirname } from 'node:path';
 
 const MAXIMUM_BYTES = 10 * 1024 * 1024;
 
-/** Messages begin with an area tag, for example "[WINDOW] Page painted". */
+/** Messages start with an area tag, for example "[WINDOW] Page painted". */
 export type Log = Record<'info' | 'warn' | 'error', (text: string) => void>;
 
-/** Writes to the console and to `file`, which makes way for a new one when it is full. */
+/** Logs to the console and to `file`, which is rotated when it gets too large. */
 export function openLog(file: string): Log {
   function write(level: keyof Log, text: string): void {
     const line = `[${level}]${text}`;
@@ -14,7 +14,7 @@ export function openLog(file: string): Log {
     try {
       appendLine(file, line);
     } catch {
-      // A full disk or a read-only folder must not stop the application: the console goes on.
+      // A full disk or a read-only folder must not stop the application. The console still works.
     }
   }
   return {
@@ -24,7 +24,7 @@ export function openLog(file: string): Log {
   };
 }
 
-// Synchronous, so that lines keep their order and the last ones before a crash are there.
+// Synchronous, to keep the order and not to lose the last lines before a crash.
 function appendLine(file: string, line: string): void {
   const size = statSync(file, { throwIfNoEntry: false })?.size;
   if (size === undefined) mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -32,7 +32,7 @@ function appendLine(file: string, line: string): void {
   appendFileSync(file, `${line}\n`, { mode: 0o600 });
 }
 
-/** A proxy address as it may be logged. */
+/** Removes the credentials from a proxy address, for the log. */
 export function maskProxy(address: string): string {
   return address.replace(/^([a-z][a-z\d+.-]*:\/\/)?.*@/is, '$1***@');
 }

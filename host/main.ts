@@ -14,10 +14,10 @@ import {
 import { readCommandLine, readSettings } from './settings.ts';
 import { createApplication } from './shell/application.ts';
 
-/** Exit code that asks `npm run dev` for another start. */
-const START_ANEW = 75;
+/** The exit code that makes `npm run dev` start the host again. */
+const RESTART_EXIT_CODE = 75;
 
-/** The life of the host, from its command line to its end. */
+/** Runs the host, from its command line to its end. */
 async function main(): Promise<void> {
   const settings = readSettings(process.env);
   const { developer, deepLink } = readCommandLine(process.argv.slice(2));
@@ -38,10 +38,10 @@ async function main(): Promise<void> {
     else void application.showWindow();
     return true;
   });
-  // The running instance has taken over what this one was asked to do.
+  // The running instance handles this one's arguments.
   if (!lock) return;
 
-  // No pause from here to the application: the next instance may speak to it at once.
+  // No `await` until the application exists: another instance may contact it at any moment.
   const command = [process.execPath, fileURLToPath(import.meta.url)];
   const log = openLog(folders.log);
   const application = createApplication({
@@ -55,15 +55,15 @@ async function main(): Promise<void> {
     settings,
     folders,
     log,
-    async leave(startAnew) {
+    async leave(startAgain) {
       await lock.release();
-      // The development server starts it, so that both go on together.
-      if (startAnew && settings.pageUrl) process.exit(START_ANEW);
-      if (startAnew) await relaunch([...command, ...(developer ? ['--enable-devtools'] : [])]);
+      // In development, the server starts the host again.
+      if (startAgain && settings.pageUrl) process.exit(RESTART_EXIT_CODE);
+      if (startAgain) await relaunch([...command, ...(developer ? ['--enable-devtools'] : [])]);
       process.exit(0);
     },
   });
-  // A window that closes while it is being asked something must not take the host with it.
+  // A window that closes during a call must not crash the host.
   process.on('unhandledRejection', (error) => log.error(`[WINDOW] ${error}`));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => void application.shutDown());
@@ -77,7 +77,7 @@ async function main(): Promise<void> {
 }
 
 main().catch((error: unknown) => {
-  // What the user can mend is told in one sentence; anything else is a fault of ours.
+  // The user needs no stack trace for a problem they can fix themselves.
   console.error(error instanceof DesktopError ? error.message : error);
   process.exit(1);
 });

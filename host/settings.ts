@@ -5,15 +5,15 @@ import { CLOUD_ENVIRONMENT } from '#api/cloud-environment.ts';
  * `platform/browser-places.mjs`, which the tools use too.
  */
 const VARIABLES = {
-  /** The page's development server, in place of the built page. */
+  /** The page's development server, instead of the built page. */
   pageUrl: 'QUELIX_PAGE_URL',
   repositoryPage: 'QUELIX_REPOSITORY_PAGE',
   issuePage: 'QUELIX_ISSUE_PAGE',
   websiteUrl: 'QUELIX_WEBSITE_URL',
-  /** In place of the cloud service that comes with the application. */
+  /** Replaces the built-in cloud service. */
   cloudUrl: 'QUELIX_CLOUD_URL',
   cloudPort: CLOUD_ENVIRONMENT.port,
-  /** Folder of a Python backend, in place of the one that comes with the application. */
+  /** The folder of a Python backend that replaces the built-in one. */
   agentBackend: 'QUELIX_AGENT_BACKEND',
   releaseFeed: 'QUELIX_RELEASE_FEED',
   subscriptionAuthorizeUrl: 'QUELIX_SUBSCRIPTION_AUTHORIZE_URL',
@@ -22,12 +22,12 @@ const VARIABLES = {
   subscriptionScope: 'QUELIX_SUBSCRIPTION_SCOPE',
   subscriptionRedirectUrl: 'QUELIX_SUBSCRIPTION_REDIRECT_URL',
   userDataFolder: 'QUELIX_USER_DATA',
-  /** For tests: no window on a screen, and a page that others can drive. */
+  /** For tests: run without a visible window, and let others control the page. */
   headless: 'QUELIX_TEST_HEADLESS',
   debuggable: 'QUELIX_TEST_DEBUGGABLE',
 } as const;
 
-/** Null: not set. */
+/** Null when not set. */
 export type Settings = Record<keyof typeof VARIABLES, string | null>;
 
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -39,7 +39,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
 }
 
 export interface CommandLine {
-  /** Shows the developer's menu items. */
+  /** Shows the developer menu items. */
   developer: boolean;
   deepLink: string | null;
 }

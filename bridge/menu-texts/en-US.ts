@@ -1,4 +1,4 @@
-/** Labels of the native menu, as the layout texts of this locale and the host's menu show them. */
+/** Labels of the native menu. The page's "layout" texts use them too. */
 export const nativeMenu = {
   file: 'File',
   edit: 'Edit',

@@ -30,7 +30,10 @@ export function isNativeMenuLocale(code: string): code is LocaleCode {
   return NATIVE_MENU_LOCALES.some((locale) => locale === code);
 }
 
-/** The menu's locale for a language tag of browser or system; null when there is none. */
+/**
+ * Returns the menu locale for a language tag from the browser or the system, or null when there is
+ * none.
+ */
 export function toNativeMenuLocale(language: unknown): LocaleCode | null {
   if (typeof language !== 'string') return null;
   const tag = language.trim().replaceAll('_', '-').toLowerCase();

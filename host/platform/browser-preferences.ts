@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWholeFile } from '#disk/whole-file.ts';
 
-/** What Chromium would otherwise lay over the window by itself. */
+/** What Chromium would otherwise show on top of the window. */
 const QUIET = {
-  // It would name the file that waits for its place.
+  // The file still has its temporary name when Chromium shows this.
   download_bubble: { partial_view_enabled: false },
   // "Save password?", and addresses and cards in the page's own fields.
   credentials_enable_service: false,
@@ -14,7 +14,7 @@ const QUIET = {
 
 type Preferences = { [name: string]: Preferences | unknown };
 
-/** Writes our preferences into a profile. Only for a browser that isn't running. */
+/** Writes our preferences into a profile. The browser must not be running. */
 export async function quietBrowser(profileFolder: string): Promise<void> {
   const file = join(profileFolder, 'Default', 'Preferences');
   const before = await readFile(file, 'utf8').catch(() => '{}');

@@ -1,4 +1,4 @@
-/** A failure that the user can do something about: its message is the one sentence that is shown. */
+/** A failure the user can do something about. Its message is all that the user gets to see. */
 export class DesktopError extends Error {
   override name = 'DesktopError';
 }

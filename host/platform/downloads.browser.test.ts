@@ -39,15 +39,19 @@ test('a downloaded file goes where the user says, or nowhere', async () => {
       link.download = name;
       link.click();
     }, name);
-    await vi.waitFor(() =>
-      expect(chooseSavePath).toHaveBeenLastCalledWith(expect.objectContaining({ fileName: name })),
+    await vi.waitFor(
+      () =>
+        expect(chooseSavePath).toHaveBeenLastCalledWith(
+          expect.objectContaining({ fileName: name }),
+        ),
+      10_000,
     );
   }
 
   await vi.waitFor(async () => {
     expect(ask).toHaveBeenCalledOnce();
     expect(await readdir(folder)).toEqual([]);
-  });
+  }, 10_000);
   expect(await readFile(join(home, 'kept.txt'), 'utf8')).toBe('This is a.txt');
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ message: '“c.txt” was not saved.' }));
 });

@@ -6,13 +6,13 @@ import { listPlaces } from './drawn/places.ts';
 import { texts } from './drawn/texts.ts';
 
 interface DownloadOptions {
-  /** Where files wait until the user has said where they belong; emptied at each start. */
+  /** Holds files until the user has chosen where to save them. Emptied at each start. */
   folder: string;
-  /** Asks the user; fails while there is nobody to ask. */
+  /** Throws while no window is open. */
   layer(): Pick<DrawnLayer, 'ask' | 'chooseSavePath'>;
 }
 
-/** Asks for a place for each file that a browser downloads. `control` is the browser's own session. */
+/** Asks where to save each file that a browser downloads. `control` is the browser's own session. */
 export async function askWhereToSave(
   control: CDPSession,
   { folder, layer }: DownloadOptions,
@@ -34,7 +34,7 @@ export async function askWhereToSave(
     return path;
   }
 
-  /** It may be complete already. */
+  /** It may have finished already. */
   const cancel = (guid: string) => control.send('Browser.cancelDownload', { guid }).catch(() => {});
 
   async function save(guid: string, fileName: string): Promise<void> {
@@ -45,7 +45,7 @@ export async function askWhereToSave(
     try {
       const path = await choice;
       if (!path) return await cancel(guid);
-      if (!(await ended)) throw new Error('The download broke off.');
+      if (!(await ended)) throw new Error('The download was interrupted.');
       await move(waiting, path);
     } catch (error) {
       const message = `“${fileName}” was not saved.`;
@@ -58,7 +58,7 @@ export async function askWhereToSave(
   }
 
   control.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => {
-    // Its window may close meanwhile.
+    // The window may close in the meantime.
     save(guid, suggestedFilename).catch(() => {});
   });
   control.on('Browser.downloadProgress', ({ guid, state }) => {

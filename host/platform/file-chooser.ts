@@ -1,7 +1,7 @@
 import type { PageFrames } from './page-frames.ts';
 
 export interface FileChoice {
-  /** Without dots; absent: every file. */
+  /** Without dots. Allows every file when absent. */
   extensions?: string[];
   multiple: boolean;
 }

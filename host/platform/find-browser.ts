@@ -1,7 +1,7 @@
 import { findBrowserPath } from './browser-places.mjs';
 import { DesktopError } from './desktop-error.ts';
 
-/** Full path of the Chromium, Chrome or Edge to open windows with. */
+/** Returns the full path of the Chromium, Chrome or Edge to open windows with. */
 export function findBrowser(): string {
   const path = findBrowserPath({ env: process.env, platform: process.platform });
   if (path) return path;
@@ -9,7 +9,7 @@ export function findBrowser(): string {
   const setting = process.env.QUELIX_BROWSER;
   throw new DesktopError(
     setting
-      ? `The browser that QUELIX_BROWSER names can't be run: ${setting}`
+      ? `The browser set in QUELIX_BROWSER can't be run: ${setting}`
       : 'Quelix needs Chromium, Chrome or Edge, and none of them was found on this computer.',
   );
 }

@@ -1,4 +1,7 @@
-/** A page, a frame or the window may go away while it is spoken to; there is nobody left to tell then. */
+/**
+ * For work on a page, frame or window that may go away at any time, when a failure no longer
+ * matters.
+ */
 export function ignoreGone(work: Promise<unknown>): void {
   work.catch(() => {});
 }

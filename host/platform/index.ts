@@ -1,18 +1,15 @@
 /**
- * The desktop layer: the only folder that knows that the window is a Chromium. Everything else in
- * the host uses what stands here.
+ * The desktop layer: the only folder that knows the window is a Chromium. The rest of the host uses
+ * nothing but these exports.
  */
 
-export { type AutomationBrowserOptions, createAutomationBrowser } from './automation-browser.ts';
+export { createAutomationBrowser } from './automation-browser.ts';
 export { DesktopError } from './desktop-error.ts';
 export type {
-  EditCommand,
-  Menu,
   MenuItem,
   MenuLayout,
-  Question,
-  SaveDialog,
 } from './drawn/contract.ts';
+export type { EditCommand } from './drawn/editing.ts';
 export { findBrowser } from './find-browser.ts';
 export { openSecretCipher, type SecretCipher } from './keyring.ts';
 export { opensOutside, PAGE_ORIGIN } from './page-address.ts';
@@ -27,11 +24,10 @@ export {
   systemLocale,
 } from './shell-actions.ts';
 export { takeInstanceLock } from './single-instance.ts';
-export type { WindowSurfaces } from './views/window-surfaces.ts';
 export type {
   AutomationBrowser,
   AutomationView,
   AutomationViewEvents,
   BrowserCookie,
 } from './views.ts';
-export { type AppWindow, openWindow, type WindowBounds, type WindowOptions } from './window.ts';
+export { type AppWindow, openWindow, type WindowBounds } from './window.ts';

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 
-// A real keyring on a message bus of its own, which no keyring of the user can be reached through.
+// A real keyring on a message bus of its own, so that the user's keyring can't be reached.
 const messageBus = 'dbus-run-session';
 const hasKeyring =
   process.platform === 'linux' &&

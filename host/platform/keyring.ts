@@ -10,17 +10,17 @@ import { takeInstanceLock } from './single-instance.ts';
 
 export interface SecretCipher {
   encrypt(text: string): string;
-  /** Throws when the text was sealed with another key or was changed. */
+  /** Throws when the text was encrypted with another key or has been changed. */
   decrypt(sealed: string): string;
 }
 
-/** Long enough for a user whom the system asks to unlock the keyring. */
+/** Leaves the user time to unlock the keyring when the system asks. */
 const keyringLimitMs = 60_000;
 
 /**
- * A cipher whose key lies in the operating system's keyring. Null while there is no keyring, it stays
- * locked, or it keeps its content in the clear. The system may ask the user to unlock it: call this
- * when a secret is first needed, not while the application starts.
+ * Returns a cipher whose key is kept in the operating system's keyring, or null when there is no
+ * keyring, it stays locked, or it stores its contents unencrypted. The system may ask the user to
+ * unlock it, so call this when a secret is first needed, not at startup.
  */
 export async function openSecretCipher(): Promise<SecretCipher | null> {
   try {
@@ -31,7 +31,7 @@ export async function openSecretCipher(): Promise<SecretCipher | null> {
   }
 }
 
-/** One process at a time: of two keys written at once the keyring would keep only the later. */
+/** Takes a lock: of two keys written at the same time, the keyring would keep only the later one. */
 async function createKey(): Promise<string> {
   const deadline = Date.now() + keyringLimitMs;
   while (Date.now() < deadline) {
@@ -48,12 +48,12 @@ async function createKey(): Promise<string> {
       await lock.release();
     }
   }
-  throw new Error('The keyring did not keep the key.');
+  throw new Error('The keyring did not store the key.');
 }
 
 /**
- * Runs in a process of its own, because a call to the keyring blocks until the system answers. Only
- * the Secret Service counts on Linux: the kernel's own key store is empty after a restart.
+ * Runs in a separate process, because a call to the keyring blocks until the system answers. On
+ * Linux only the Secret Service will do: the kernel's key store is emptied at each restart.
  */
 const keyringProgram = `
   const [library, task] = process.argv.slice(1);
@@ -78,7 +78,7 @@ async function askKeyring(task: 'read' | 'create'): Promise<string | null> {
   return stdout;
 }
 
-/** A keyring without a password is a readable file on some Linux desktops. */
+/** On some Linux desktops, a keyring without a password is a plain file. */
 async function isKeptInClear(key: string): Promise<boolean> {
   if (process.platform !== 'linux') return false;
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
@@ -105,7 +105,7 @@ function cipherWith(key: Uint8Array): SecretCipher {
     },
     decrypt(sealed) {
       const [form, text] = sealed.split('.');
-      if (form !== version || !text) throw new Error('Not a secret that this version can read.');
+      if (form !== version || !text) throw new Error("This version can't read this secret.");
       const bytes = Buffer.from(text, 'base64url');
       const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, nonceBytes), {
         authTagLength: tagBytes,

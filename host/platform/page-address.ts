@@ -1,8 +1,8 @@
 import { isLoopbackHost } from '#api/loopback.ts';
 
 /**
- * The page's stores hang on its origin, so it is the same at every start, whatever ports are free.
- * Nothing listens there: the window answers its requests from disk.
+ * The browser keeps the page's storage by origin, so the origin must never change, whatever ports
+ * are free. Nothing listens there: the window answers its requests from disk.
  */
 export const PAGE_ORIGIN = 'https://quelix.app.internal';
 

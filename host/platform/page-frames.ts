@@ -12,32 +12,35 @@ const LAYER_WORLD = 'quelix-layer';
 interface PageFramesOptions {
   mainFrameId: string;
   pageScript: string;
-  /** Text sent through the page script's binding by the page's own top frame. */
+  /** Called for messages from the page's own top frame. */
   onPageCall(text: string, caller: Caller): void;
-  /** The same from anywhere else. */
+  /** Called for messages from anywhere else. */
   onForeignCall(text: string, caller: Caller): void;
   layerHost: DrawnLayerHost;
 }
 
 /**
- * Evaluates an expression where a call came from, and nowhere else: after a reload the new page must
- * not get what the former one had asked for.
+ * Evaluates an expression only where the call came from: after a reload, the new page must not get
+ * answers meant for the old one.
  */
 export type Caller = (expression: string) => void;
 
-/** One of the worlds in which scripts of a frame run. */
+/** One of the JavaScript worlds in a frame. */
 interface World {
-  /** That of the page's own scripts in the top frame: the only one that may call the host. */
+  /** Whether the page's own scripts run here, in the top frame. Only they may call the host. */
   isPage: boolean;
   layer?: DrawnLayerLink;
 }
 
-/** The page and the frames inside it: who among them may call the host, and the drawn layer of each. */
+/**
+ * Keeps track of the page and its frames: which of them may call the host, and the drawn layer in
+ * each.
+ */
 export class PageFrames {
   private pageContext = 0;
   private layerContext = 0;
   private menu: MenuLayout | undefined;
-  /** By the id of their context. */
+  /** By context id. */
   private readonly worlds = new Map<CDPSession, Map<number, World>>();
   private pageLayer: DrawnLayerLink | undefined;
 
@@ -70,7 +73,7 @@ export class PageFrames {
     ]);
   }
 
-  /** Evaluates in the page's own world, or in that of its drawn layer. */
+  /** Evaluates in the page's own world or in its drawn layer's. */
   async evaluate(
     expression: string,
     {
@@ -82,7 +85,7 @@ export class PageFrames {
     return evaluateIn(this.session, contextId, expression, how);
   }
 
-  /** The path on disk of a File that an expression gives. */
+  /** Returns the path on disk of the `File` that an expression evaluates to. */
   async pathOfFile(expression: string, world: 'page' | 'layer'): Promise<string> {
     const file = await this.evaluate(expression, { world, byValue: false });
     if (!file.objectId) throw new Error('Not a file');
@@ -92,7 +95,7 @@ export class PageFrames {
     return path;
   }
 
-  /** Frames of other origins live in sessions of their own; each is watched like the first. */
+  /** Cross-origin frames have sessions of their own, which are watched like the first. */
   private async watch(session: CDPSession, layerScript: string): Promise<void> {
     const worlds = new Map<number, World>();
     this.worlds.set(session, worlds);
@@ -148,7 +151,8 @@ export class PageFrames {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        // Workers need no watching: they can't call the host, and their page answers for their files.
+        // Workers don't matter here: they can't call the host, and their requests count as their
+        // page's.
         filter: [{ type: 'iframe' }],
       }),
     ]);

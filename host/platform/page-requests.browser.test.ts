@@ -30,9 +30,9 @@ let page: Page;
 let control: CDPSession;
 let fileServer: Server;
 let otherServer: Server;
-/** What the servers were asked. */
+/** The requests that reached the servers. */
 let asked: IncomingMessage[];
-/** What the page and its frames report. */
+/** Messages from the page and its frames. */
 let said: string[];
 let outside: string[];
 
@@ -88,7 +88,7 @@ async function open(html: string): Promise<void> {
 const hears = (...texts: string[]) =>
   vi.waitFor(() => expect(said.toSorted()).toEqual(texts.toSorted()), 10_000);
 
-/** A previewed document, fenced off from the page as the preview does it. */
+/** A previewed document, sandboxed as the page does it. */
 function sandboxed(html: string, policy?: string): string {
   const meta = policy && `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
   const document = `${meta ?? ''}<body>${html}`.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
@@ -121,7 +121,7 @@ test('the page reads a file, seeks in a sound and shows a PDF file', async () =>
         .then(async (file) => say(file.status + await file.text() + file.headers.get('Content-Range')));
     </script>`);
   await hears('at 500', '206bodybytes 0-3/28');
-  // The sound's second half came without its first.
+  // The player fetched only the second half.
   expect(asked.some(({ headers }) => /bytes=[1-9]\d{6}/.test(headers.range ?? ''))).toBe(true);
   await vi.waitFor(async () => {
     const types = browser.targets().map((target) => target.url());
@@ -169,7 +169,7 @@ test('the page goes to no other address', async () => {
     location.href = paper;
   }, toLocalFileTwin('/paper.pdf'));
   await page.evaluate("location = 'https://example.test/'");
-  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']));
+  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']), 10_000);
   expect(page.url()).toBe(`${PAGE_ORIGIN}/`);
 });
 

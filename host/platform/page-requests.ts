@@ -5,9 +5,9 @@ import { RELAYED_ADDRESSES, relay, relays } from './relayed-requests.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
-/** Requests of the page that the host answers in the server's place. */
+/** Requests of the page that the host answers instead of a server. */
 export interface PageRequests {
-  /** The loopback address that streams the file of a local file's address; null refuses it. */
+  /** Returns a loopback address that streams the local file at `address`, or null to refuse it. */
   findLocalFile(address: string): Promise<string | null>;
 }
 
@@ -18,7 +18,7 @@ export interface PageFile {
 
 export interface RequestOptions extends PageRequests {
   mainFrameId: string;
-  /** `path` is the address's path with its query. */
+  /** `path` includes the query. */
   readPageFile(path: string): Promise<PageFile | null>;
   /** The page tried to go to an address outside the application. */
   onOutsideAddress(address: string): void;
@@ -27,13 +27,13 @@ export interface RequestOptions extends PageRequests {
 const LOCAL_FILE_ORIGIN = new URL(toLocalFileTwin('')).origin;
 
 /**
- * Answers what the page and its frames load, wherever no server of the network is to be asked.
- * `session` is the browser's own: a frame in a process of its own begins to load before anybody can
- * take part in its own session.
+ * Answers requests of the page and its frames that no server on the network should see. `session`
+ * must be the browser's: a cross-origin frame starts loading before its own session can be
+ * prepared.
  */
 export async function answerRequests(session: CDPSession, options: RequestOptions): Promise<void> {
   session.on('Fetch.requestPaused', (paused) => {
-    // The frame may go away while it is being answered; there is nobody left to tell then.
+    // The frame may be gone before it is answered.
     answer(session, paused, options).catch(() => {});
   });
   await session.send('Fetch.enable', {
@@ -69,7 +69,7 @@ async function sendPageFile(
   { readPageFile }: RequestOptions,
 ): Promise<void> {
   const path = request.url.slice(PAGE_ORIGIN.length);
-  // Without an answer the page would wait for ever.
+  // Answered in any case: the page would wait forever.
   const file = await readPageFile(path).catch(() => null);
   await session.send('Fetch.fulfillRequest', {
     requestId,
@@ -82,7 +82,7 @@ async function sendPageFile(
   });
 }
 
-/** The host's file server streams the file: it may be a film. */
+/** Streamed by the host's file server, because it may be a long video. */
 async function sendLocalFile(
   session: CDPSession,
   paused: Paused,
@@ -104,9 +104,9 @@ function isLocalFile(address: string): boolean {
 }
 
 /**
- * Previewed documents may show local files by `localfile:`, which Chromium lets no script read. The
- * https form can be read, and a web page opened under it could read every other file there: only the
- * page itself uses it, and a frame shows nothing but a PDF file by it.
+ * Previewed documents may load local files through `localfile:`, which Chromium lets no script
+ * read. Through the https form, a web page could read every other local file, so only the page
+ * itself may use that form, and a frame only for PDF files.
  */
 function mayLoadLocalFile(
   { request, resourceType, frameId }: Paused,
@@ -114,14 +114,17 @@ function mayLoadLocalFile(
 ): boolean {
   const isDocument = resourceType === 'Document';
   if (request.url.startsWith('localfile:')) return !isDocument;
-  // No other document can name the page as the one that asks; a sandboxed one names none.
+  // No other document can send the page's address as its referrer; a sandboxed one sends none.
   const { Referer: asker = '' } = request.headers;
   if (!isPageAddress(asker)) return false;
   if (!isDocument) return true;
   return frameId !== mainFrameId && /\.pdf$/i.test(localFilePath(request.url) ?? '');
 }
 
-/** The file server allows its files to no web page; this one is ours. */
+/**
+ * The file server allows no web page to read its files, so the permission for our page is added
+ * here.
+ */
 async function shareWithPage(
   session: CDPSession,
   { requestId, responseStatusCode, responseHeaders = [] }: Paused,

@@ -16,19 +16,19 @@ import {
 } from './windowless-browser.ts';
 
 export interface PreviewBrowserOptions {
-  /** Full path of the browser. */
+  /** The browser's full path. */
   browser: string;
   profileFolder: string;
-  /** The address of the proxy to the network, with its credentials. */
+  /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** The one that is open at the moment. */
+  /** Returns the open window, if any. */
   window(): Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseSavePath' | 'surfaces'> | null;
   onChanged(viewId: string, event: PreviewViewEvent, state: PreviewViewState): void;
 }
 
-/** A browser for the user's own browsing, whose pages are shown in the window's page. */
+/** A browser for the user's own browsing. Its pages are shown inside the window's page. */
 export interface PreviewBrowser extends PreviewViewHost {
-  /** For a new page in the window, which knows nothing of the former one's views. */
+  /** Call when the window loads a new page, which doesn't know the previous one's views. */
   closeViews(): void;
   stop(): Promise<void>;
 }
@@ -62,7 +62,7 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
       views.get(id) ?? new PreviewPages((...change) => options.onChanged(id, ...change));
     views.set(id, pages);
     await pages.open(() => addPage(pages));
-    // Its element went away while the browser started.
+    // The view was closed while the browser started.
     if (views.get(id) !== pages) return pages.close();
     await pages.last?.load(url);
   }
@@ -71,7 +71,7 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     load,
     go(id, step) {
       const pages = views.get(id);
-      // The browser has ended unexpectedly, and its pages with it.
+      // The browser crashed, and its pages with it.
       const isLost = pages && !pages.last && step === 'reload';
       const gone = isLost ? load(id, pages.url) : pages?.go(step);
       gone?.catch(() => {});
@@ -93,7 +93,7 @@ async function start(
   try {
     return await prepare(started, options, views);
   } catch (error) {
-    // It would keep the profile from the next one.
+    // A browser left running would lock the profile.
     await started.end();
     throw error;
   }
@@ -110,7 +110,7 @@ async function prepare(
     ...started,
     control,
     screens: new Screens(),
-    // Some servers turn away a browser that says it has no window.
+    // Some servers reject browsers that call themselves headless.
     userAgent: version.userAgent.replace('Headless', ''),
     window,
   };
@@ -134,7 +134,7 @@ async function signIn(control: CDPSession, proxy: string | null): Promise<void> 
   await control.send('Target.closeTarget', { targetId });
 }
 
-/** Gives the pages that pages open to the views of those, and forgets pages that have closed. */
+/** Adds the pages that a view's page opens to that view, and removes closed ones. */
 async function watchPages(running: Running, views: Map<string, PreviewPages>): Promise<void> {
   const { control } = running;
   control.on('Target.targetInfoChanged', ({ targetInfo }) => {
@@ -148,7 +148,7 @@ async function watchPages(running: Running, views: Map<string, PreviewPages>): P
     const opener = [...views.values()].find((pages) => pages.find(openerId));
     const added = opener?.add(new PreviewPage(session, targetId, running));
     const resumed = session.send('Runtime.runIfWaitingForDebugger');
-    // Nothing else is answered before it goes on.
+    // The page answers nothing until it is resumed.
     Promise.all([added, resumed])
       .then(() => added ?? session.detach())
       .catch(() => {});

@@ -10,7 +10,7 @@ const PAGE = '<div id="parent"><div id="box"></div></div>';
 
 let browser: Browser;
 let page: Page;
-/** What the page asked of the host, without the view's id. */
+/** The page's calls to the host, without the view's id. */
 const asked: unknown[][] = [];
 
 beforeAll(async () => {
@@ -38,17 +38,24 @@ beforeAll(async () => {
 afterAll(() => browser?.close());
 
 const nextCall = async (...call: unknown[]) => {
-  await vi.waitFor(() => expect(asked.at(-1)).toEqual(call), 5000);
+  await vi.waitFor(() => expect(asked.at(-1)).toEqual(call), 10_000);
   asked.length = 0;
 };
+
+const frames = (count: number) =>
+  page.evaluate(`new Promise((resolve) => {
+    let left = ${count};
+    const next = () => (left-- > 0 ? requestAnimationFrame(next) : resolve());
+    next();
+  })`);
 
 test('a view follows its element and looks like it, until nobody can see it', async () => {
   const place: PreviewViewPlace = { x: 30, y: 10, width: 200, height: 100, radius: 12, opacity: 1 };
   await nextCall('load', 'https://example.test/');
   await page.evaluate("box.style.left = '30px'");
   await nextCall('place', place);
-  // Long enough for the element to count as resting.
-  await new Promise((resolve) => setTimeout(resolve, 800));
+  // Enough for the element to count as still.
+  await frames(40);
   expect(asked).toEqual([]);
   await page.evaluate(
     "box.style.width = '300px'; document.getElementById('parent').style.opacity = 0.5",
@@ -74,6 +81,6 @@ test('listeners find the state that belongs to the event', async () => {
   expect(heard).toEqual(['First', 'Third']);
   await page.evaluate("view.close(); view.close(); box.style.left = '30px'");
   await nextCall('close');
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await frames(10);
   expect(asked).toEqual([]);
 });

@@ -7,11 +7,11 @@ import type { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
 
 export interface PreviewPageOptions {
-  /** Drives the browser in which the page lives. */
+  /** The session of the page's browser. */
   control: CDPSession;
   screens: Screens;
   userAgent: string;
-  /** The one that is open at the moment. */
+  /** Returns the open window, if any. */
   window(): Pick<AppWindow, 'surfaces' | 'chooseFiles'> | null;
 }
 
@@ -63,7 +63,7 @@ export class PreviewPage {
     const { url = '', title = '' } = entries[current] ?? {};
     return {
       url,
-      // Chromium calls a page without a title by its address.
+      // Chromium uses the address as the title of a page that has none.
       title: url.includes(title) ? '' : title,
       isLoading,
       canGoBack: current > 0,
@@ -73,12 +73,12 @@ export class PreviewPage {
 
   async load(url: string): Promise<void> {
     const { errorText } = await this.session.send('Page.navigate', { url });
-    // Aborted: a file to save came instead, or the user has gone elsewhere meanwhile.
+    // Aborted: the address was a download, or the user has already gone elsewhere.
     if (!errorText || errorText === 'net::ERR_ABORTED') return;
     throw new Error(`${url} can’t be opened (${errorText.replace('net::', '')})`);
   }
 
-  /** False when there is nothing in that direction. */
+  /** Returns false when there is nowhere to go in that direction. */
   async go(step: PreviewViewStep): Promise<boolean> {
     if (step === 'reload') {
       await this.session.send('Page.reload');
@@ -90,7 +90,7 @@ export class PreviewPage {
     return entry !== undefined;
   }
 
-  /** Null hides it. */
+  /** Hides the page when `place` is null. */
   place(place: SurfacePlace | null): void {
     const wasShown = this.isShown;
     this.isShown = place !== null;
@@ -104,7 +104,7 @@ export class PreviewPage {
     ignoreGone(this.options.control.send('Target.closeTarget', { targetId: this.targetId }));
   }
 
-  /** Without the empty document with which the view began. */
+  /** Leaves out the blank page that every view starts with. */
   private async readHistory() {
     const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
     const start = entries[0]?.url === 'about:blank' ? 1 : 0;

@@ -6,18 +6,18 @@ import type {
 } from '#bridge/preview-view.ts';
 import type { PreviewPage } from './preview-page.ts';
 
-/** Among the elements of the window's page. */
+/** The `z-index` among the elements of the window's page. */
 const LEVEL = 30;
 
 /**
- * The pages of one view. A page that another one opens, for example to sign in, takes its place until
- * it closes; only the last one is shown.
+ * The pages of one view. A page opened by another one, for example to sign in, covers it until it
+ * closes; only the last one is shown.
  */
 export class PreviewPages {
   private pages: PreviewPage[] = [];
   private placement: PreviewViewPlace | null = null;
   private opening: Promise<void> | null = null;
-  /** Where the user was last. */
+  /** The last address shown. */
   url = '';
 
   constructor(
@@ -32,7 +32,7 @@ export class PreviewPages {
     return this.pages.find((page) => page.targetId === targetId);
   }
 
-  /** Until this has settled, there may be no page. */
+  /** There may be no page until this resolves. */
   async open(openPage: () => Promise<void>): Promise<void> {
     if (this.last) return;
     this.opening ??= openPage().finally(() => {
@@ -44,7 +44,7 @@ export class PreviewPages {
   async add(page: PreviewPage): Promise<void> {
     this.last?.place(null);
     this.pages.push(page);
-    await page.start((event) => this.tell(page, event));
+    await page.start((event) => this.report(page, event));
     this.showLast();
   }
 
@@ -52,7 +52,7 @@ export class PreviewPages {
     const page = this.find(targetId);
     if (!page || page.title === title) return;
     page.title = title;
-    this.tell(page, 'title-changed');
+    this.report(page, 'title-changed');
   }
 
   remove(targetId: string): void {
@@ -70,8 +70,8 @@ export class PreviewPages {
 
   async go(step: PreviewViewStep): Promise<void> {
     const { last } = this;
-    const hasGone = await last?.go(step);
-    if (step === 'back' && !hasGone && this.pages.length > 1) last?.close();
+    const hasMoved = await last?.go(step);
+    if (step === 'back' && !hasMoved && this.pages.length > 1) last?.close();
   }
 
   close(): void {
@@ -81,20 +81,20 @@ export class PreviewPages {
 
   private showLast(): void {
     this.place(this.placement);
-    if (this.last) this.tell(this.last, 'navigated');
+    if (this.last) this.report(this.last, 'navigated');
   }
 
-  private tell(page: PreviewPage, event: PreviewViewEvent): void {
+  private report(page: PreviewPage, event: PreviewViewEvent): void {
     if (page !== this.last) return;
     page.readState().then(
       (state) => {
-        // The empty document with which every page begins is nothing to tell of.
+        // Every page starts blank, which isn't worth reporting.
         if (!state.url && !state.isLoading) return;
         this.url = state.url || this.url;
         const canGoBack = state.canGoBack || this.pages.length > 1;
         this.onChanged(event, { ...state, canGoBack });
       },
-      // It was closed meanwhile.
+      // The page was closed in the meantime.
       () => {},
     );
   }

@@ -1,23 +1,23 @@
 import type { CDPSession } from 'puppeteer-core';
 
-/** Asked only for the sake of the proxy's question: no such server exists. */
+/** Requested only to make the proxy ask for credentials: no such server exists. */
 const NOBODY = 'http://proxy.invalid/';
 const SIGN_IN_LIMIT_MS = 5000;
 
 /**
- * What a browser is started with to go through a proxy. Chromium itself never asks it for addresses
- * of this computer.
+ * Returns the switches that make a browser use a proxy. Chromium never uses it for loopback
+ * addresses.
  */
 export function proxySwitches(proxy: string | null): string[] {
   if (!proxy) return [];
-  // Chromium takes no credentials here, and every user of the computer could read them.
+  // Chromium ignores credentials here, and every user of the computer could read them.
   const { protocol, host } = new URL(proxy);
   return [`--proxy-server=${protocol}//${host}`];
 }
 
 /**
- * Gives the proxy's credentials to a browser, which then uses them for all its pages until it ends.
- * Before that, what they ask of the proxy fails.
+ * Signs a browser in to the proxy, for all its pages until it ends. Until then, their requests
+ * through the proxy fail.
  */
 export async function signInToProxy(page: CDPSession, proxy: string): Promise<void> {
   const { username, password } = new URL(proxy);
@@ -29,10 +29,10 @@ export async function signInToProxy(page: CDPSession, proxy: string): Promise<vo
   let tries = 0;
   page.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
     tries += 1;
-    // The same credentials would be refused for ever.
-    const isWelcome = authChallenge.source === 'Proxy' && tries === 1;
+    // Trying the same credentials again would loop forever.
+    const canAnswer = authChallenge.source === 'Proxy' && tries === 1;
     const authChallengeResponse = {
-      response: isWelcome ? ('ProvideCredentials' as const) : ('CancelAuth' as const),
+      response: canAnswer ? ('ProvideCredentials' as const) : ('CancelAuth' as const),
       username: decodeURIComponent(username),
       password: decodeURIComponent(password),
     };

@@ -3,20 +3,19 @@ import { isLoopbackHost } from '#api/loopback.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 
 /**
- * The ends of the paths by which model servers tell their models and their health, and browsers
- * their debugging port: servers that allow their answers to no web page.
+ * Paths, by their ends, where model servers list their models and report their health, and where
+ * browsers describe their debugging port. These servers allow no web page to read their answers.
  */
 const RELAYED_PATHS = ['/models', '/api/tags', '/v1/health', '/json/version'];
 
-/** What has to be paused for them. */
 export const RELAYED_ADDRESSES = RELAYED_PATHS.map((path) => `http*://*${path}`);
 
 const TIME_LIMIT_MS = 30_000;
 const SIZE_LIMIT = 10 * 1024 * 1024;
 
 /**
- * Whether the host makes a request in the page's place. Only such questions: a general relay would
- * open to the page's scripts whatever other servers keep from them.
+ * Whether the host makes a request for the page. Kept to these few paths, since a general relay
+ * would show the page's scripts whatever other servers keep from them.
  */
 export function relays({ url, method }: { url: string; method: string }): boolean {
   if (method !== 'GET' && method !== 'OPTIONS') return false;
@@ -25,12 +24,12 @@ export function relays({ url, method }: { url: string; method: string }): boolea
   return RELAYED_PATHS.some((path) => pathname.endsWith(path));
 }
 
-/** Answers for the server; for the page's own top frame only. */
+/** For requests of the page's own top frame only. */
 export async function relay(
   session: CDPSession,
   { requestId, request }: Protocol.Fetch.RequestPausedEvent,
 ): Promise<void> {
-  // The browser asks first whether the page may send, for example, its key along.
+  // A preflight request: the browser asks whether the page may send headers such as its key.
   const answer = request.method === 'OPTIONS' ? { status: 204 } : await ask(request);
   if (!answer) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionFailed' });
@@ -49,9 +48,9 @@ export async function relay(
   });
 }
 
-/** Null when there is no short answer in time. */
+/** Returns null when the answer is missing, late or too long. */
 async function ask({ url, headers }: Protocol.Network.Request) {
-  // A server that knows the request for a web page's may refuse it.
+  // A server may refuse requests that look like a web page's.
   const own = Object.entries(headers).filter(
     ([name]) => !/^(origin|referer|cookie|sec-)/i.test(name),
   );

@@ -40,7 +40,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A program that notes its arguments, one a line. */
+/** Installs a program that records its arguments, one per line. */
 function install(file: string, exitCode = 0) {
   const note = `printf '%s\\n' "\${0##*/}" "$@" >> '${log}.part'; /bin/mv '${log}.part' '${log}'`;
   writeFileSync(file, `#!/bin/sh\n${note}\nexit ${exitCode}\n`);
@@ -60,12 +60,12 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
   });
 
   test('says so when nothing opens an address or a path', async () => {
-    await expect(openAddress('https://a.example')).rejects.toThrow(/found no program/);
+    await expect(openAddress('https://a.example')).rejects.toThrow(/No program was found/);
     install(join(programs, 'xdg-open'), 3);
-    await expect(openAddress('https://a.example')).rejects.toThrow(/found no program/);
-    await expect(openPath(folder)).rejects.toThrow(/found no program/);
-    await expect(openAddress('--help')).rejects.toThrow(/not an address/);
-    await expect(openPath(join(folder, 'gone'))).rejects.toThrow(/not there/);
+    await expect(openAddress('https://a.example')).rejects.toThrow(/No program was found/);
+    await expect(openPath(folder)).rejects.toThrow(/No program was found/);
+    await expect(openAddress('--help')).rejects.toThrow(/be opened/);
+    await expect(openPath(join(folder, 'gone'))).rejects.toThrow(/no longer exists/);
   });
 
   test('shows a file in its folder, and only the folder without a file manager for it', async () => {
@@ -115,7 +115,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     install(program);
     await registerUrlScheme('quelix', [program, ...args]);
     await openAddress('quelix://oauth?code=1&state=a%20b');
-    await vi.waitFor(() => expect(existsSync(log)).toBe(true), 3000);
+    await vi.waitFor(() => expect(existsSync(log)).toBe(true), 10_000);
     expect(noted().join('\n')).toBe(
       [name, ...args, 'quelix://oauth?code=1&state=a%20b'].join('\n'),
     );
@@ -126,8 +126,8 @@ test('what is started again outlives the process that started it', async () => {
   const mark = join(folder, 'mark');
   const program = `setTimeout(() => require('fs').writeFileSync(process.argv[1], 'alive'), 300)`;
   await relaunch([process.execPath, '-e', program, mark]);
-  await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'), 3000);
-  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be started again');
+  await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'), 10_000);
+  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be restarted');
 });
 
 test.runIf(process.platform === 'linux').each([

@@ -5,13 +5,13 @@ import { dirname, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { DesktopError } from './desktop-error.ts';
 
-// Every address given to another program is normalised and every path is absolute: neither can begin
-// with "-" and become an option there.
+// Addresses are normalised and paths made absolute before another program gets them, so none can
+// start with "-" and pass for an option.
 
-/** Opens an address in the program that the system has for its scheme. */
+/** Opens an address in the system's program for its scheme. */
 export async function openAddress(address: string): Promise<void> {
-  if (!URL.canParse(address)) throw new DesktopError('This is not an address that can be opened.');
-  // Some schemes keep these as they are, and Windows programs split their command line at them.
+  if (!URL.canParse(address)) throw new DesktopError("This address can't be opened.");
+  // `URL` keeps these in some schemes, and Windows programs split their command line at them.
   const safe = new URL(address).href.replace(/["\s]/g, encodeURIComponent);
   try {
     if (process.platform === 'win32') {
@@ -20,19 +20,19 @@ export async function openAddress(address: string): Promise<void> {
       await run(opener(), [safe]);
     }
   } catch (cause) {
-    // Without the address: it may carry a sign-in.
-    throw new DesktopError('The system found no program to open this address.', { cause });
+    // The address stays out of the message, because it may contain a sign-in code.
+    throw new DesktopError('No program was found to open this address.', { cause });
   }
 }
 
-/** Opens a file in the program that the system has for its type, a folder in the file manager. */
+/** Opens a file in the system's program for its type, or a folder in the file manager. */
 export async function openPath(path: string): Promise<void> {
   const place = await existing(path);
   try {
     if (process.platform === 'win32') await explore(`"${place}"`);
     else await run(opener(), [place]);
   } catch (cause) {
-    throw new DesktopError(`The system found no program to open "${place}".`, { cause });
+    throw new DesktopError(`No program was found to open "${place}".`, { cause });
   }
 }
 
@@ -47,19 +47,19 @@ export async function showInFolder(path: string): Promise<void> {
       '--dest=org.freedesktop.FileManager1',
       '/org/freedesktop/FileManager1',
       'org.freedesktop.FileManager1.ShowItems',
-      // A comma would begin the next item.
+      // A comma would start another item.
       `array:string:${pathToFileURL(place).href.replaceAll(',', '%2C')}`,
       'string:',
     ]);
   } catch {
-    // No file manager that can select: the folder alone is better than nothing.
+    // When no file manager can select the file, opening its folder is the next best thing.
     await openPath(dirname(place));
   }
 }
 
 /**
- * Makes `command`, followed by the address, what the system runs for addresses of this scheme. False
- * where only an installed application can have one (macOS).
+ * Registers `command`, followed by the address, as the system's handler for a scheme. Returns false
+ * on macOS, where only installed applications can have one.
  */
 export async function registerUrlScheme(scheme: string, command: string[]): Promise<boolean> {
   if (process.platform === 'darwin') return false;
@@ -90,20 +90,20 @@ MimeType=x-scheme-handler/${scheme};
   try {
     await run('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`]);
   } catch (error) {
-    // With the file in place the next start would take the work for done.
+    // If the file stayed, the next start would skip the registration.
     await rm(file, { force: true });
     throw error;
   }
   return true;
 }
 
-/** Starts a command that goes on when this process ends. */
+/** Starts a command that outlives this process. */
 export function relaunch(command: string[]): Promise<void> {
   const [program = '', ...args] = command;
   return new Promise((resolve, reject) => {
     const child = startDetached(program, args);
     child.once('error', (cause) =>
-      reject(new DesktopError('Quelix could not be started again.', { cause })),
+      reject(new DesktopError('Quelix could not be restarted.', { cause })),
     );
     child.once('spawn', () => {
       child.unref();
@@ -129,7 +129,7 @@ export function systemLocale(): string {
   }
 }
 
-/** Some openers stay as long as what they opened; one that can't open anything says so soon. */
+/** Some openers keep running as long as the program they started; one that fails does so quickly. */
 const settledMs = 3000;
 
 function run(program: string, args: string[]): Promise<void> {
@@ -162,10 +162,10 @@ function startDetached(program: string, args: string[], verbatim = false) {
 
 const opener = () => (process.platform === 'darwin' ? '/usr/bin/open' : 'xdg-open');
 
-/** By its full path: Windows looks for a bare name in the current folder first. */
+/** Uses the full path, because Windows looks for a bare name in the current folder first. */
 const windowsProgram = (name: string) => join(process.env.SystemRoot ?? 'C:\\Windows', name);
 
-/** The Explorer reads its command line in its own way, and ends with 1 when all went well. */
+/** Explorer parses its command line in its own way, and exits with 1 on success. */
 async function explore(argument: string): Promise<void> {
   const child = startDetached(windowsProgram('explorer.exe'), [argument], true);
   await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject));
@@ -175,7 +175,7 @@ async function explore(argument: string): Promise<void> {
 async function existing(path: string): Promise<string> {
   const place = resolve(path);
   await access(place).catch((cause) => {
-    throw new DesktopError(`"${place}" is not there any more.`, { cause });
+    throw new DesktopError(`"${place}" no longer exists.`, { cause });
   });
   return place;
 }
@@ -185,8 +185,8 @@ function quoteForWindows(argument: string): string {
 }
 
 /**
- * Quoted only where needed, because simple openers don't understand quotes. A backslash is written
- * once more for the file's own rules.
+ * Quotes only where needed, because simple openers don't understand quotes. The file format needs
+ * every backslash doubled once more.
  */
 function quoteForDesktopEntry(argument: string): string {
   const text = argument.replaceAll('%', '%%');

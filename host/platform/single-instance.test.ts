@@ -87,7 +87,7 @@ test('of several started at once, over a killed one, exactly one is the first', 
     const startAt = Date.now() + 150;
     const all = Array.from({ length: 4 }, () => start(startAt));
     const roles = await Promise.all(all.map(({ says }) => says()));
-    // 'heard' in place of 'first' would be a lock that works before its caller has it.
+    // A 'heard' instead of 'first' would mean that the lock answered before its caller had it.
     expect(roles.toSorted()).toEqual(['first', 'second', 'second', 'second']);
     await Promise.all(all.map(({ child }) => kill(child)));
   }
@@ -97,7 +97,7 @@ test('a first instance that hangs is told to the user', { timeout: 15_000 }, asy
   const first = start();
   expect(await first.says()).toBe('first');
   first.child.kill('SIGSTOP');
-  expect(await start().says()).toMatch(/^DesktopError: .*does not answer/);
+  expect(await start().says()).toMatch(/^DesktopError: .*isn't responding/);
 });
 
 test('a released lock is free at once, also in a folder too deep for a socket', async () => {

@@ -21,17 +21,17 @@ interface InstanceLock {
 }
 
 const answerLimitMs = 5000;
-/** An instance that ends may have other processes to wait for. */
+/** An instance that is shutting down may be waiting for other processes. */
 const endLimitMs = 20_000;
 const retryMs = 50;
 const longestMessage = 1024 * 1024;
-/** The system cuts or refuses longer socket paths (104 bytes on macOS, 108 on Linux). */
+/** Systems truncate or reject longer socket paths (104 bytes on macOS, 108 on Linux). */
 const longestSocketPath = 100;
 
 /**
- * Makes this process the only one that works in `folder`, until it ends or releases the lock. Null
- * when another one does already: it has then been given this process's arguments and has taken them.
- * One that is about to end takes none, so that the next one waits and becomes the first.
+ * Makes this process the only instance using `folder`, until it ends or releases the lock. Returns
+ * null when another instance is already running and has accepted this process's arguments. An
+ * instance that is shutting down accepts none, so this process waits and takes over.
  */
 export async function takeInstanceLock(
   folder: string,
@@ -52,7 +52,7 @@ export async function takeInstanceLock(
       return null;
     }
     if (answer === 'gone' && (await place.occupy(server))) {
-      // A host that has nothing left to do may end without releasing first.
+      // The lock alone must not keep the process alive.
       server.unref();
       return {
         async release() {
@@ -60,17 +60,19 @@ export async function takeInstanceLock(
         },
       };
     }
-    // Somebody else is starting or ending right now.
+    // Another instance is just starting or shutting down.
     await sleep(retryMs);
   }
   server.close();
-  throw new DesktopError('Quelix is already running but does not answer. End it, then try again.');
+  throw new DesktopError(
+    "Quelix is already running but isn't responding. Quit it, then try again.",
+  );
 }
 
 interface Place {
-  /** The address of the instance that held the place last. It may be gone. */
+  /** Returns the address of the last known holder, which may be gone. */
   findHolder(): string | null;
-  /** False when another process was faster. */
+  /** Returns false when another process was faster. */
   occupy(server: Server): Promise<boolean>;
 }
 
@@ -83,7 +85,7 @@ function openPlace(folder: string): Place {
   }
 }
 
-/** Windows itself gives a pipe's name to one process at a time and frees it when that one ends. */
+/** Windows lets only one process own a pipe's name, and frees it when that process ends. */
 function pipePlace(folder: string): Place {
   const key = createHash('sha256').update(resolve(folder).toLowerCase()).digest('hex');
   const pipe = `\\\\.\\pipe\\quelix-${key.slice(0, 32)}`;
@@ -102,9 +104,9 @@ function pipePlace(folder: string): Place {
 
 /**
  * A killed process leaves its socket behind, and between finding it dead and deleting it another
- * process may have put a living one there. So nothing is ever replaced: each holder makes a claim, a
- * link to its own socket, under the next number, which the system lets only one process do. The
- * highest number holds the place and is never deleted, only outbid.
+ * process may have put a live one in its place. So nothing is ever replaced: each holder makes a
+ * claim, a link to its own socket, under the next number, which the system lets only one process
+ * create. The highest number is the holder's and is never deleted, only outbid.
  */
 function socketPlace(folder: string): Place {
   const given = join(folder, 'instance');
@@ -118,7 +120,7 @@ function socketPlace(folder: string): Place {
     try {
       return resolve(claims, readlinkSync(claim(number)));
     } catch {
-      // Tidied up by a later holder since the folder was listed.
+      // A later holder has removed it since the folder was listed.
       return null;
     }
   };
@@ -139,7 +141,8 @@ function socketPlace(folder: string): Place {
         server.once('close', () => removeSocket(path, claims));
         socket = path;
       }
-      // Without a pause from here on: no second instance is heard before the caller has its lock.
+      // No `await` from here on, so that no other instance is answered before the caller has its
+      // lock.
       const own = last + 1;
       try {
         symlinkSync(dirname(socket) === claims ? basename(socket) : socket, claim(own));
@@ -147,13 +150,14 @@ function socketPlace(folder: string): Place {
         if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
         throw error;
       }
-      // The number was free only because a later holder had tidied up.
+      // The number was free only because a later holder had removed old claims.
       if (highest() !== own) {
         rmSync(claim(own), { force: true });
         return false;
       }
       for (const old of numbers()) if (old < own) rmSync(claim(old), { force: true });
-      // Only the socket that was found dead: a lower claim may be that of a process about to withdraw.
+      // Removes only the socket found dead: a lower claim may belong to a process about to
+      // withdraw.
       if (lastSocket) removeSocket(lastSocket, claims);
       return true;
     },
@@ -166,7 +170,7 @@ function newSocketPath(claims: string): string {
   const path = join(claims, `s-${name}`);
   if (fits(path)) return path;
   const temporary = fits(join(tmpdir(), 'quelix-XXXXXX', name)) ? tmpdir() : '/tmp';
-  // Open to this user alone, like the folder of the claims.
+  // Accessible to this user only, like the folder of claims.
   return join(mkdtempSync(join(temporary, 'quelix-')), name);
 }
 
@@ -176,7 +180,7 @@ function removeSocket(path: string, claims: string) {
   try {
     rmdirSync(dirname(path));
   } catch {
-    // Gone already, with everything else in the temporary folder.
+    // Already deleted, for example with the whole temporary folder.
   }
 }
 
@@ -185,7 +189,7 @@ function listen(server: Server, address: string): Promise<void> {
     server.once('error', reject);
     server.listen(address, () => {
       server.off('error', reject);
-      // Such as too many open files: the next instance may get through.
+      // For example too many open files. The next connection may succeed.
       server.on('error', () => {});
       resolve();
     });
@@ -221,7 +225,7 @@ function receiveArguments(socket: Socket, take: (argv: string[]) => boolean) {
   let message = '';
   socket.setEncoding('utf8');
   socket.setTimeout(answerLimitMs, () => socket.destroy());
-  // The other process went away: nothing is lost here.
+  // The other process is gone, so nothing is lost.
   socket.on('error', () => socket.destroy());
   socket.on('data', (text) => {
     message += text;

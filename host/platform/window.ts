@@ -4,15 +4,11 @@ import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
-import type {
-  EditCommand,
-  FolderDialog,
-  MenuLayout,
-  Question,
-  SaveDialog,
-} from './drawn/contract.ts';
+import type { FolderDialog, MenuLayout, Question, SaveDialog } from './drawn/contract.ts';
+import type { EditCommand } from './drawn/editing.ts';
 import { fileOperations } from './drawn/host-side.ts';
 import { chooseFiles, type FileChoice } from './file-chooser.ts';
+import { ignoreGone } from './ignore-gone.ts';
 import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
 import { type Caller, PageFrames } from './page-frames.ts';
 import { answerRequests, type PageFile, type PageRequests } from './page-requests.ts';
@@ -29,55 +25,55 @@ export interface WindowBounds {
 export interface WindowOptions extends LaunchOptions, PageRequests {
   bounds: WindowBounds;
   minimumSize: { width: number; height: number };
-  /** Decides where the window stands, given the display nearest to it. */
+  /** Decides where the window opens, given the nearest display. */
   placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds;
   /** Runs in the page's top frame before the page's own scripts. */
   pageScript: string;
-  /** Answers a request to the page's origin; `path` is the address's path with its query. */
+  /** Answers a request to the page's origin. `path` includes the query. */
   readPageFile(path: string): Promise<PageFile | null>;
-  /** A call of the page's own top frame; the answer, or the error's message, goes back to it. */
+  /** Handles a call from the page's own top frame, which gets the result or the error's message. */
   onCall(name: string, parameters: unknown[]): Promise<unknown>;
-  /** What a call from anywhere else is told. */
+  /** Returns the error message for calls from anywhere else. */
   refusal(name: string): string;
   onMenuItem(id: string): void;
-  /** The user asks to close the window. It stays open until `close` is called. */
-  onCloseAsked(): void;
+  /** The user wants to close the window, which stays open until `close` is called. */
+  onCloseRequested(): void;
   onBoundsChanged(bounds: WindowBounds): void;
-  /** An address outside the application that the user asked for; it isn't loaded. */
+  /** The page or the user asked for an address outside the application. It isn't loaded. */
   onOutsideAddress(address: string): void;
   onPageLost(reason: 'crashed' | 'load-failed'): void;
 }
 
 export interface AppWindow {
-  /** The window is gone, for whatever reason; also when that happened while it was opening. */
+  /** Resolves when the window is gone for any reason, even if that happened while it was opening. */
   closed: Promise<void>;
-  /** Loads the page, or loads it anew. */
+  /** Loads or reloads the page. */
   load(path?: string): Promise<void>;
   bringForward(): Promise<void>;
   notify(name: string, payload: unknown[]): void;
-  /** Settles when the page has taken every notice sent so far, or is gone. */
+  /** Resolves when the page has handled every notice sent so far, or is gone. */
   pageCaughtUp(): Promise<void>;
   setMenu(layout: MenuLayout): void;
   toggleFullScreen(): Promise<void>;
   minimize(): Promise<void>;
   openDeveloperTools(): Promise<void>;
   ask(question: Question): Promise<number>;
-  /** Where pages of other browsers are shown. */
+  /** Where other browsers' pages are shown. */
   surfaces: WindowSurfaces;
-  /** Absolute paths, or null when cancelled. */
+  /** Resolves to absolute paths, or null when cancelled. */
   chooseFiles(choice: FileChoice): Promise<string[] | null>;
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
   chooseSavePath(dialog: SaveDialog): Promise<string | null>;
-  /** The path on disk of a File that the page keeps under this token for the host. */
+  /** Returns the path on disk of the `File` that the page holds under this token. */
   pathOfPageFile(token: number): Promise<string>;
   /** Closes the window without asking the page. */
   close(): Promise<void>;
 }
 
-/** A window can be moved, and a page can hang, without any notice of it. */
+/** Chromium doesn't report that a window was moved or that a page hangs. */
 const CHECK_MS = 1000;
 const HANGING_CHECKS = 10;
-/** The browser ends when it is sent more than 100 MB at once. */
+/** The browser quits when it receives more than 100 MB at once. */
 const MESSAGE_PART_LENGTH = 10_000_000;
 
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
@@ -86,19 +82,19 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
 
   const { surfaces, onInput } = createWindowSurfaces(() => frames.layer);
   const frames = new PageFrames(session, {
-    // The page's frame bears the id of its target.
+    // The page's top frame has the same id as its target.
     mainFrameId: targetId,
     pageScript: options.pageScript,
     onPageCall: (text, caller) => void answerCall(text, caller),
     onForeignCall(text, caller) {
       const { id, name } = decode(text) as CallMessage;
-      if (id !== undefined) tell(caller, { answerTo: id, error: options.refusal(name) });
+      if (id !== undefined) send(caller, { answerTo: id, error: options.refusal(name) });
     },
     layerHost: {
       ...fileOperations,
       platform: process.platform,
       chooseMenuItem: options.onMenuItem,
-      runEditCommand: (command) => void runEditCommand(command),
+      runEditCommand: (command) => ignoreGone(runEditCommand(command)),
       openLink: options.onOutsideAddress,
       toggleMenuBar: () => frames.layer.toggleMenuBar(),
       onSurfaceInput: onInput,
@@ -106,12 +102,12 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   });
 
   const evaluateInPage: Caller = (expression) => {
-    // The page may be loading or gone: then nobody listens.
+    // The page may be loading or gone, and then nothing is listening.
     frames.evaluate(expression).catch(() => {});
   };
 
-  /** Hands a message to the page script. */
-  function tell(caller: Caller, message: HostMessage): void {
+  /** Sends a message to the page script. */
+  function send(caller: Caller, message: HostMessage): void {
     const text = encode(message);
     for (let start = 0; start < text.length; start += MESSAGE_PART_LENGTH) {
       const end = start + MESSAGE_PART_LENGTH;
@@ -124,9 +120,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     const { id, name, parameters } = decode(text) as CallMessage;
     try {
       const value = await options.onCall(name, parameters);
-      if (id !== undefined) tell(caller, { answerTo: id, value });
+      if (id !== undefined) send(caller, { answerTo: id, value });
     } catch (error) {
-      if (id !== undefined) tell(caller, { answerTo: id, error: (error as Error).message });
+      if (id !== undefined) send(caller, { answerTo: id, error: (error as Error).message });
     }
   }
 
@@ -139,9 +135,10 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Unidentified' });
   }
 
-  // The page vetoes its end whether the window closes or only another document comes. The second is
-  // announced before: by the first of these events when the page itself began it (the other one then
-  // follows the veto), by the other one when a frame, a key or the host did.
+  // The page's `beforeunload` handler objects both when the window closes and when another document
+  // loads. The latter is announced first: by `frameRequestedNavigation` when the page started it
+  // (`frameStartedNavigating` then follows the objection), by `frameStartedNavigating` alone when a
+  // frame, a key or the host did.
   let navigation: 'by-page' | 'allowed' | 'by-others' | null = null;
   let isClosing = false;
   session.on('Page.frameRequestedNavigation', ({ frameId }) => {
@@ -155,7 +152,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     if (frame.parentId) return;
     navigation = null;
     if (frame.unreachableUrl) options.onPageLost('load-failed');
-    // Whatever brought another document here, the window belongs to the page.
+    // However another document got here, the window belongs to the page.
     else if (!isPageAddress(frame.url) && !frame.url.startsWith('data:')) void load();
   });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -163,17 +160,17 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     const accept = isClosing || navigation === 'by-page' || navigation === 'by-others';
     navigation = navigation === 'by-page' ? 'allowed' : null;
     session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    if (!accept) options.onCloseAsked();
+    if (!accept) options.onCloseRequested();
   });
   session.on('Page.domContentEventFired', () => {
-    // Chromium lets a page veto only after the user has done something in it.
+    // Chromium respects `beforeunload` only after the user has interacted with the page.
     frames.evaluate('0', { userGesture: true }).catch(() => {});
-    // The way back leads out of the page.
+    // Going back would leave the page.
     session.send('Page.resetNavigationHistory').catch(() => {});
   });
   session.on('Inspector.targetCrashed', () => options.onPageLost('crashed'));
 
-  // The application has one window: what would open in another one opens outside.
+  // The application has only one window, so new windows open in the system's browser.
   session.on('Page.windowOpen', ({ url }) => options.onOutsideAddress(url));
   browser.on('targetcreated', async (target) => {
     if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
@@ -201,14 +198,17 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     options.onBoundsChanged(next);
     const { width, height } = options.minimumSize;
     if (next.maximized || (next.width >= width && next.height >= height)) return;
-    // Chromium knows no smallest size: the window grows back when it was made too small.
+    // Chromium has no minimum window size, so the window is enlarged again afterwards.
     await control.send('Browser.setWindowBounds', {
       windowId,
       bounds: { width: Math.max(next.width, width), height: Math.max(next.height, height) },
     });
   }
 
-  /** Chromium never closes the window of a hanging page that is driven: its script has to be ended. */
+  /**
+   * While it is being controlled, Chromium never closes a hanging page's window, so the script is
+   * terminated.
+   */
   async function checkPage(): Promise<void> {
     unansweredChecks += 1;
     if (unansweredChecks === HANGING_CHECKS) await session.send('Runtime.terminateExecution');
@@ -219,7 +219,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   }
 
   async function load(path = '/'): Promise<void> {
-    // Fails when the page crashes or the window is closed meanwhile, which is told by itself.
+    // Fails when the page crashes or the window closes, which is reported separately.
     await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` }).catch(() => {});
   }
 
@@ -271,9 +271,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       if (now.windowState === 'minimized') await setWindowState('normal');
       await session.send('Page.bringToFront');
     },
-    notify: (notice, payload) => tell(evaluateInPage, { notice, payload }),
+    notify: (notice, payload) => send(evaluateInPage, { notice, payload }),
     async pageCaughtUp() {
-      // Its own work gets a turn in between: what it was told it may still have to draw.
+      // Leaves the page a turn for its own work, such as drawing what it was sent.
       const turn = 'new Promise((resolve) => setTimeout(resolve))';
       await frames.evaluate(turn).catch(() => {});
     },
@@ -302,11 +302,11 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   };
 }
 
-/** Null when nothing changed that is worth remembering. */
+/** Returns null when nothing worth remembering has changed. */
 function changedBounds(now: Protocol.Browser.Bounds, last: WindowBounds): WindowBounds | null {
   const { windowState, left: x = 0, top: y = 0, width = last.width, height = last.height } = now;
   if (windowState === 'minimized' || windowState === 'fullscreen') return null;
-  // A maximised window remembers the place to which it goes back.
+  // A maximised window keeps the bounds it will return to.
   if (windowState === 'maximized') return last.maximized ? null : { ...last, maximized: true };
   const isSame =
     !last.maximized &&

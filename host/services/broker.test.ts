@@ -18,7 +18,7 @@ afterEach(async () => {
   vi.clearAllMocks();
 });
 
-/** Not with `fetch`, which chooses Host and Origin by itself. */
+/** `fetch` wouldn't let the test choose Host and Origin. */
 async function post(path: string, body: unknown, headers: Record<string, string> = {}) {
   const sent = request(`${broker.url}${path}`, {
     method: 'POST',

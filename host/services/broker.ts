@@ -15,12 +15,12 @@ const MAXIMUM_BODY_BYTES = 64 * 1024;
 
 export interface Broker {
   url: string;
-  /** Whoever has it can read secrets: for the backend's environment and nobody else. */
+  /** Gives access to the user's secrets, so only the backend may have it. */
   capability: string;
   stop(): Promise<void>;
 }
 
-/** What the backend asks of the host while agents work: secrets and the subscription's token. */
+/** Answers the backend's requests for secrets and the subscription's token while agents work. */
 export async function openBroker(
   vault: Pick<SecretVault, 'resolve'>,
   subscription: Pick<Subscription, 'accessToken'>,
@@ -28,7 +28,7 @@ export async function openBroker(
   const capability = randomBytes(32).toString('base64url');
   const app = new Hono();
 
-  // Any web page can send a request here, and can point a name of its own at this computer.
+  // Any web page can send requests here, and can make a domain name point to this computer.
   app.use(async ({ req, json }, next) => {
     if (req.header('origin') !== undefined) return json({ error: 'Not for web pages' }, 403);
     if (!isLoopbackHost(req.header('host') ?? '')) return json({ error: 'Unknown host' }, 403);

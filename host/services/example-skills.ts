@@ -3,7 +3,7 @@ import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ServiceContext } from './service.ts';
 
-/** Gives the user the example skills of `source` that aren't there; nothing is overwritten. */
+/** Copies the example skills that the user doesn't have yet. Never overwrites anything. */
 export async function seedExampleSkills(
   { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
   source: string,
@@ -19,9 +19,9 @@ export async function seedExampleSkills(
   }
 }
 
-/** Half a skill would never be completed: its folder would be there. */
+/** Copies completely or not at all: an existing folder would never be completed later. */
 async function copyWhole(source: string, target: string): Promise<void> {
-  // No skill has a hidden folder.
+  // Hidden folders don't count as skills.
   const draft = join(dirname(target), `.${randomUUID()}`);
   try {
     await cp(source, draft, { recursive: true });

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-/** A host that was started anew. */
+/** A freshly started host. */
 function startHost() {
   const folders = { desktopInstanceId: file } as ServiceContext['folders'];
   const { operations } = createIdentity({ folders });
@@ -53,7 +53,7 @@ test('a damaged file is told, not replaced', async () => {
   const getId = startHost();
   await expect(getId(LEGACY)).rejects.toThrow('Desktop instance identity file is invalid');
   expect(await readFile(file, 'utf8')).toBe('desk_');
-  // Mended by the user: no new start is needed.
+  // Once the user repairs the file, it works without a restart.
   await writeFile(file, LEGACY);
   expect(await getId()).toBe(LEGACY);
 });

@@ -5,7 +5,7 @@ import type { Service, ServiceContext } from './service.ts';
 
 const ID = /^desk_[A-Za-z0-9_-]{16,128}$/;
 
-/** The name under which this installation is known to the cloud service, the same for good. */
+/** Provides the permanent id under which the cloud service knows this installation. */
 export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Service {
   const path = folders.desktopInstanceId;
   let known: Promise<string> | null = null;
@@ -19,7 +19,7 @@ export function createIdentity({ folders }: Pick<ServiceContext, 'folders'>): Se
   async function create(legacyId?: string): Promise<string> {
     const id =
       legacyId && ID.test(legacyId) ? legacyId : `desk_${randomUUID().replaceAll('-', '')}`;
-    // Another writer may have been first.
+    // Another process may have created it first.
     return (await createWholeFile(path, id)) ? id : readFile(path, 'utf8');
   }
 

@@ -38,9 +38,9 @@ interface ServicesOptions {
   browser: string;
   pageFolder: string;
   settings: Settings;
-  /** Folder of the host's own bundles. */
+  /** The folder with the host's own bundles. */
   programs: URL;
-  /** Folder of what comes with the application: skills, templates, install scripts. */
+  /** The folder with the files that ship with the application: skills, templates, install scripts. */
   resources: URL;
   /** The one that is open at the moment. */
   window(): AppWindow | null;
@@ -50,18 +50,18 @@ interface ServicesOptions {
 
 export type DesktopServices = Awaited<ReturnType<typeof openServices>>;
 
-/** Everything that the computer does for the page. */
+/** Opens all services that the page can use on this computer. */
 export async function openServices(context: ServiceContext, options: ServicesOptions) {
   const { folders, log } = context;
   const { version, browser, settings, programs, resources, window } = options;
   const program = (name: string) => ({
     command: process.execPath,
-    // Our services end when this process is gone.
+    // With this id, our services notice when the host is gone.
     parameters: [fileURLToPath(new URL(name, programs)), String(process.pid)],
   });
   const resource = (name: string) => fileURLToPath(new URL(name, resources));
 
-  // Whatever is started below may need the way to the network.
+  // The services below may need the proxy.
   const proxy = await openProxy(context);
   const automationBrowser = createAutomationBrowser({
     browser,
@@ -88,7 +88,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   });
   const broker = await openBroker(vault, subscription);
 
-  // Each user of the computer has a cloud of their own, always at the same address.
+  // Each user of the computer has their own cloud service, always at the same address.
   const cloudPort = Number(settings.cloudPort) || CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
   const cloudUrl = settings.cloudUrl ?? `http://127.0.0.1:${cloudPort}`;
   const cloud = settings.cloudUrl
@@ -142,7 +142,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     restartInto: options.restartInto,
   });
 
-  /** In the order in which they end: first what the user sees, last what others still need. */
+  /** In the order of shutdown: first what the user sees, last what the others depend on. */
   const ending = {
     'the terminals': terminals.stop,
     'the automation views': automationViews.stop,
@@ -174,14 +174,14 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       updates,
       createLogs(context, { version, window }),
     ].map((service): HostOperations => service.operations),
-    /** Where the page finds what it needs. */
+    /** The addresses that the page needs. */
     pageSettings: {
       cloudBaseUrl: cloudUrl,
       websiteBaseUrl: settings.websiteUrl ?? '',
       issueReportPage: settings.issuePage ?? '',
       sourceRepositoryPage: settings.repositoryPage ?? '',
     },
-    /** The page begins with its installation screen, and hears what is installed. */
+    /** The page starts with its installation screen. */
     needsInstallation,
     findLocalFile: files.findLocalFile,
     fileDropped: files.fileDropped,
@@ -193,13 +193,13 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       previewViews.pageReloaded();
       void automationViews.hideAll();
     },
-    /** The host may live on: agents work without a window. */
+    /** The host may keep running, because agents work without a window. */
     windowClosed(): void {
       void terminals.stop();
       previewViews.pageReloaded();
       void automationViews.hideAll();
     },
-    /** None of it keeps the window waiting. */
+    /** Doesn't delay the window. */
     start(): void {
       cloud?.start();
       void runtimes.provide();

@@ -1,7 +1,7 @@
 import { createPreviewBrowser, type PreviewBrowserOptions } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from './service.ts';
 
-/** The views in which the user browses beside a session. */
+/** The browser views that the user can open next to a session. */
 export function createPreviewViews(
   { notify }: Pick<ServiceContext, 'notify'>,
   options: Omit<PreviewBrowserOptions, 'onChanged'>,

@@ -14,7 +14,7 @@ const direct = getGlobalDispatcher();
 let folder: string;
 let lines: string[];
 let servers: Server[];
-/** Answers with the address that it was asked for. */
+/** A site that answers with the requested address. */
 let site: number;
 
 beforeEach(async () => {
@@ -102,7 +102,7 @@ async function readRequest(request: IncomingMessage) {
   return { url: request.url, body, authorization: request.headers['proxy-authorization'] ?? '' };
 }
 
-/** Asks for a name and a password, and connects everybody with the site. */
+/** Requires a name and a password, and connects every client to the site. */
 function createSocksServer(asked: string[]): Server {
   return createServer((client) => {
     let step = 0;

@@ -5,8 +5,8 @@ import type { ServiceContext } from './service.ts';
 import { openSocksRelay } from './socks-relay.ts';
 
 /**
- * Sends all that the host asks by `fetch` through the proxy that the user has set, and answers the
- * address of a proxy that browsers and child processes can use; null: none is set.
+ * Routes the host's `fetch` requests through the user's proxy. Returns the address of a proxy that
+ * browsers and child processes can use, or null when none is set.
  */
 export async function openProxy(
   context: Pick<ServiceContext, 'folders' | 'log'>,
@@ -36,7 +36,7 @@ async function readProxy({ folders, log }: Pick<ServiceContext, 'folders' | 'log
   const read = (key: string) => readEnvValue(folders.globalEnv, key);
   const address = (await read('HTTP_PROXY')) || (await read('HTTPS_PROXY'));
   if (!address) return null;
-  // A password may be typed as it is.
+  // The password may not be URL-encoded.
   const encoded = address.replace(/%(?![\da-f]{2})/gi, '%25');
   const url = URL.canParse(encoded) ? new URL(encoded) : null;
   if (url && /^(https?|socks[45]):$/.test(url.protocol)) return url.href.replace(/\/$/, '');

@@ -9,9 +9,9 @@ export interface ServiceContext {
   notify: Notify;
 }
 
-/** One thing that the computer does for the page. */
+/** Something that the page can use on this computer. */
 export interface Service {
   operations: HostOperations;
-  /** Ends what it has running; nothing is lost. */
+  /** Ends everything it has running, without losing anything. */
   stop?(): void | Promise<void>;
 }

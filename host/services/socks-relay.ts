@@ -6,9 +6,9 @@ import { SocksClient } from 'socks';
 import { listenOnLoopback } from './loopback-server.ts';
 
 /**
- * An ordinary proxy on this computer that passes everything on to a SOCKS proxy: neither browsers nor
- * most programs can give credentials to one of those. It lives as long as the process. The password in
- * its address keeps everybody else away.
+ * Starts an HTTP proxy on this computer that forwards everything to a SOCKS proxy, because browsers
+ * and most programs can't sign in to one. It runs as long as the process. The password in its
+ * address keeps others out.
  */
 export async function openSocksRelay(proxy: string): Promise<string> {
   const password = randomBytes(24).toString('base64url');
@@ -26,7 +26,7 @@ export async function openSocksRelay(proxy: string): Promise<string> {
     });
   });
   server.on('connect', (asked, client, head) => {
-    // Whoever asks may leave at any moment.
+    // The client may disconnect at any moment.
     client.on('error', () => {});
     if (!isAllowed(asked)) {
       const question = 'Proxy-Authenticate: Basic realm="Quelix"\r\nContent-Length: 0';
@@ -75,7 +75,7 @@ async function forward(
   await pipeline(await response, answer);
 }
 
-/** Leaves it to the proxy to find the server by its name. */
+/** Lets the proxy resolve the server's name. */
 async function connect(proxy: string, address: string): Promise<Socket> {
   const { protocol, hostname, port, username, password } = new URL(proxy);
   const server = new URL(address);

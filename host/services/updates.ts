@@ -12,14 +12,14 @@ const ANSWER_LIMIT_MS = 30_000;
 const PROGRESS_INTERVAL_MS = 100;
 
 interface UpdatesOptions {
-  /** The running version. */
+  /** The version now running. */
   version: string;
   /**
-   * Address of the release feed: {version, packages: {"linux-x64": {url, sha256}, …}}, one package for
-   * each platform and processor. Null: there are no updates.
+   * The address of the release feed: {version, packages: {"linux-x64": {url, sha256}, …}}, with one
+   * package per platform and processor. Null disables updates.
    */
   feed: string | null;
-  /** Ends the application without asking the page, installs the package and starts the new version. */
+  /** Quits without asking the page, installs the package and starts the new version. */
   restartInto(packageFile: string): void | Promise<void>;
 }
 
@@ -47,7 +47,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     try {
       release = await findNewer(feed);
     } catch (error) {
-      log.warn(`[UPDATE] Could not look for updates: ${describe(error)}`);
+      log.warn(`[UPDATE] Could not check for updates: ${describe(error)}`);
       return null;
     }
     const update = release
@@ -63,7 +63,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     return newest && isNewer(newest.version, version) ? newest : null;
   }
 
-  /** One at a time: whoever asks meanwhile waits for the same package. */
+  /** Simultaneous calls share one download. */
   function download(): Promise<void> {
     downloading ??= fetchRelease()
       .then(() => notify('update-downloaded'))
@@ -80,7 +80,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
   }
 
   async function fetchRelease(): Promise<void> {
-    // The page may have been told by an earlier run.
+    // The page may still know about the update from an earlier run.
     if (!release && feed) release = await findNewer(feed);
     if (!release) throw new Error('No update is available');
     const { url, sha256 } = release;
@@ -88,13 +88,13 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     if ((await digestOf(file).catch(() => null)) !== sha256) {
       const partial = `${file}.part`;
       downloaded = null;
-      // Packages of earlier versions have done their work.
+      // Packages of earlier versions are no longer needed.
       await rm(folder, { recursive: true, force: true });
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await save(url, partial);
       if ((await digestOf(partial)) !== sha256) {
         await rm(partial, { force: true });
-        throw new Error('The update is damaged or not genuine: its checksum is wrong');
+        throw new Error('The update is damaged or has been tampered with: its checksum is wrong');
       }
       await rename(partial, file);
     }
@@ -106,14 +106,14 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     if (!response.body) throw new Error('The update is empty');
     const total = Number(response.headers.get('content-length'));
     let received = 0;
-    let toldAt = 0;
+    let reportedAt = 0;
     await pipeline(
       Readable.fromWeb(response.body as ReadableStream<Uint8Array>),
-      async function* tellProgress(chunks: AsyncIterable<Uint8Array>) {
+      async function* reportProgress(chunks: AsyncIterable<Uint8Array>) {
         for await (const chunk of chunks) {
           received += chunk.length;
-          if (total > 0 && Date.now() - toldAt >= PROGRESS_INTERVAL_MS) {
-            toldAt = Date.now();
+          if (total > 0 && Date.now() - reportedAt >= PROGRESS_INTERVAL_MS) {
+            reportedAt = Date.now();
             notify('update-progress', { percent: Math.min(100, (received / total) * 100) });
           }
           yield chunk;
@@ -130,10 +130,10 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       async 'install-update-and-quit'() {
         if (!downloaded) throw new Error('No update has been downloaded');
         const { file, sha256 } = downloaded;
-        // It may have lain there for days.
+        // It may have been there for days.
         if ((await digestOf(file).catch(() => null)) !== sha256) {
           downloaded = null;
-          throw new Error('The downloaded update was changed: download it again');
+          throw new Error('The downloaded update has changed: download it again');
         }
         log.info('[UPDATE] Restarting into the new version');
         await restartInto(file);
@@ -146,11 +146,11 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
   };
 }
 
-/** Null when the feed has no package for this computer. */
+/** Returns null when the feed has no package for this computer. */
 function readFeed(feed: unknown, address: string): Release | null {
   const { version, packages } = feed as Record<string, unknown>;
   if (typeof version !== 'string' || !/^\d+\.\d+\.\d+$/.test(version) || !isRecord(packages)) {
-    throw new Error('The release feed is not valid');
+    throw new Error('The release feed is invalid');
   }
   const found = packages[`${process.platform}-${process.arch}`];
   if (found === undefined) return null;
@@ -160,7 +160,7 @@ function readFeed(feed: unknown, address: string): Release | null {
     typeof found.sha256 !== 'string' ||
     !/^[0-9a-f]{64}$/i.test(found.sha256)
   ) {
-    throw new Error('The release feed is not valid');
+    throw new Error('The release feed is invalid');
   }
   return { version, url: new URL(found.url, address), sha256: found.sha256.toLowerCase() };
 }
@@ -173,7 +173,10 @@ function isNewer(candidate: string, current: string): boolean {
   return candidate.localeCompare(current, 'en', { numeric: true }) > 0;
 }
 
-/** The checksums are worth as much as the way they came: nobody may change them there. */
+/**
+ * Only sends requests that nobody can tamper with, since the checksums are only as trustworthy as
+ * their source.
+ */
 async function request(url: URL, signal: AbortSignal): Promise<Response> {
   requireSafe(url);
   const response = await fetch(url, { signal });
@@ -183,12 +186,12 @@ async function request(url: URL, signal: AbortSignal): Promise<Response> {
 }
 
 function requireSafe({ protocol, hostname }: URL): void {
-  // What stays on this computer passes nobody.
+  // Loopback traffic never leaves this computer.
   if (protocol === 'https:' || hostname === '127.0.0.1') return;
-  throw new Error('Updates are only taken over https');
+  throw new Error('Updates are only accepted over https');
 }
 
-/** The last part of the address, which says how to install the package. */
+/** Returns the last part of the address. Its extension tells how to install the package. */
 function packageName({ pathname }: URL): string {
   return (pathname.split('/').pop() ?? '').replace(/[^\w.-]/g, '_');
 }
@@ -199,7 +202,7 @@ async function digestOf(file: string): Promise<string> {
   return hash.digest('hex');
 }
 
-/** A failed request says only "fetch failed"; what happened is its cause. */
+/** Adds the cause, because a failed request itself only says "fetch failed". */
 function describe(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   return error.cause instanceof Error ? `${error.message}: ${error.cause.message}` : error.message;

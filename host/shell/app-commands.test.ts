@@ -3,7 +3,7 @@ import { createAppCommandReceiver } from '#bridge/app-command-receiver.ts';
 import type { AppCommand, AppCommandId } from '#bridge/app-commands.ts';
 import { createAppCommands } from './app-commands.ts';
 
-/** Host and page joined: `page` is the page load that is there now. */
+/** Connects host and page. `page` is the current page load. */
 let page: ReturnType<typeof loadPage> | undefined;
 let delivered: AppCommand[];
 let heard: AppCommandId[];

@@ -6,17 +6,17 @@ const MAXIMUM_WAITING = 100;
 
 interface AppCommandsOptions {
   deliver(command: AppCommand): void;
-  /** The page was loaded anew: whatever the former one was asked is void. */
+  /** Called for each new page load. Requests to the previous page are void. */
   onNewPage(): void;
   onPageReady(): void;
 }
 
 /**
- * Brings menu and keyboard commands to the page, also those given before it listens. The page's half
- * is `bridge/app-command-receiver.ts`.
+ * Sends menu and keyboard commands to the page, including those from before it was listening. The
+ * page's half is `bridge/app-command-receiver.ts`.
  */
 export function createAppCommands({ deliver, onNewPage, onPageReady }: AppCommandsOptions) {
-  /** Commands that the page hasn't acknowledged, by request id, oldest first. */
+  /** Unacknowledged commands by request id, oldest first. */
   const waiting = new Map<string, AppCommandId>();
   let epoch = '';
   let ready = false;
@@ -40,7 +40,7 @@ export function createAppCommands({ deliver, onNewPage, onPageReady }: AppComman
   return {
     operations,
     isPageReady: () => ready,
-    /** The page crashed or its window was closed. */
+    /** Call when the page has crashed or its window was closed. */
     pageLost(): void {
       ready = false;
     },

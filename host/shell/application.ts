@@ -15,7 +15,7 @@ import {
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { createAppCommands } from './app-commands.ts';
-import { liveOnInBackground } from './background-life.ts';
+import { runInBackground } from './background-life.ts';
 import { createCloseGuard } from './close-guard.ts';
 import { createCrashReload } from './crash-reload.ts';
 import { createDeepLinks } from './deep-links.ts';
@@ -25,28 +25,31 @@ import { EMPTY_PAGE, readPageFile } from './page-files.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 
 const NAME = 'Quelix';
-/** Lets the answer to the page's request go out first. */
+/** Leaves time to answer the page's request. */
 const RESTART_DELAY_MS = 100;
 
 interface ApplicationOptions {
   version: string;
-  /** Full path of the browser that shows the window. */
+  /** The full path of the browser that shows the window. */
   browser: string;
   pageFolder: string;
   pageScript: string;
-  /** Folder of the host's own bundles. */
+  /** The folder with the host's own bundles. */
   programs: URL;
   resources: URL;
-  /** Shows the developer's menu items. */
+  /** Shows the developer menu items. */
   developer: boolean;
   settings: Settings;
   folders: Folders;
   log: Log;
-  /** The last step of every end; `startAnew` begins the application again. */
-  leave(startAnew: boolean): Promise<void>;
+  /** The last step of shutting down. With `startAgain`, the application starts again. */
+  leave(startAgain: boolean): Promise<void>;
 }
 
-/** The application as the user knows it: one window, its menu, its links, and how it ends. */
+/**
+ * The application as the user knows it: one window with its menu, deep links, and how everything
+ * ends.
+ */
 export function createApplication(options: ApplicationOptions) {
   const { version, developer, settings, folders, log } = options;
   const windowState = createWindowState(folders.windowState, log.warn);
@@ -55,10 +58,10 @@ export function createApplication(options: ApplicationOptions) {
   let isClosing = false;
   let pageStopped = false;
   let ending: Promise<void> | null = null;
-  let stopBackgroundLife = () => {};
+  let stopRunningInBackground = () => {};
 
   const notify: Notify = (name, ...payload) => window?.notify(name, payload);
-  /** Null until they are open, which every window waits for. */
+  /** Null until they are open. Every window waits for them. */
   let services: DesktopServices | null = null;
   const openingServices = openServices(
     { folders, log, notify },
@@ -71,7 +74,7 @@ export function createApplication(options: ApplicationOptions) {
       resources: options.resources,
       window: () => window,
       restartInto() {
-        throw new Error('This version has to be replaced by hand');
+        throw new Error('This version has to be updated manually');
       },
     },
   ).then((opened) => {
@@ -92,7 +95,7 @@ export function createApplication(options: ApplicationOptions) {
     isPageReady: appCommands.isPageReady,
     ask: (request) => notify('close-request', request),
     proceed(intent) {
-      log.info(`[WINDOW CLOSE] Going on with "${intent}"`);
+      log.info(`[WINDOW CLOSE] Proceeding with "${intent}"`);
       if (intent === 'quit-app') return void shutDown();
       isClosing = true;
       void window?.close();
@@ -135,7 +138,7 @@ export function createApplication(options: ApplicationOptions) {
       version,
       setMenuLocale: menu.setLocale,
       answerCloseRequest: closeGuard.respond,
-      askToClose: () => closeGuard.requestClose('close-window'),
+      requestClose: () => closeGuard.requestClose('close-window'),
       restart,
       outsideAddressOpened: deepLinks.outsideAddressOpened,
       async pathOfPageFile(token) {
@@ -151,7 +154,7 @@ export function createApplication(options: ApplicationOptions) {
         log.info('[WINDOW] Page painted');
         if (pageStopped) void offerReload();
       },
-      'window-asked-for': openOutside,
+      'window-requested': openOutside,
     },
   ];
 
@@ -164,7 +167,7 @@ export function createApplication(options: ApplicationOptions) {
   });
 
   async function createWindow(): Promise<void> {
-    stopBackgroundLife();
+    stopRunningInBackground();
     const { operations, needsInstallation, pageSettings, findLocalFile } = await openingServices;
     const start: PageStart = { needsInstallation };
     const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
@@ -185,7 +188,7 @@ export function createApplication(options: ApplicationOptions) {
       onCall: createRegistry(...operations, ...ownOperations),
       refusal,
       onMenuItem: menu.choose,
-      onCloseAsked: () => closeGuard.requestClose('close-window'),
+      onCloseRequested: () => closeGuard.requestClose('close-window'),
       onBoundsChanged: windowState.boundsChanged,
       onOutsideAddress: openOutside,
       onPageLost(reason) {
@@ -201,14 +204,14 @@ export function createApplication(options: ApplicationOptions) {
     await created.load();
   }
 
-  /** Brings the window forward, or opens it when there is none. */
+  /** Brings the window forward, or opens one. */
   async function showWindow(): Promise<void> {
     if (ending) return;
     if (window) return window.bringForward();
     opening ??= createWindow()
       .catch((error) => {
-        // Nobody could end an application without a window.
-        if (!window && !ending) liveOn();
+        // Without a window, the user couldn't quit the application.
+        if (!window && !ending) continueWithoutWindow();
         throw error;
       })
       .finally(() => {
@@ -217,7 +220,7 @@ export function createApplication(options: ApplicationOptions) {
     return opening;
   }
 
-  /** It has said yes to closing or ending, and can take no wishes any more. */
+  /** True once the application is closing and can no longer take requests. */
   function isLeaving(): boolean {
     return isClosing || ending !== null;
   }
@@ -229,12 +232,12 @@ export function createApplication(options: ApplicationOptions) {
     void windowState.save();
     if (ending) return;
     services?.windowClosed();
-    liveOn();
+    continueWithoutWindow();
   }
 
-  function liveOn(): void {
-    stopBackgroundLife();
-    stopBackgroundLife = liveOnInBackground({
+  function continueWithoutWindow(): void {
+    stopRunningInBackground();
+    stopRunningInBackground = runInBackground({
       hasUnfinishedRuns: services?.hasUnfinishedRuns,
       shutDown: () => void shutDown(),
     });
@@ -242,7 +245,7 @@ export function createApplication(options: ApplicationOptions) {
 
   function openOutside(address: string): void {
     if (!opensOutside(address)) {
-      log.warn('[WINDOW] Refused to leave the page for an address that is not on the web');
+      log.warn("[WINDOW] Refused to open an address that isn't on the web");
       return;
     }
     deepLinks.outsideAddressOpened(address);
@@ -251,7 +254,7 @@ export function createApplication(options: ApplicationOptions) {
 
   async function offerReload(): Promise<void> {
     pageStopped = false;
-    // A crash takes the keyboard away from the window.
+    // After a crash, the window doesn't have the keyboard focus.
     await window?.bringForward();
     const answer = await window?.ask({
       title: 'Quelix stopped working',
@@ -265,13 +268,13 @@ export function createApplication(options: ApplicationOptions) {
   async function endEverything(): Promise<void> {
     const steps = { 'the window': () => window?.close(), "the window's state": windowState.save };
     await endInOrder(steps, log);
-    // Before they are open nothing of them runs outside this process.
+    // Until they are open, they have started nothing outside this process.
     await services?.stop();
   }
 
-  function shutDown({ startAnew = false } = {}): Promise<void> {
+  function shutDown({ startAgain = false } = {}): Promise<void> {
     ending ??= endEverything()
-      .then(() => options.leave(startAnew))
+      .then(() => options.leave(startAgain))
       .catch((error) => {
         log.error(`[WINDOW CLOSE] ${error}`);
         return options.leave(false);
@@ -281,18 +284,18 @@ export function createApplication(options: ApplicationOptions) {
 
   function restart(): void {
     log.info('[RESTART] Restarting app to apply user profile changes');
-    setTimeout(shutDown, RESTART_DELAY_MS, { startAnew: true });
+    setTimeout(shutDown, RESTART_DELAY_MS, { startAgain: true });
   }
 
   return {
     async start(): Promise<void> {
       await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
-        log.error(`[WINDOW] Could not make ${folders.settings}: ${error.message}`),
+        log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
       );
       await showWindow();
-      // What they tell is told to the page, which has to be there first.
+      // They report to the page, so the page has to exist first.
       const opened = await openingServices;
-      // The user may have ended it already: what began now would be left behind.
+      // If the user has already quit, services started now would be left running.
       if (!ending) opened.start();
     },
     showWindow,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { liveOnInBackground } from './background-life.ts';
+import { runInBackground } from './background-life.ts';
 
 const shutDown = vi.fn();
 
@@ -13,7 +13,7 @@ afterEach(() => {
 
 test('the host ends at the first check that finds no unfinished run', async () => {
   let unfinished = true;
-  liveOnInBackground({ hasUnfinishedRuns: async () => unfinished, shutDown });
+  runInBackground({ hasUnfinishedRuns: async () => unfinished, shutDown });
   await vi.advanceTimersByTimeAsync(25_000);
   unfinished = false;
   await vi.advanceTimersByTimeAsync(4999);
@@ -27,13 +27,13 @@ test.each([
   ['the backend fails', () => Promise.reject(new Error('refused')), 0],
   ['the backend hangs', () => new Promise<boolean>(() => {}), 10_000],
 ])('the host ends when %s', async (_case, hasUnfinishedRuns, after) => {
-  liveOnInBackground({ hasUnfinishedRuns, shutDown });
+  runInBackground({ hasUnfinishedRuns, shutDown });
   await vi.advanceTimersByTimeAsync(after);
   expect(shutDown).toHaveBeenCalledTimes(1);
 });
 
 test('a window that opens again during a check keeps the host alive', async () => {
-  const callOff = liveOnInBackground({ hasUnfinishedRuns: async () => false, shutDown });
+  const callOff = runInBackground({ hasUnfinishedRuns: async () => false, shutDown });
   callOff();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(shutDown).not.toHaveBeenCalled();

@@ -1,16 +1,16 @@
 const CHECK_INTERVAL_MS = 10_000;
 
 interface BackgroundLifeOptions {
-  /** Absent: nothing can run without a window. */
+  /** Absent while nothing can be running. */
   hasUnfinishedRuns?(): Promise<boolean>;
   shutDown(): void;
 }
 
 /**
- * Keeps the host alive without a window for as long as the backend has work to finish. Returns the
- * function that calls this off because a window is open again.
+ * Keeps the host running without a window while the backend has unfinished work. Returns a function
+ * that cancels this when a window opens again.
  */
-export function liveOnInBackground({
+export function runInBackground({
   hasUnfinishedRuns = async () => false,
   shutDown,
 }: BackgroundLifeOptions): () => void {
@@ -23,7 +23,7 @@ export function liveOnInBackground({
   }
 
   async function check(): Promise<void> {
-    // A backend that hasn't answered since the last check counts as gone.
+    // A backend that hasn't answered since the last check is taken for dead.
     const hasWork = !isWaiting && (await ask());
     if (over || hasWork) return;
     callOff();

@@ -1,6 +1,9 @@
 import type { CloseIntent, CloseRequest, CloseResponse } from '#bridge/records.ts';
 
-/** A page that hasn't even acknowledged by then hangs, and must not keep its window open. */
+/**
+ * A page that hasn't even acknowledged the request by then is hanging, and must not keep its window
+ * open.
+ */
 const RESPONSE_TIMEOUT_MS = 5000;
 
 interface CloseGuardOptions {
@@ -10,7 +13,7 @@ interface CloseGuardOptions {
   proceed(intent: CloseIntent): void;
 }
 
-/** Lets the page have its say before the window closes or the application quits. */
+/** Asks the page before the window closes or the application quits. */
 export function createCloseGuard({ isPageReady, ask, proceed }: CloseGuardOptions) {
   let pending: CloseIntent | null = null;
   let timer: NodeJS.Timeout | undefined;
@@ -20,16 +23,16 @@ export function createCloseGuard({ isPageReady, ask, proceed }: CloseGuardOption
     pending = null;
   }
 
-  function goOn(intent: CloseIntent): void {
+  function proceedWith(intent: CloseIntent): void {
     drop();
     proceed(intent);
   }
 
   return {
     requestClose(intent: CloseIntent): void {
-      // Also while a request is pending: a page that stopped listening can't answer it any more.
+      // Checked even while a request is pending: a page that stopped listening can't answer it.
       if (!isPageReady()) {
-        goOn(intent);
+        proceedWith(intent);
         return;
       }
       const isUpgrade = pending === 'close-window' && intent === 'quit-app';
@@ -37,19 +40,19 @@ export function createCloseGuard({ isPageReady, ask, proceed }: CloseGuardOption
 
       drop();
       pending = intent;
-      timer = setTimeout(goOn, RESPONSE_TIMEOUT_MS, intent);
+      timer = setTimeout(proceedWith, RESPONSE_TIMEOUT_MS, intent);
       ask({ intent });
     },
 
     respond({ intent, action }: CloseResponse): void {
       if (intent !== pending) return;
       if (action === 'acknowledge') clearTimeout(timer);
-      if (action === 'confirm') goOn(intent);
+      if (action === 'confirm') proceedWith(intent);
       if (action === 'cancel') drop();
     },
 
     pageCrashed(): void {
-      if (pending) goOn(pending);
+      if (pending) proceedWith(pending);
     },
 
     pageReloaded: drop,

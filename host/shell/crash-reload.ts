@@ -7,7 +7,7 @@ interface CrashReloadOptions {
   askUser(): void;
 }
 
-/** Returns what to do when the page is lost: reload it, but not over and over. */
+/** Returns a function to call when the page is lost. It reloads the page, but not again and again. */
 export function createCrashReload({ reload, askUser }: CrashReloadOptions): () => void {
   let reloads: number[] = [];
   return () => {

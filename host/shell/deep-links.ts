@@ -7,27 +7,30 @@ interface DeepLinksOptions {
   isPageReady(): boolean;
   bringForward(): void;
   log(text: string): void;
-  /** Takes the callback of a subscription sign-in; false when its `state` belongs to none. */
+  /**
+   * Handles the callback of a subscription sign-in. Returns false when its `state` belongs to none.
+   */
   takeSubscriptionCallback?(parameters: URLSearchParams): boolean;
 }
 
 interface Link {
   kind: 'oauth-authorized' | 'share-token' | 'auth-code' | 'auth-token';
-  /** Whose sign-in page must have been opened before. */
+  /** The provider whose sign-in page must have been opened before. */
   provider?: string;
   deliver(notify: Notify): void;
 }
 
-/** What `quelix://` links ask for. They are never logged whole: their parameters are secrets. */
+/** Handles `quelix://` links. They are never logged in full, because their parameters are secrets. */
 export function createDeepLinks(options: DeepLinksOptions) {
   const { notify, isPageReady, bringForward, log, takeSubscriptionCallback } = options;
-  /** The newest link of each kind, for a page that can't listen yet. */
+  /** The latest link of each kind, kept until the page is listening. */
   const kept = new Map<Link['kind'], Link>();
   let openedAddresses: { path: string; at: number }[] = [];
 
   /**
-   * Any web page can open a link, and could so bind a stranger's account. A sign-in link therefore
-   * counts only as the answer to an address that the page opened, and uses that address up.
+   * Any web page can open such a link, and could use it to connect a stranger's account. So a
+   * sign-in link is only accepted as the answer to an address that the page opened, once per
+   * address.
    */
   function isAwaited({ kind, provider }: Link): boolean {
     if (kind === 'share-token') return true;
@@ -55,7 +58,7 @@ export function createDeepLinks(options: DeepLinksOptions) {
       kept.clear();
     },
 
-    /** The page sent the user to an http or https address outside the application. */
+    /** Call when the page opens an http or https address in the system's browser. */
     outsideAddressOpened(address: string): void {
       openedAddresses.push({ path: new URL(address).pathname.toLowerCase(), at: Date.now() });
     },
@@ -87,7 +90,7 @@ function readLink(url: URL): Link | null {
   return null;
 }
 
-/** In "quelix://oauth?…" the URL standard sees a host and no path. */
+/** In "quelix://oauth?…", "oauth" is the host, not the path. */
 function isOAuth({ host, pathname }: URL): boolean {
   return pathname === '/oauth' || (host === 'oauth' && (pathname === '' || pathname === '/'));
 }

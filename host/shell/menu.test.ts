@@ -27,7 +27,10 @@ function menuOn(platform: DesktopPlatform, { developer = false, actions = everyA
   return buildMenu('en-US', { platform, developer, appName: 'Quelix', actions });
 }
 
-/** One line per item: "―" where a group starts, keys in brackets where others handle them. */
+/**
+ * Returns one line per item, with "―" where a group starts and keys in brackets where others handle
+ * them.
+ */
 function draw(items: MenuItem[]): string[] {
   return items.map(({ label, keys, bindsKeys, startsGroup }) => {
     const shownKeys = keys && (bindsKeys ? keys : `(${keys})`);

@@ -19,13 +19,13 @@ const EDIT_COMMANDS = {
   'select-all': 'selectAll',
 } as const satisfies Partial<Record<MenuCommandId, EditCommand>>;
 
-/** What the host itself does for a menu item. */
+/** Menu items that the host handles itself. */
 export type MenuAction = Exclude<
   MenuCommandId,
   AppCommandId | keyof typeof EDIT_COMMANDS | 'global-search' | 'save-point'
 >;
 
-/** A line stands between two groups. */
+/** Groups are divided by separators. */
 type Groups = MenuCommandId[][];
 
 const APPLICATION_MENU: Groups = [
@@ -63,7 +63,7 @@ interface MenuOptions {
   appName: string;
   /** Shows the developer's items. */
   developer: boolean;
-  /** An item whose action is absent isn't shown. */
+  /** Items without an action aren't shown. */
   actions: Partial<Record<MenuAction, () => void>>;
 }
 
@@ -127,7 +127,7 @@ export function createNativeMenu(options: NativeMenuOptions) {
   }
 
   return {
-    /** Each new window needs it. */
+    /** Call for each new window. */
     show,
     setLocale(code: string): void {
       if (code === locale || !isNativeMenuLocale(code)) return;

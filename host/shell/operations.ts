@@ -8,19 +8,19 @@ export interface ShellActions {
   version: string;
   setMenuLocale(locale: string): void;
   answerCloseRequest(response: CloseResponse): void;
-  askToClose(): void;
+  requestClose(): void;
   restart(): void;
   outsideAddressOpened(address: string): void;
   pathOfPageFile(token: number): Promise<string>;
 }
 
-/** What the page can ask of the shell itself; the services add their own operations. */
+/** The shell's own operations for the page. The services add theirs. */
 export function shellOperations(shell: ShellActions): HostOperations {
   return {
     'get-platform': () => process.platform as DesktopPlatform,
     'set-native-menu-locale': shell.setMenuLocale,
     'respond-to-close-request': shell.answerCloseRequest,
-    'close-window': shell.askToClose,
+    'close-window': shell.requestClose,
     'restart-app': shell.restart,
     'get-app-version': () => shell.version,
     'get-system-info': () => ({
@@ -47,7 +47,7 @@ export function shellOperations(shell: ShellActions): HostOperations {
 
 type AnyOperation = (...parameters: unknown[]) => unknown;
 
-/** Answers the page's calls by name. */
+/** Returns a function that runs an operation by name. */
 export function createRegistry(...groups: (HostOperations | Partial<ScriptOperations>)[]) {
   const operations = new Map<string, AnyOperation>();
   for (const group of groups) {
@@ -62,7 +62,7 @@ export function createRegistry(...groups: (HostOperations | Partial<ScriptOperat
   };
 }
 
-/** What a call is told that doesn't come from the page's own top frame. */
+/** Returns the error message for calls from anywhere but the page's own top frame. */
 export function refusal(name: string): string {
   if (name === 'get-local-control-capability') {
     return 'Local control capability is restricted to the main renderer';

@@ -4,16 +4,16 @@ import mime from 'mime';
 import { isInside } from '#disk/inside.ts';
 import type { PageFile } from '#host/platform/index.ts';
 
-/** Where the page stands when it crashed too often: something must be there to ask the user on. */
+/** An empty page, shown after too many crashes so that there is something to draw a question on. */
 export const EMPTY_PAGE = '/stopped';
 
 interface PageSource {
   folder: string;
-  /** Takes the folder's place: a server that builds the page anew at each change. */
+  /** The development server, which replaces the folder. */
   server: string | null;
 }
 
-/** Reads the page's own files; `path` is an address's path with its query. */
+/** Reads one of the page's own files. `path` includes the query. */
 export async function readPageFile(
   { folder, server }: PageSource,
   path: string,

@@ -8,7 +8,7 @@ export const MINIMUM_SIZE = { width: 800, height: 600 };
 const TITLE_HEIGHT = 30;
 const SAVE_DELAY_MS = 500;
 
-/** Remembers in `file` where the window was. */
+/** Saves the window's bounds in `file`. */
 export function createWindowState(file: string, log: (text: string) => void) {
   let unsaved: WindowBounds | null = null;
   let timer: NodeJS.Timeout | undefined;
@@ -35,15 +35,15 @@ export function createWindowState(file: string, log: (text: string) => void) {
       clearTimeout(timer);
       timer = setTimeout(save, SAVE_DELAY_MS);
     },
-    /** For the window's end: doesn't wait for further changes. */
+    /** Saves at once. Call when the window closes. */
     save,
   };
 }
 
-/** Where a window belongs on the display nearest to it: a display that it was on may be gone. */
+/** Places a window on the nearest display, since its previous one may be gone. */
 export function placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds {
   const { x, y, width } = bounds;
-  // Without its title bar a window can't be moved back.
+  // Without a visible title bar, the user couldn't move the window.
   const isReachable =
     x !== undefined && y !== undefined && overlap(display, { x, y, width, height: TITLE_HEIGHT });
   if (isReachable) return bounds;
@@ -82,7 +82,7 @@ function overlap(a: Rectangle, b: Rectangle): boolean {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 }
 
-/** In pixels; no window system goes further. */
+/** Whether a value is a plausible length in pixels. */
 function isLength(value: unknown): value is number {
   return Number.isInteger(value) && Math.abs(value as number) < 0x8000;
 }

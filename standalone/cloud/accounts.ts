@@ -7,7 +7,7 @@ import { isSameSecret } from '../http/same-secret.ts';
 
 export interface Account extends CloudUser {
   id: number;
-  /** Salt and hash. */
+  /** The salt and the hash. */
   password: string;
   invite_code: string;
   help_improve: boolean;
@@ -30,7 +30,7 @@ export class Accounts {
     return this.records.table<Account>('users');
   }
 
-  /** Null for a token that isn't ours, or whose account is gone. */
+  /** Returns null for a foreign token, or when the account no longer exists. */
   findByToken(token: string): Account | null {
     const [header = '', payload = '', signature = ''] = token.split('.');
     if (!isSameSecret(signature, this.sign(`${header}.${payload}`))) return null;
@@ -44,12 +44,12 @@ export class Accounts {
       throw new Refused(422, 'Password must be at least 8 characters');
     }
     if (inviteCode && !this.table.all().some((account) => account.invite_code === inviteCode)) {
-      throw new Refused(422, 'The invitation code is not known');
+      throw new Refused(422, 'The invitation code is invalid');
     }
     const hash = await hashPassword(password);
-    // Looked up after the wait, so that two sign-ups at once make one account.
+    // Checked after the `await`, so that two simultaneous sign-ups create only one account.
     if (this.findByEmail(email))
-      throw new Refused(409, 'An account with this e-mail exists already');
+      throw new Refused(409, 'An account with this e-mail address already exists');
     const id = this.records.nextId('users');
     const [username = email] = email.split('@');
     return this.signedIn(
@@ -99,7 +99,7 @@ export class Accounts {
 export function accountRoutes(accounts: Accounts): Routes<CloudRequests, Account> {
   return {
     'GET /api/v1/user/me': ({ caller }) => publicUser(caller),
-    // No model stands behind it: runs need some key to begin.
+    // There is no model behind this key, but runs can't start without one.
     'GET /api/v1/user/key': ({ caller }) => ({ value: `standalone-${caller.id}`, api_url: '' }),
     'GET /api/v1/user/invite-code': ({ caller }) => ({ invite_code: caller.invite_code }),
     'GET /api/v1/user/privacy': ({ caller }) => ({ help_improve: caller.help_improve }),
@@ -112,7 +112,7 @@ export function accountRoutes(accounts: Accounts): Routes<CloudRequests, Account
   };
 }
 
-/** For those who have no token yet. */
+/** The routes that need no token. */
 export function signInRoutes(accounts: Accounts): Routes<CloudRequests, null> {
   return {
     'POST /api/v1/user/sign-up': ({ body }) =>

@@ -7,7 +7,7 @@ import { ownTable } from './settings.ts';
 
 type StoredExecution = TriggerExecution & { trigger_id: number; owner: number };
 
-/** Automations as they are written down; nothing here runs them. */
+/** Stores automations. Nothing here runs them. */
 export function automationRoutes(records: Records): Routes<CloudRequests, Account> {
   const triggers = ownTable<CloudTrigger>(records, 'triggers');
   const executions = records.table<StoredExecution>('executions');

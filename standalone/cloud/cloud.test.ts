@@ -87,7 +87,7 @@ test('keeps a space with its sessions through a sudden end, for its owner alone'
     metadata: { b: null, c: 3 },
     status: 'archived',
   });
-  // The file is left as a killed program leaves it: with a line that was cut short.
+  // Leaves the file as a killed program would, with an incomplete last line.
   stop();
   const { appendFile } = await import('node:fs/promises');
   await appendFile(join(folder, 'records'), '["spaces","s2",{"id":"s');

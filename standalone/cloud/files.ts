@@ -15,7 +15,7 @@ interface StoredFile extends AssetReference {
   owner: number;
 }
 
-/** Files and pictures that runs leave with the cloud, each on disk under a name of our own. */
+/** Stores files and pictures uploaded by runs, each on disk under a name of our own. */
 export class CloudFiles {
   constructor(
     private readonly records: Records,
@@ -43,7 +43,10 @@ export class CloudFiles {
     return file;
   }
 
-  /** An address that needs no token: pictures and players of the page can't send one. */
+  /**
+   * Returns an address that works without a token, because images and players in the page can't
+   * send one.
+   */
   address(request: Request, id: number): string {
     return new URL(`/files/${id}/${this.sign(id)}`, request.url).href;
   }

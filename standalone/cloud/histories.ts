@@ -14,7 +14,7 @@ import type { Account } from './accounts.ts';
 import type { RunSteps } from './run-steps.ts';
 
 const COMPLETED = 2;
-/** Nobody needs to wait longer between two steps of a playback. */
+/** The longest useful pause between two steps of a playback. */
 const LONGEST_PAUSE_SECONDS = 5;
 
 type Owned<Item> = Item & { owner: number };
@@ -23,7 +23,7 @@ interface Share {
   owner: number;
 }
 
-/** What was asked in a user's sessions, and what came of it. */
+/** The history of a user's sessions: what was asked, and what came of it. */
 export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, Account> {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
@@ -71,7 +71,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
     'POST /api/v1/chat/history': ({ caller, body }) => {
       requiredText(body, 'project_id');
       const taskId = requiredText(body, 'task_id');
-      // A run that is taken up again keeps its record.
+      // A resumed run keeps its record.
       const existing = histories
         .all()
         .find((one) => one.owner === caller.id && one.task_id === taskId);
@@ -165,7 +165,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
   };
 }
 
-/** For everybody who was given the link. */
+/** Shared sessions, for anybody who has the link. */
 export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, null> {
   const shares = records.table<Share>('shares');
   const histories = records.table<StoredHistory>('histories');
@@ -174,7 +174,7 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
     'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
       const share = shares.get(parameters.shareToken);
       const history = histories.all().find((one) => one.task_id === share?.task_id);
-      if (!history) throw new Refused(404, 'This link is not valid');
+      if (!history) throw new Refused(404, 'This link is invalid');
       return { question: history.question };
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {

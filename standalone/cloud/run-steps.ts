@@ -6,8 +6,8 @@ import type { Records } from '#disk/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 
 /**
- * The steps of runs, for playing them back. They make up almost all that the cloud keeps and are hardly
- * ever read: each run has a file of its own, which takes no room in memory.
+ * Stores the steps of runs for playback. They are most of what the cloud keeps and are hardly ever
+ * read, so each run has its own file and takes up no memory.
  */
 export class RunSteps {
   private readonly owners;
@@ -38,7 +38,7 @@ export class RunSteps {
     await rm(this.place(taskId), { force: true });
   }
 
-  /** Ids come from outside and may be no names of files. */
+  /** Hashed, because ids come from outside and may not be valid file names. */
   private place(taskId: string): string {
     return join(this.folder, createHash('sha256').update(taskId).digest('hex'));
   }

@@ -17,13 +17,13 @@ import { spaceRoutes } from './spaces.ts';
 interface CloudOptions {
   folder: string;
   port: number;
-  /** Those of the pages that may use it. */
+  /** The origins of the pages that may use it. */
   origins: string[];
-  /** Adds the control requests of the tests. */
+  /** Adds the control requests for tests. */
   controlled: boolean;
 }
 
-/** A small cloud service for one computer: accounts, spaces and what was done in them. */
+/** Starts a small cloud service for one computer: accounts, Spaces and their history. */
 export async function startCloud({ folder, port, origins, controlled }: CloudOptions) {
   const records = new Records(join(folder, 'records'));
   const keys = records.table<string>('keys');

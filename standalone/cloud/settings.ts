@@ -12,7 +12,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import type { Account } from './accounts.ts';
 
-/** It has no model to offer, and says so where models are chosen. */
+/** This service has no model, and says so in the list of models. */
 const OWN_MODEL: CloudModel = {
   id: 'standalone',
   display_name: 'Standalone (no model)',
@@ -23,7 +23,7 @@ const OWN_MODEL: CloudModel = {
   sort_order: 10,
   is_default: true,
 };
-/** What a page chooses by itself before it knows this service. */
+/** The page's defaults before it has asked this service. */
 const FORMER_DEFAULTS = ['gpt-5.5', 'gpt-5.4'];
 
 /** A user's models, keys and connectors. */
@@ -124,7 +124,7 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
   };
 }
 
-/** Numbered records that only their owner sees. */
+/** A table of numbered records that only their owner can access. */
 export function ownTable<Item extends { id: number }>(records: Records, name: string) {
   const table = records.table<Item & { owner: number }>(name);
 

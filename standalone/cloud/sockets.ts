@@ -17,7 +17,7 @@ interface Frame {
   execution_id?: string;
 }
 
-/** The page's standing connections: each first says who it is. */
+/** Handles the page's WebSockets. Each has to sign in first. */
 export function openSockets(server: Server, origins: string[], accounts: Accounts) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 });
   const subscribed = new Map<WebSocket, SocketName>();

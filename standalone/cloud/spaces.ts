@@ -6,7 +6,7 @@ import type { Account } from './accounts.ts';
 
 const SCHEMA_VERSION = 2;
 
-/** Spaces and the sessions in them, each seen by its owner only. */
+/** Spaces and their sessions. Only their owner can access them. */
 export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
@@ -28,8 +28,9 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
   function create(caller: Account, given: NewSpace): CloudSpace {
     const id = given.id || `space_${randomUUID().replaceAll('-', '')}`;
     const existing = spaces.get(id);
-    if (existing && existing.user_id !== caller.id) throw new Refused(409, 'This id is taken');
-    // A request that is sent again makes no second space.
+    if (existing && existing.user_id !== caller.id)
+      throw new Refused(409, 'This id is already in use');
+    // A repeated request must not create a second Space.
     if (existing) return existing;
     const now = new Date().toISOString();
     return spaces.put(id, {
@@ -134,7 +135,7 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
       updateProject(projectOf(caller, parameters), { workdir_mode: 'direct-write' }),
     'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': ({ caller, parameters }) =>
       updateProject(projectOf(caller, parameters), { base_snapshot_id: randomUUID() }),
-    // Agents write into the space's folder itself, so nothing ever waits to be applied.
+    // Agents write directly into the Space's folder, so there is never anything to apply.
     'GET /api/v1/spaces/{spaceId}/projects/{projectId}/overlays': ({ caller, parameters }) => {
       projectOf(caller, parameters);
       return { overlays: [] };
@@ -152,7 +153,7 @@ function chosenOrNull<Given extends object, Key extends keyof Given>(given: Give
   return Object.fromEntries(entries) as { [Name in Key]?: Exclude<Given[Name], undefined> };
 }
 
-/** Changes key by key; null takes a key away. */
+/** Merges key by key. Null removes a key. */
 function merged(
   before: Record<string, unknown>,
   change: Record<string, unknown> | null | undefined,

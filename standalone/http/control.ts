@@ -2,15 +2,15 @@ import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Hono } from 'hono';
 
-/** How the next matching requests are answered. */
+/** Changes how the next matching requests are answered. */
 export interface Fault {
   method?: string;
-  /** With `*` for any text. */
+  /** `*` matches any text. */
   path: string;
   status?: number;
   body?: unknown;
   delayMs?: number;
-  /** Cuts the connection. */
+  /** Drops the connection. */
   drop?: boolean;
   times?: number;
 }
@@ -25,16 +25,16 @@ export interface SeenRequest {
   body: unknown;
 }
 
-/** What tests may do to a service from outside. */
+/** What tests can do to a running service. */
 export interface Control {
-  /** Forgets everything stored and begins with `seed`. */
+  /** Deletes everything stored and starts with `seed`. */
   reset(seed?: Record<string, unknown>): void | Promise<void>;
-  /** Further requests below `/__control/`, by their last word. */
+  /** Further requests below `/__control/`, by the last part of their path. */
   more?: Record<string, (body: never) => unknown>;
 }
 
-/** Adds the control requests, remembers all others, and answers them as told. */
-export function watchAndDisturb(app: Hono<{ Bindings: HttpBindings }>, control: Control): void {
+/** Adds the control requests, records all others, and applies the faults that tests ask for. */
+export function addTestControl(app: Hono<{ Bindings: HttpBindings }>, control: Control): void {
   let seen: SeenRequest[] = [];
   let faults: (Fault & { times: number })[] = [];
 

@@ -4,18 +4,18 @@ export interface ServerEvent {
   event?: string;
   id?: string | number;
   data?: unknown;
-  /** In place of `data`: text that is JSON already. */
+  /** Text that already is JSON, instead of `data`. */
   json?: string;
 }
 
 export interface OpenStream {
-  /** Aborts when the reader is gone. */
+  /** Aborts when the client disconnects. */
   signal: AbortSignal;
-  /** Ends early, without an error, when the reader is gone. */
+  /** Resolves early when the client disconnects. */
   wait(ms: number): Promise<void>;
 }
 
-/** Streams server-sent events while `run` works, and closes when it is done. */
+/** Streams server-sent events until `run` is done. */
 export function eventStream(
   request: Request,
   run: (send: (event: ServerEvent) => void, stream: OpenStream) => void | Promise<void>,

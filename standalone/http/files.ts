@@ -7,12 +7,12 @@ import { readRange } from '#api/byte-range.ts';
 import { Refused } from './routes.ts';
 
 interface FileAnswer {
-  /** In place of the file's own name. */
+  /** Replaces the file's own name. */
   name?: string;
   type?: string;
 }
 
-/** Streams a file, or the range of it that the request asks for. */
+/** Streams a file, or the range that was requested. */
 export async function answerWithFile(
   request: Request,
   path: string,
@@ -31,7 +31,7 @@ export async function answerWithFile(
     'Last-Modified': stats.mtime.toUTCString(),
     'X-Content-Type-Options': 'nosniff',
   });
-  // A page that an agent wrote must not run as one of the service's own.
+  // A page written by an agent must not run with the service's origin.
   if (/html|xml/.test(contentType)) headers.set('Content-Security-Policy', 'sandbox allow-scripts');
   const range = readRange(request.headers.get('range') ?? undefined, stats.size);
   if (range === 'unsatisfiable') {

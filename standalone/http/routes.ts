@@ -6,28 +6,28 @@ type ParameterNames<Path> = Path extends `${string}{${infer Name}}${infer Rest}`
   : never;
 
 export interface Call<Table, Name extends keyof Table, Caller> {
-  /** The parts of the path that stand in braces, decoded. */
+  /** The path's parameters, decoded. */
   parameters: Record<ParameterNames<Name>, string>;
   query: { [Key in keyof Query<Table, Name>]?: string };
-  /** A query value that may stand there several times. */
+  /** Returns all values of a repeated query parameter. */
   all(key: keyof Query<Table, Name> & string): string[];
-  /** Of a form: its fields and files. */
+  /** For a form, its fields and files. */
   body: Body<Table, Name>;
   caller: Caller;
   request: Request;
 }
 
-/** A `Response` is for what no JSON can say: files and streams. */
+/** Use a `Response` for files and streams. */
 type Reply<Given> = Given | Response;
 
-/** Handlers by method and path, with the types of the service's request table. */
+/** Handlers by method and path, typed by the service's request table. */
 export type Routes<Table, Caller> = {
   [Name in keyof Table]?: (
     call: Call<Table, Name, Caller>,
   ) => Reply<Answer<Table, Name>> | Promise<Reply<Answer<Table, Name>>>;
 };
 
-/** Answers a request with a failure status and its reason. */
+/** Thrown to answer a request with an error status. */
 export class Refused extends Error {
   constructor(
     readonly status: number,
@@ -45,7 +45,7 @@ export function addRoutes<Table, Caller>(
   for (const [name, handler] of Object.entries(routes)) {
     const [method = '', path = ''] = name.split(' ');
     const answer = handler as (call: unknown) => unknown;
-    // The last part of a path may itself be a path.
+    // A parameter called `path` may contain slashes.
     const pattern = path.replace(/\{path\}$/, ':path{.+}').replace(/\{(\w+)\}(?=\/|$)/g, ':$1');
     app.on(method, pattern, async (context) => {
       const result = await answer({
@@ -70,12 +70,12 @@ async function readBody(context: Context): Promise<unknown> {
     const body = JSON.parse(text);
     if (typeof body === 'object' && body !== null) return body;
   } catch {
-    // Refused below, like any other text that is no record.
+    // Refused below, like any other text that isn't a record.
   }
-  throw new Refused(400, 'The request needs a JSON body');
+  throw new Refused(400, 'The request body must be a JSON object');
 }
 
-/** The text at `key`, which a request can't do without. */
+/** Returns the text at `key`, and refuses the request without it. */
 export function requiredText<Key extends string>(
   body: { [Name in Key]?: unknown },
   key: Key,
@@ -85,7 +85,7 @@ export function requiredText<Key extends string>(
   throw new Refused(422, `${key} is missing`);
 }
 
-/** The file that a form was sent for. */
+/** Returns the uploaded file, and refuses the request without it. */
 export function requiredFile(form: FormData): File {
   const file = form.get('file');
   if (file instanceof File) return file;

@@ -3,10 +3,10 @@ import { type HttpBindings, serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { isLoopbackHost } from '#api/loopback.ts';
-import { type Control, watchAndDisturb } from './control.ts';
+import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
 
-/** What the page may read beyond what every browser allows. */
+/** Response headers that the page may read in addition to the standard ones. */
 const ANSWER_HEADERS = [
   'Accept-Ranges',
   'Content-Disposition',
@@ -18,15 +18,15 @@ const ANSWER_HEADERS = [
 ];
 
 interface ServiceOptions {
-  /** Those of the pages that may use the service. */
+  /** The origins of the pages that may use the service. */
   origins: string[];
   /** For tests. */
   control: Control | null;
 }
 
 /**
- * A service for this computer alone. Any web page can send requests to the loopback address, so the
- * names under which the service is called, and the page that calls, are checked each time.
+ * Creates a service for this computer only. Any web page can send requests to the loopback address,
+ * so every request's Host and Origin are checked.
  */
 export function createService({ origins, control }: ServiceOptions): Hono {
   const app = new Hono<{ Bindings: HttpBindings }>();
@@ -35,12 +35,12 @@ export function createService({ origins, control }: ServiceOptions): Hono {
       return Response.json({ detail: error.detail }, { status: error.status });
     }
     console.error(`${context.req.method} ${context.req.path}:`, error);
-    return context.json({ detail: 'The service failed to answer this request' }, 500);
+    return context.json({ detail: 'The service failed to handle this request' }, 500);
   });
   app.notFound((context) => context.json({ detail: 'Not found' }, 404));
   app.use(async (context, next) => {
     if (!isLoopbackHost(context.req.header('host') ?? '')) {
-      throw new Refused(403, 'This service answers this computer only');
+      throw new Refused(403, 'This service is only available on this computer');
     }
     const origin = context.req.header('origin');
     if (origin && !origins.includes(origin)) {
@@ -51,22 +51,22 @@ export function createService({ origins, control }: ServiceOptions): Hono {
   app.use(
     cors({
       origin: origins,
-      // Without a list the page may send any header; only pages of ours get this far.
+      // Without `allowHeaders`, the page may send any header. Only our own pages get this far.
       exposeHeaders: ANSWER_HEADERS,
-      // Else every request of the page would be two.
+      // Otherwise each request of the page would need a preflight.
       maxAge: 7200,
     }),
   );
-  if (control) watchAndDisturb(app, control);
+  if (control) addTestControl(app, control);
   return app as unknown as Hono;
 }
 
-/** Listens on the loopback address; resolves when requests are answered. */
+/** Listens on the loopback address. Resolves when the service is ready for requests. */
 export function listen(app: Hono, port: number): Promise<{ port: number; server: Server }> {
   return new Promise((resolve, reject) => {
     const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port }, (address) => {
       server.off('error', reject);
-      // Such as too many open files: the next request may get through.
+      // For example too many open files. The next request may succeed.
       server.on('error', (error: Error) => console.error(error.message));
       resolve({ port: address.port, server: server as Server });
     });
@@ -76,12 +76,15 @@ export function listen(app: Hono, port: number): Promise<{ port: number; server:
 
 const PARENT_CHECK_MS = 1000;
 
-/** The process that started this one. It tells its id, since it may be gone before it is looked for. */
+/**
+ * Returns the id of the process that started this one. It is passed as an argument, because that
+ * process may be gone by now.
+ */
 function findParent(): number {
   return Number(process.argv[2]) || process.ppid;
 }
 
-/** Ends the program when it is asked to, or its parent is gone, with every open answer. */
+/** Ends the program, and every open response, on a signal or when its parent is gone. */
 export function endOnSignal(
   server: Server,
   close: () => void | Promise<void>,
@@ -103,7 +106,7 @@ export function endOnSignal(
   check.unref();
 }
 
-/** Windows goes on naming a parent that is gone. */
+/** Windows keeps reporting a parent that is gone. */
 function isRunning(processId: number): boolean {
   try {
     return process.kill(processId, 0);

@@ -1,9 +1,10 @@
+import type { EditCommand } from './editing.ts';
 import type { SurfaceInput } from './surface-contract.ts';
 
 /**
- * Chromium draws no menu bar, no question box, no folder picker and no save dialog for a page. The
- * layer draws them over the page, in a world of its own that the page's scripts can't reach. Here is
- * what the host asks of that drawn part, and what the drawn part asks of the host.
+ * Chromium has no menu bar, message box, folder picker or save dialog that a page could use. This
+ * layer draws them over the page, in a world that the page's scripts can't reach. These are the
+ * calls from the host to the layer and back.
  */
 
 export interface Question {
@@ -11,15 +12,15 @@ export interface Question {
   message: string;
   detail?: string;
   buttons: string[];
-  /** Chosen by Enter; the first one when absent. */
+  /** Chosen by Enter. Defaults to the first. */
   defaultButton?: number;
-  /** Chosen by Escape; the last one when absent. */
+  /** Chosen by Escape. Defaults to the last. */
   cancelButton?: number;
 }
 
 export interface FolderDialog {
   title: string;
-  /** Label of the button that chooses. */
+  /** Label of the button that confirms the choice. */
   action: string;
   startIn?: string;
 }
@@ -28,20 +29,16 @@ export interface SaveDialog extends FolderDialog {
   fileName: string;
 }
 
-/** Commands that Chromium itself carries out on the focused element. */
-export type EditCommand =
-  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pasteAndMatchStyle' | 'selectAll';
-
 export interface MenuItem {
-  /** Given back to the host when the item is chosen. */
+  /** Passed back to the host when the item is chosen. */
   id: string;
   label: string;
   /** For example "Mod+Shift+T"; "Mod" is ⌘ on macOS and Ctrl elsewhere. */
   keys?: string;
-  /** False: the keys are shown but somebody else handles them. */
+  /** False when the keys are only shown, and handled elsewhere. */
   bindsKeys?: boolean;
   edit?: EditCommand;
-  /** A line stands above this item. */
+  /** Draws a separator above this item. */
   startsGroup?: boolean;
 }
 
@@ -52,41 +49,43 @@ export interface Menu {
 
 export interface MenuLayout {
   menus: Menu[];
-  /** Keys without an item in a menu. */
+  /** Shortcuts without a menu item. */
   hiddenItems: MenuItem[];
   contextMenu: MenuItem[];
 }
 
 export interface DrawnLayer {
-  /** The index of the chosen button. */
+  /** Resolves to the index of the chosen button. */
   ask(question: Question): Promise<number>;
-  /** The chosen folder, or null when cancelled. */
+  /** Resolves to null when cancelled. */
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
-  /** The chosen file, or null when cancelled. An existing file is only given after a question. */
+  /**
+   * Resolves to null when cancelled. The user has confirmed that an existing file may be replaced.
+   */
   chooseSavePath(dialog: SaveDialog): Promise<string | null>;
   setMenu(layout: MenuLayout): void;
-  /** Shows the menu bar, or hides it; for the page's top frame only. */
+  /** Works in the page's top frame only. */
   toggleMenuBar(): void;
 }
 
 export interface FolderListing {
   path: string;
-  /** Null at the top. */
+  /** Null for the root. */
   parent: string | null;
   entries: { name: string; path: string; isFolder: boolean }[];
-  /** Home, desktop, documents, downloads and the roots of the drives, those that exist. */
+  /** The home, desktop, documents and downloads folders and the drives, as far as they exist. */
   places: { name: string; path: string }[];
 }
 
 export interface SaveTarget {
   path: string;
-  /** What stands there already; null when the place is free. */
+  /** What already exists there, if anything. */
   taken: 'file' | 'folder' | null;
 }
 
 export interface DrawnLayerHost {
   platform: NodeJS.Platform;
-  /** A menu item, or the keys of one, were chosen. */
+  /** Also called for a menu item's keyboard shortcut. */
   chooseMenuItem(id: string): void;
   runEditCommand(command: EditCommand): void;
   /** A link to another page was clicked, in the page or in one of its frames. */

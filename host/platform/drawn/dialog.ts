@@ -1,7 +1,10 @@
 import { element } from './element.ts';
 import type { Stage } from './stage.ts';
 
-/** A modal box with one form. Its buttons do what they were made with, however they are pressed. */
+/**
+ * A modal dialog with one form. A button runs its own action, whether it is clicked or pressed by
+ * key.
+ */
 export class Dialog<Answer> {
   readonly box: HTMLDialogElement;
   readonly form = element('form', { method: 'dialog' });
@@ -10,19 +13,19 @@ export class Dialog<Answer> {
   private answer: Answer;
   private settle: (answer: Answer) => void = () => {};
 
-  /** `cancelled` is the answer when the user leaves by Escape. */
+  /** `cancelled` is the answer when the user presses Escape. */
   constructor(stage: Stage, kind: string, title: string, cancelled: Answer) {
     this.stage = stage;
     this.answer = cancelled;
     this.form.append(element('h1', {}, title));
     this.box = element('dialog', { class: kind, 'aria-label': title, tabindex: '-1' }, this.form);
-    // A submitted form, unlike a click, is not seen outside the root.
+    // Unlike a click, submitting a form can't be noticed outside the shadow root.
     this.form.addEventListener('submit', (event) => {
       event.preventDefault();
       if (event.submitter) this.actions.get(event.submitter)?.();
     });
     this.box.addEventListener('keydown', (event) => {
-      // The Enter that led here may still be held down: it must not answer as well.
+      // The Enter that opened this dialog may still be held down, and must not answer it too.
       if (event.key === 'Enter' && event.repeat) event.preventDefault();
       if (event.key === 'Tab') this.moveFocus(event);
     });
@@ -49,7 +52,7 @@ export class Dialog<Answer> {
     });
   }
 
-  /** Chromium would go on to its own window after the last button. */
+  /** After the last button, Chromium would move the focus into its own window. */
   private moveFocus(event: KeyboardEvent): void {
     event.preventDefault();
     const stops = [
@@ -65,7 +68,7 @@ export class Dialog<Answer> {
   }
 }
 
-/** A rich text editor gets the focus back, but not the place of its caret. */
+/** A rich text editor gets the focus back, but loses its caret. */
 function keepSelection(): { restore(): void } {
   const selection = getSelection();
   const editor = document.activeElement;

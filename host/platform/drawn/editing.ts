@@ -1,6 +1,8 @@
-import type { EditCommand } from './contract.ts';
+/** Commands that Chromium itself carries out on the focused element. */
+export type EditCommand =
+  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pasteAndMatchStyle' | 'selectAll';
 
-/** Whether the command would do anything to what has the focus, which is what it acts on. */
+/** Whether the command would change anything in the focused element. */
 export function canRun(command: EditCommand): boolean {
   const focused = focusedElement();
   switch (command) {
@@ -30,6 +32,6 @@ function isEditable(focused: Element | null): boolean {
 
 function hasSelection(focused: Element | null): boolean {
   if (focused instanceof HTMLInputElement && focused.type === 'password') return false;
-  // Inside text fields too, where it is no range of the document.
+  // Unlike the document's ranges, this includes text selected inside a field.
   return String(getSelection()) !== '';
 }

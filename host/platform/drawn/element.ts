@@ -1,6 +1,6 @@
 type Content = Node | string;
 
-/** Text is only ever set as text: names of files come from anywhere. */
+/** Never parses HTML: the text may be a file name chosen by anybody. */
 export function element<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   attributes: Record<string, string>,

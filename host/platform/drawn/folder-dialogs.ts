@@ -15,7 +15,7 @@ export function chooseFolder(
   const chosen = element('output', {});
 
   async function choose() {
-    if (!(await view.finishTyping())) return;
+    if (!(await view.applyTyping())) return;
     const path = view.selected?.path ?? view.listing?.path;
     if (path) dialog.close(path);
   }
@@ -47,20 +47,20 @@ export function chooseSavePath(
   name.value = fileName;
 
   async function choose() {
-    if (!(await view.finishTyping()) || !view.listing) return;
+    if (!(await view.applyTyping()) || !view.listing) return;
     try {
       const target = await host.findSaveTarget(view.listing.path, name.value.trim());
       if (target.taken === 'folder') {
         name.value = fileName;
         await view.open(target.path);
-      } else if (target.taken === null || (await mayReplace(name.value.trim()))) {
+      } else if (target.taken === null || (await confirmReplacing(name.value.trim()))) {
         dialog.close(target.path);
       }
     } catch (error) {
-      view.tell(error);
+      view.showError(error);
     }
   }
-  async function mayReplace(file: string) {
+  async function confirmReplacing(file: string) {
     const answer = await ask(stage, host.platform, {
       title: texts.replaceTitle,
       message: texts.replaceMessage(file),
@@ -89,7 +89,7 @@ export function chooseSavePath(
   );
   const answer = dialog.open();
   name.focus();
-  // The ending usually stays.
+  // People usually keep the extension.
   const ending = fileName.lastIndexOf('.');
   name.setSelectionRange(0, ending > 0 ? ending : fileName.length);
   void view.start(startIn);
@@ -105,7 +105,7 @@ function actions(
 ): HTMLElement {
   const buttons = [
     dialog.button(texts.cancel, () => dialog.close(null)),
-    dialog.button(action, () => void choose(), { class: 'standard' }),
+    dialog.button(action, () => void choose(), { class: 'default' }),
   ];
   if (platform === 'win32') buttons.reverse();
   return element('div', { class: 'actions' }, newFolder, ...buttons);

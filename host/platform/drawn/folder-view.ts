@@ -8,11 +8,11 @@ type Entry = FolderListing['entries'][number];
 interface FolderViewOptions {
   showFiles: boolean;
   onSelect(entry: Entry | undefined): void;
-  /** Enter on nothing that could be opened. */
+  /** Called when Enter is pressed and no folder is selected. */
   onChoose(): void;
 }
 
-/** The part that both folder dialogs share: places, path and the content of one folder. */
+/** What both folder dialogs share: the places, the path and the contents of a folder. */
 export class FolderView {
   readonly message = element('p', { class: 'message', role: 'alert' });
   readonly newFolder: HTMLButtonElement;
@@ -33,7 +33,7 @@ export class FolderView {
   });
   private entries: Entry[] = [];
   private rows: HTMLElement[] = [];
-  /** The field for a new folder's name while there is one. */
+  /** The input for a new folder's name, while it is shown. */
   private naming: HTMLInputElement | undefined;
   private typed = { text: '', at: 0 };
   private request = 0;
@@ -63,16 +63,16 @@ export class FolderView {
     this.list.focus();
   }
 
-  tell(error: unknown): void {
+  showError(error: unknown): void {
     this.message.textContent = error instanceof Error ? error.message : String(error);
   }
 
-  /** Starts in the home folder when the wanted one can't be shown, and says so. */
+  /** Falls back to the home folder, with a message, when the given folder can't be shown. */
   async start(folder?: string): Promise<void> {
     if (!(await this.open(folder)) && folder) {
       const reason = this.message.textContent;
       await this.open();
-      this.tell(reason);
+      this.showError(reason);
     }
   }
 
@@ -80,18 +80,21 @@ export class FolderView {
     const request = ++this.request;
     try {
       const listing = await this.host.listFolder(path);
-      // The user has gone elsewhere in the meantime.
+      // The user has moved on in the meantime.
       if (request !== this.request) return false;
       this.fill(listing, selected);
       return true;
     } catch (error) {
-      if (request === this.request) this.tell(error);
+      if (request === this.request) this.showError(error);
       return false;
     }
   }
 
-  /** What was typed but not confirmed by Enter counts as well; false when it can't be done. */
-  async finishTyping(): Promise<boolean> {
+  /**
+   * Applies a path or name that was typed but not confirmed with Enter. Returns false when that
+   * fails.
+   */
+  async applyTyping(): Promise<boolean> {
     if (this.naming) return this.makeFolder(this.naming.value);
     const path = this.path.value.trim();
     return path === '' || path === this.listing?.path || (await this.open(path));
@@ -173,7 +176,7 @@ export class FolderView {
       this.list.focus();
       return await this.open(path);
     } catch (error) {
-      this.tell(error);
+      this.showError(error);
       return false;
     }
   }
@@ -188,7 +191,7 @@ export class FolderView {
     } else if (event.target === this.path && event.key === 'Enter') {
       event.preventDefault();
       if (this.path.value.trim() === this.listing?.path) this.options.onChoose();
-      else void this.finishTyping();
+      else void this.applyTyping();
     } else if (event.target === this.list && !event.ctrlKey && !event.metaKey && !event.altKey) {
       this.onListKey(event);
     }
@@ -197,9 +200,9 @@ export class FolderView {
   private onNamingKey(event: KeyboardEvent): void {
     if (event.key === 'Enter') {
       event.preventDefault();
-      void this.finishTyping();
+      void this.applyTyping();
     } else if (event.key === 'Escape') {
-      // Only the new name is given up, not the dialog.
+      // Cancels only the new folder, not the dialog.
       event.preventDefault();
       if (this.listing) this.fill(this.listing);
       this.list.focus();
@@ -228,7 +231,10 @@ export class FolderView {
     event.preventDefault();
   }
 
-  /** Letters typed in one go are the beginning of a name; the same letter again goes to the next. */
+  /**
+   * Selects the next entry that starts with the typed letters. Repeating one letter steps through
+   * its entries.
+   */
   private jumpTo(letter: string): void {
     const now = performance.now();
     const text = (now - this.typed.at < 1000 ? this.typed.text : '') + letter.toLowerCase();

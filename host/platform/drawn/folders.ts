@@ -6,7 +6,7 @@ import type { FolderListing, SaveTarget } from './contract.ts';
 import { leadsToFolder, listPlaces } from './places.ts';
 import { texts } from './texts.ts';
 
-/** What the folder dialogs show: folders first, hidden entries left out. Without a path, the home folder. */
+/** Lists folders first and leaves out hidden entries. Defaults to the home folder. */
 export async function listFolder(wanted = '~'): Promise<FolderListing> {
   const path = resolve(homedir(), wanted.replace(/^~(?=$|[/\\])/, homedir()));
   const [entries, places] = await Promise.all([readEntries(path), listPlaces()]);
@@ -39,11 +39,11 @@ export async function makeFolder(parent: string, name: string): Promise<string> 
   } catch (error) {
     const reasons: Record<string, string> = {
       EEXIST: texts.nameTaken(name),
-      EACCES: texts.notWritable(name),
-      EPERM: texts.notWritable(name),
-      EROFS: texts.notWritable(name),
+      EACCES: texts.cannotWrite(name),
+      EPERM: texts.cannotWrite(name),
+      EROFS: texts.cannotWrite(name),
     };
-    throw new DesktopError(reasons[codeOf(error)] ?? texts.notMade(name));
+    throw new DesktopError(reasons[codeOf(error)] ?? texts.cannotCreate(name));
   }
 }
 
@@ -59,17 +59,18 @@ export async function findSaveTarget(folder: string, name: string): Promise<Save
 
 function isHidden(name: string): boolean {
   if (name.startsWith('.')) return true;
-  // The mark that hides a file on Windows can't be read from here; these are always there.
+  // Node can't read the "hidden" attribute on Windows, so this covers the entries that always have
+  // it.
   return process.platform === 'win32' && /^(\$|ntuser\.|desktop\.ini$|System Volume)/i.test(name);
 }
 
-/** One name, never a path: a separator would lead out of the folder that the user sees. */
+/** Accepts a single name, never a path, which could lead out of the folder that the user sees. */
 function checkedName(name: string): string {
   const isBad =
     process.platform === 'win32'
       ? /[<>:"/\\|?*]|[. ]$/.test(name)
       : name.includes('/') || name === '.' || name === '..';
-  if (isBad || name === '' || name.includes('\0')) throw new DesktopError(texts.badName(name));
+  if (isBad || name === '' || name.includes('\0')) throw new DesktopError(texts.invalidName(name));
   return name;
 }
 
@@ -77,8 +78,8 @@ function whyNotOpened(path: string, error: unknown): string {
   const reasons: Record<string, (path: string) => string> = {
     ENOENT: texts.missing,
     ENOTDIR: texts.notFolder,
-    EACCES: texts.notAllowed,
-    EPERM: texts.notAllowed,
+    EACCES: texts.noAccess,
+    EPERM: texts.noAccess,
   };
   return (reasons[codeOf(error)] ?? texts.unreadable)(path);
 }

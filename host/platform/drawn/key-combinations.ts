@@ -1,5 +1,6 @@
 /**
- * Key combinations as menus write them: "Mod+Shift+T", where "Mod" is ⌘ on macOS and Ctrl elsewhere.
+ * Key combinations as written in menus: "Mod+Shift+T", where "Mod" is ⌘ on macOS and Ctrl
+ * elsewhere.
  */
 
 export type KeyPress = Pick<
@@ -36,13 +37,13 @@ export function matchesKeys(press: KeyPress, keys: string, platform: NodeJS.Plat
 
   const typed = press.key.toLowerCase();
   const sign = wanted.key.toLowerCase();
-  // Where a sign stands on the keyboard, and whether Shift makes it, differs between countries.
+  // Keyboard layouts differ in where a sign is, and in whether typing it takes Shift.
   if (typed === sign && /^[^a-z\d]$/.test(sign)) return press.shiftKey || !wanted.shift;
   if (press.shiftKey !== wanted.shift) return false;
   if (typed === sign) return true;
 
-  // Cyrillic, Greek or Arabic letters, and what Option types on macOS: the place of the key decides.
-  // French keyboards need Shift for digits, so their place decides too.
+  // For Cyrillic, Greek or Arabic letters, and for what Option types on macOS, the key's position
+  // decides. So it does for digits, which need Shift on French keyboards.
   const latin = /^[!-~]$/.test(typed);
   if (latin) return press.code === `Digit${sign}`;
   return (
@@ -75,8 +76,8 @@ export function showKeys(keys: string, platform: NodeJS.Platform): string {
 }
 
 /**
- * What Chromium does with keys that nobody else took, as far as it makes no sense in an application:
- * other windows and tabs, reloading, its own pages and tools. Find, zoom and print stay.
+ * Chromium's own shortcuts that make no sense in an application: windows and tabs, reloading, its
+ * pages and tools. Find, zoom and print stay.
  */
 const BROWSER_KEYS = [
   ...['Mod+N', 'Mod+Shift+N', 'Mod+T', 'Mod+Shift+T', 'Mod+W', 'Mod+Shift+W'],
@@ -92,7 +93,7 @@ const BROWSER_KEYS_ELSEWHERE = [
 ];
 
 export function isBrowserKey(press: KeyPress, platform: NodeJS.Platform): boolean {
-  // Plain typing, which must stay fast.
+  // Keeps plain typing fast.
   if (press.key.length === 1 && !press.ctrlKey && !press.metaKey) return false;
   const own = platform === 'darwin' ? BROWSER_KEYS_MAC : BROWSER_KEYS_ELSEWHERE;
   return [...BROWSER_KEYS, ...own].some((keys) => matchesKeys(press, keys, platform));

@@ -8,19 +8,19 @@ interface KeyboardOptions {
   stage: Stage;
   menus: Menus;
   host: DrawnLayerHost;
-  /** Undefined until the host has given it: no key does anything before. */
+  /** Undefined until the host has sent it. Shortcuts are inactive until then. */
   layout(): MenuLayout | undefined;
   toggleMenuBar(): void;
 }
 
 export function watchKeyboard(options: KeyboardOptions): void {
   const { stage, menus, host, layout, toggleMenuBar } = options;
-  /** Alt is down and nothing else happened since. */
+  /** Alt was pressed, and nothing else since. */
   let altAlone = false;
 
   function boundItem(event: KeyboardEvent, { menus, hiddenItems }: MenuLayout) {
     return [...menus.flatMap(({ items }) => items), ...hiddenItems].find(
-      // Chromium does the edit commands itself.
+      // Chromium handles the edit commands' shortcuts itself.
       ({ keys, bindsKeys, edit }) =>
         keys && bindsKeys !== false && !edit && matchesKeys(event, keys, host.platform),
     );
@@ -64,7 +64,8 @@ export function watchKeyboard(options: KeyboardOptions): void {
   window.addEventListener('blur', forgetAlt);
   window.addEventListener('mousedown', forgetAlt, true);
 
-  // A terminal in the page has its own use for F10, and the page for some of the browser's keys.
+  // The page goes first: a terminal in it may need F10, and the page uses some of the browser's
+  // keys.
   afterPage(
     'keydown',
     (event) => layout() !== undefined && (isMenuKey(event) || isBrowserKey(event, host.platform)),

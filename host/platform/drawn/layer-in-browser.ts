@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core';
 import { findBrowser } from '../find-browser.ts';
+import { ignoreGone } from '../ignore-gone.ts';
 import { PAGE_ORIGIN } from '../page-address.ts';
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
 import { connectDrawnLayer, type DrawnLayerLink, fileOperations } from './host-side.ts';
@@ -9,7 +10,7 @@ import { REQUEST_BINDING } from './wire.ts';
 
 const WORLD = 'layer';
 
-/** The layer as the host puts it into a page, with a record of what it asked of the host. */
+/** The layer set up in a page as the host does it, with a record of its calls to the host. */
 export interface LayerPage {
   page: Page;
   layer: DrawnLayerLink;
@@ -41,7 +42,7 @@ export async function bundleLayer(): Promise<string> {
   return outputFiles[0]?.text ?? '';
 }
 
-/** Opens a page whose files are given by their path; "/" is the page itself. */
+/** Opens a page that is served `files` by path; "/" is the page itself. */
 export async function openLayerPage(
   browser: Browser,
   script: string,
@@ -61,9 +62,11 @@ export async function openLayerPage(
   page.on('request', (request) => {
     const { origin, pathname } = new URL(request.url());
     const body = origin === PAGE_ORIGIN ? files[pathname] : undefined;
-    void (body === undefined
-      ? request.abort()
-      : request.respond({ contentType: 'text/html; charset=utf-8', body }));
+    ignoreGone(
+      body === undefined
+        ? request.abort()
+        : request.respond({ contentType: 'text/html; charset=utf-8', body }),
+    );
   });
 
   const told: string[][] = [];
@@ -78,7 +81,7 @@ export async function openLayerPage(
     onSurfaceInput,
     runEditCommand(command) {
       told.push(['runEditCommand', command]);
-      void runEditCommand(session, command);
+      ignoreGone(runEditCommand(session, command));
     },
   };
 

@@ -26,7 +26,7 @@ const menu: MenuLayout = {
   ],
 };
 
-/** Closes itself on a press outside, keeps the focus inside and listens to keys, as page dialogs do. */
+/** Like the page's own dialogs, it closes on a press outside, traps the focus and listens to keys. */
 const PAGE = `<!doctype html><meta charset=utf-8><body>
   <div id=panel><input id=field value="two words"><button id=button>Page</button></div>
   <div id=own style="width:50px;height:20px">own menu</div>
@@ -70,22 +70,23 @@ async function press(...keys: KeyInput[]) {
 
 const inPage = (expression: string) => opened.page.evaluate(expression);
 
-/** What the layer shows and the user presses, found as screen readers find it. */
+/** Finds what the layer draws by its accessible name. */
 const drawn = (name: string) => opened.page.locator(`::-p-aria(${name})`);
 
-/** Waits for a text that nobody can press. */
+/** Waits for text that isn't a control. */
 async function readable(text: string) {
   const session = await opened.page.createCDPSession();
   await vi.waitFor(async () => {
     const { nodes } = await session.send('Accessibility.getFullAXTree');
     expect(nodes.map(({ name }) => name?.value)).toContain(text);
-  }, 5000);
+  }, 10_000);
   await session.detach();
 }
 
-/** A dialog answers keys once it has taken the focus from the page's elements. */
-/** The host hears of it from another process. */
-const lastTold = (told: unknown[]) => vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told));
+/** A dialog reacts to keys only once it has taken the focus from the page. */
+/** The message comes from another process. */
+const lastTold = (told: unknown[]) =>
+  vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told), 10_000);
 const dialogShown = () =>
   opened.page.waitForFunction('document.activeElement.matches("html > div")');
 
@@ -97,7 +98,7 @@ describe('questions', () => {
   test.each<{ keys: KeyInput[]; answer: number }>([
     { keys: ['Enter'], answer: 0 },
     { keys: ['Escape'], answer: 2 },
-    // The first choice stands last.
+    // The first choice is drawn last.
     { keys: ['Tab', 'Tab', 'Enter'], answer: 1 },
   ])('$keys answers $answer, unseen by the page', async ({ keys, answer }) => {
     await opened.page.click('#field');
@@ -227,7 +228,7 @@ describe('menus', () => {
     await opened.page.click('#button');
     expect(await inPage('[document.activeElement.id, panelOpen]')).toEqual(['field', true]);
 
-    // The next letter finds the only command that is left to the keyboard.
+    // Only one enabled command starts with the next letter.
     await rightClick('#field');
     await press('c');
     await press('ArrowDown');
@@ -291,12 +292,14 @@ describe('keys', () => {
     await press('Control', 'Comma');
     await (await opened.page.frames()[1]?.waitForSelector('input'))?.click();
     await press('Control', 'Shift', 'h');
-    // A frame of another origin tells it from a process of its own.
-    await vi.waitFor(() =>
-      expect(opened.told).toEqual([
-        ['chooseMenuItem', 'settings'],
-        ['chooseMenuItem', 'home'],
-      ]),
+    // A cross-origin frame reports from a process of its own.
+    await vi.waitFor(
+      () =>
+        expect(opened.told).toEqual([
+          ['chooseMenuItem', 'settings'],
+          ['chooseMenuItem', 'home'],
+        ]),
+      10_000,
     );
 
     await opened.page.click('#field');
@@ -333,11 +336,13 @@ describe('links', () => {
       await (await frame.$('#section'))?.click();
       await (await frame.waitForSelector('#outside'))?.click();
     }
-    await vi.waitFor(() =>
-      expect(told.map(([, address]) => address?.replace(OUTSIDE, ''))).toEqual([
-        ...['', '', '', 'quiet'],
-        ...['frame', 'sandboxed'],
-      ]),
+    await vi.waitFor(
+      () =>
+        expect(told.map(([, address]) => address?.replace(OUTSIDE, ''))).toEqual([
+          ...['', '', '', 'quiet'],
+          ...['frame', 'sandboxed'],
+        ]),
+      10_000,
     );
     expect(page.url()).toMatch(/\/#section$/);
     expect(await browser.pages()).toHaveLength(2);

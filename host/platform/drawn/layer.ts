@@ -54,7 +54,8 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
   function toggleMenuBar() {
     if (menus.isOpen) menus.close();
     else if (inFrame) {
-      // The bar takes the focus to get the keys; coming back, it finds the frame but not the element.
+      // The menu bar takes the focus to receive keys. When it returns, the frame gets it back, but
+      // not the element inside.
       const focused = document.activeElement as HTMLElement | null;
       window.addEventListener('focus', () => focused?.focus(), { once: true });
       host.toggleMenuBar();

@@ -3,20 +3,20 @@ import { isApplicationHost } from '../page-address.ts';
 import { afterPage } from './page-turn.ts';
 
 export interface ClickedLink {
-  /** As written in the document. */
+  /** The link's `href` as written in the document. */
   reference: string;
-  /** The whole address. */
+  /** The resolved address. */
   address: string;
   pageAddress: string;
-  /** By its target, the middle button or a modifier key. */
+  /** Because of its target, the middle button or a modifier key. */
   wantsOtherWindow: boolean;
   isDownload: boolean;
   inFrame: boolean;
 }
 
 /**
- * What becomes of a click: the page has it, a frame scrolls to a section of its document, the
- * address is opened outside, or nothing happens.
+ * Decides what a click does: leave it to the page, scroll a frame to a section, open the address
+ * outside, or nothing.
  */
 export function judgeLink(link: ClickedLink): 'pass' | 'scroll' | 'open' | 'refuse' {
   if (!URL.canParse(link.address)) return 'refuse';
@@ -56,7 +56,7 @@ export function watchLinks(inFrame: boolean, openLink: (address: string) => void
     if (judgement === 'pass') return;
     event.preventDefault();
     if (judgement === 'open') openLink(link.address);
-    // By itself, a frame whose document has no address of its own would load the page here.
+    // In a frame without an address of its own, Chromium would load the page instead of scrolling.
     if (judgement === 'scroll') location.hash = link.reference;
   }
   const isLinkClick = (event: MouseEvent) => event.button !== 2 && linkOf(event) !== undefined;
@@ -68,7 +68,7 @@ export function watchLinks(inFrame: boolean, openLink: (address: string) => void
 function linkOf(event: Event) {
   for (const element of event.composedPath()) {
     if (!(element instanceof Element && element.matches('a, area'))) continue;
-    // Drawings may still use the older name.
+    // SVG files may still use the older attribute.
     const written = element.getAttribute('href') ?? element.getAttribute('xlink:href');
     if (written === null) continue;
     const reference = written.trim();

@@ -11,11 +11,11 @@ interface Row {
 }
 
 /**
- * The menu bar and the context menu. The page keeps the focus and its selection while they are open,
- * so that the commands of a menu act on what the user was busy with.
+ * The menu bar and the context menu. The page keeps its focus and selection while they are open, so
+ * that their commands act on them.
  */
 export class Menus {
-  /** Covers the window: a press beside the menu closes it and reaches nothing else. */
+  /** Covers the window, so that a press outside the menu closes it and does nothing else. */
   private surface: HTMLElement | undefined;
   private menus: Menu[] = [];
   private titles: HTMLElement[] = [];
@@ -124,7 +124,7 @@ export class Menus {
     });
     this.surface = surface;
     this.stage.show(surface);
-    // Keys pressed in a frame stay there.
+    // Key presses inside a frame wouldn't reach the menu.
     if (document.activeElement instanceof HTMLIFrameElement) {
       this.frame = document.activeElement;
       surface.focus();
@@ -248,7 +248,7 @@ function isRightToLeft(): boolean {
   return getComputedStyle(document.body ?? document.documentElement).direction === 'rtl';
 }
 
-/** Beside the point and inside the window; above `top` when there is no room below `bottom`. */
+/** Places the menu at a point, inside the window: above `top` when it doesn't fit below `bottom`. */
 function place(menu: HTMLElement, x: number, bottom: number, top: number): void {
   const margin = 4;
   const { offsetWidth: width, offsetHeight: height } = menu;

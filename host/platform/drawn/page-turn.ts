@@ -1,6 +1,6 @@
 /**
- * Acts on what the user did if the page leaves it to the browser: after the page's last handler, even
- * when one of them kept the event from going further up. Only events of interest cost anything.
+ * Runs `act` for events that the page leaves to the browser: after the page's last handler, even if
+ * one of them stopped propagation. Other events cost nothing.
  */
 export function afterPage<Type extends keyof WindowEventMap>(
   type: Type,
@@ -21,7 +21,7 @@ export function afterPage<Type extends keyof WindowEventMap>(
     const endIfStopped = () => {
       if (event.cancelBubble) end();
     };
-    // Added now, each of them comes after the page's own handlers on the same node.
+    // Listeners added now run after the page's own on the same node.
     const { signal } = current;
     for (const node of event.composedPath()) {
       node.addEventListener(type, endIfStopped, { signal, capture: true });

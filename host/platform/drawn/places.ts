@@ -7,7 +7,7 @@ import { texts } from './texts.ts';
 
 type Place = FolderListing['places'][number];
 
-/** Where people look first: their own folders and the drives, those that exist. */
+/** Lists the user's own folders and the drives, as far as they exist. */
 export async function listPlaces(): Promise<Place[]> {
   const home = homedir();
   const [own, drives] = await Promise.all([ownFolders(home), listDrives()]);
@@ -17,7 +17,7 @@ export async function listPlaces(): Promise<Place[]> {
 }
 
 async function ownFolders(home: string): Promise<Place[]> {
-  // Linux desktops name these folders in the user's language and write down how.
+  // Linux desktops localise the names of these folders, and record them in this file.
   const settings =
     process.platform === 'linux'
       ? await readFile(
@@ -59,7 +59,7 @@ async function listDrives(): Promise<Place[]> {
   return [{ name: texts.computer, path: '/' }, ...mounted.flat()];
 }
 
-/** A lost network drive can take half a minute to say that it is gone. */
+/** Checking a network drive that is gone can take half a minute. */
 function exists(path: string): Promise<boolean> {
   return Promise.race([leadsToFolder(path), delay(300, false, { ref: false })]);
 }

@@ -5,7 +5,7 @@ import type { Stage } from './stage.ts';
 
 export function ask(stage: Stage, platform: NodeJS.Platform, question: Question): Promise<number> {
   const { title, message, detail, buttons } = question;
-  const standard = question.defaultButton ?? 0;
+  const defaultButton = question.defaultButton ?? 0;
   const dialog = new Dialog(
     stage,
     'question',
@@ -22,7 +22,7 @@ export function ask(stage: Stage, platform: NodeJS.Platform, question: Question)
     dialog.button(
       label,
       () => dialog.close(index),
-      index === standard ? { class: 'standard', autofocus: '' } : {},
+      index === defaultButton ? { class: 'default', autofocus: '' } : {},
     ),
   );
   // Windows puts the first choice first, the others put it last.
@@ -33,9 +33,9 @@ export function ask(stage: Stage, platform: NodeJS.Platform, question: Question)
   );
   dialog.form.append(row);
   dialog.box.addEventListener('keydown', (event) => {
-    // The focus can be on none of the buttons after a click beside them.
+    // After a click next to the buttons, none of them has the focus.
     if (event.key === 'Enter' && !event.repeat && event.target === dialog.box)
-      dialog.close(standard);
+      dialog.close(defaultButton);
   });
   return dialog.open();
 }

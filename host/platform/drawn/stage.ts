@@ -15,7 +15,7 @@ export class Stage {
   private readonly shown: HTMLElement[] = [];
   private listening: AbortController | undefined;
 
-  /** A dialog is open: nothing else may be done until it is answered. */
+  /** True while a dialog is open. */
   get isModal(): boolean {
     return this.shown.some((part) => part instanceof HTMLDialogElement && part.isConnected);
   }
@@ -24,7 +24,7 @@ export class Stage {
     const isDialog = part instanceof HTMLDialogElement;
     this.root ??= this.makeRoot();
     if (this.shown.length === 0) {
-      // Beside an open modal dialog of the page, a menu could not be clicked.
+      // While the page shows a modal dialog, nothing outside that dialog can be clicked.
       const pageDialog = isDialog
         ? undefined
         : [...document.querySelectorAll('dialog:modal')].at(-1);
@@ -36,7 +36,6 @@ export class Stage {
     else part.showPopover();
   }
 
-  /** A closed dialog gives the focus back by itself. */
   remove(part: HTMLElement): void {
     const place = this.shown.indexOf(part);
     if (place < 0) return;
@@ -48,13 +47,13 @@ export class Stage {
     this.host?.remove();
   }
 
-  /** Gives a key press to the part on top and keeps it from the page. */
+  /** Passes a key press to the topmost part and hides it from the page. */
   takeKey(event: KeyboardEvent): void {
     event.stopImmediatePropagation();
     const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat, isComposing } = event;
     const keys = { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat, isComposing };
     const target = this.root?.activeElement ?? this.shown.at(-1);
-    passOn(event, new KeyboardEvent(event.type, { ...keys, ...INSIDE }), target);
+    dispatchCopy(event, new KeyboardEvent(event.type, { ...keys, ...INSIDE }), target);
   }
 
   private makeRoot(): ShadowRoot {
@@ -69,7 +68,7 @@ export class Stage {
   private appear(parent: Element): void {
     if (!this.host) return;
     const page = document.documentElement;
-    // A page that says nothing about its colours gets the system's.
+    // A page without a colour scheme follows the system's.
     const scheme = getComputedStyle(page).colorScheme;
     this.host.style.setProperty('--scheme', scheme === 'normal' ? 'light dark' : scheme);
     this.host.dir = getComputedStyle(document.body ?? page).direction;
@@ -89,9 +88,9 @@ export class Stage {
     if (event instanceof MouseEvent && REPEATED.has(event.type)) {
       const { clientX, clientY, button, buttons } = event;
       const copy = new MouseEvent(event.type, { clientX, clientY, button, buttons, ...INSIDE });
-      passOn(event, copy, this.root?.elementFromPoint(clientX, clientY));
+      dispatchCopy(event, copy, this.root?.elementFromPoint(clientX, clientY));
     } else if (event.type === 'input') {
-      passOn(event, new Event('input', INSIDE), this.root?.activeElement);
+      dispatchCopy(event, new Event('input', INSIDE), this.root?.activeElement);
     } else if (UNWANTED.has(event.type)) {
       event.preventDefault();
     }
@@ -100,9 +99,9 @@ export class Stage {
 
 const INSIDE = { bubbles: true, cancelable: true, composed: false };
 const REPEATED = new Set(['mousedown', 'mousemove', 'mouseup', 'dblclick']);
-// Chromium's own menu, and a dropped file opening in place of the page.
+// They would open Chromium's own menu, or a dropped file in place of the page.
 const UNWANTED = new Set(['contextmenu', 'dragover', 'drop']);
-/** What a user can do to an element with the mouse, and what follows a key press in it. */
+/** Every event that mouse, clipboard and typing cause on an element. */
 export const INTERACTIONS = [
   ...UNWANTED,
   ...REPEATED,
@@ -113,6 +112,6 @@ export const INTERACTIONS = [
   ...['dragstart', 'dragenter'],
 ];
 
-function passOn(event: Event, copy: Event, target: Element | null | undefined): void {
+function dispatchCopy(event: Event, copy: Event, target: Element | null | undefined): void {
   if (target && !target.dispatchEvent(copy)) event.preventDefault();
 }

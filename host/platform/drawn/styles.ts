@@ -1,4 +1,4 @@
-/** Neutral on purpose: it stands over every theme of the page and beside the system's own windows. */
+/** Deliberately neutral: it has to suit every theme of the page, and the system's own windows. */
 export const css = `
 :host {
   all: initial !important;
@@ -35,8 +35,8 @@ button { height: 30px; padding: 0 14px; border: 0; border-radius: 7px; backgroun
   white-space: nowrap; }
 button:hover { background: var(--chosen); }
 button:disabled { opacity: .4; background: none; }
-button.standard { background: var(--accent); color: var(--on-accent); font-weight: 500; }
-button.standard:hover { opacity: .88; }
+button.default { background: var(--accent); color: var(--on-accent); font-weight: 500; }
+button.default:hover { opacity: .88; }
 input { height: 30px; min-width: 0; padding: 0 9px; border: 0; border-radius: 7px; outline: none;
   background: var(--field); box-shadow: inset 0 0 0 1px var(--line); user-select: text; cursor: text; }
 input:focus { box-shadow: inset 0 0 0 2px var(--focus); }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { passOnKey } from './surface-keys.ts';
+import { convertKey } from './surface-keys.ts';
 
 const press = {
   type: 'keydown',
@@ -34,5 +34,5 @@ test.each<{ event: Partial<typeof press>; platform?: NodeJS.Platform; passed: ob
     passed: { commands: ['redo'] },
   },
 ])('$event on $platform is passed on as $passed', ({ event, platform = 'linux', passed }) => {
-  expect(passOnKey({ ...press, ...event }, platform)).toMatchObject({ key: passed });
+  expect(convertKey({ ...press, ...event }, platform)).toMatchObject({ key: passed });
 });

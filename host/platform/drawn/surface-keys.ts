@@ -1,4 +1,4 @@
-import type { EditCommand } from './contract.ts';
+import type { EditCommand } from './editing.ts';
 import type { SurfaceInput } from './surface-contract.ts';
 
 type KeyPress = Pick<
@@ -18,8 +18,8 @@ type KeyPress = Pick<
 
 const NUMBER_PAD = 3;
 
-/** The same press for another browser, which has no keyboard of its own. */
-export function passOnKey(event: KeyPress, platform: NodeJS.Platform): SurfaceInput {
+/** Converts a key press for another browser, which has no keyboard of its own. */
+export function convertKey(event: KeyPress, platform: NodeJS.Platform): SurfaceInput {
   const isDown = event.type === 'keydown';
   const text = isDown ? typedText(event, platform) : undefined;
   const command = isDown ? editCommand(event, platform) : undefined;
@@ -34,7 +34,7 @@ export function passOnKey(event: KeyPress, platform: NodeJS.Platform): SurfaceIn
       isKeypad: event.location === NUMBER_PAD,
       autoRepeat: event.repeat,
       text,
-      // Elsewhere Chromium finds the command itself; on macOS the system does.
+      // Elsewhere Chromium maps keys to edit commands itself; on macOS the system does.
       ...(command && platform === 'darwin' && { commands: [command] }),
     },
   };
@@ -49,7 +49,7 @@ function typedText(event: KeyPress, platform: NodeJS.Platform): string | undefin
   if (event.key === 'Enter') return '\r';
   if (event.key.length !== 1) return undefined;
   const { ctrlKey, altKey, metaKey } = event;
-  // AltGr may come as Ctrl and Alt; on macOS the option key makes letters.
+  // AltGr may be reported as Ctrl+Alt. On macOS, Option types letters.
   if (event.getModifierState('AltGraph')) return event.key;
   return ctrlKey || metaKey || (altKey && platform !== 'darwin') ? undefined : event.key;
 }

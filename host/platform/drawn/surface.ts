@@ -1,10 +1,10 @@
-import type { EditCommand } from './contract.ts';
+import type { EditCommand } from './editing.ts';
 import { element } from './element.ts';
 import { INTERACTIONS } from './stage.ts';
 import type { SurfaceInput, SurfacePlace } from './surface-contract.ts';
-import { editCommand, modifiers, passOnKey } from './surface-keys.ts';
+import { convertKey, editCommand, modifiers } from './surface-keys.ts';
 
-/** How long after the user's wish a copied text may come. */
+/** How long after the user copied something its text may arrive. */
 const COPY_MS = 3000;
 const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
 const MOUSE = {
@@ -24,14 +24,14 @@ textarea { position: absolute; width: 1px; height: 1em; padding: 0; border: 0; o
 `;
 
 /**
- * One picture of another browser's page. The window's own page has no part in what the user does
- * there: its dialogs would close on a press outside, or take the focus back.
+ * Shows another browser's page. What the user does there is hidden from the window's own page,
+ * whose dialogs would close on a press outside or take the focus back.
  */
 export class Surface {
   private readonly host = document.createElement('div');
   private readonly canvas = element('canvas', {});
   private readonly pictures = this.canvas.getContext('bitmaprenderer');
-  /** Has the focus, so that input methods work. */
+  /** Takes the focus, so that input methods work. */
   private readonly field = element('textarea', {
     autocomplete: 'off',
     autocapitalize: 'off',
@@ -74,7 +74,6 @@ export class Surface {
     return document.activeElement === this.host;
   }
 
-  /** Where the context menu belongs. */
   get lastPress(): { x: number; y: number } {
     const { left, top } = this.host.getBoundingClientRect();
     return { x: left + this.pressedAt.x, y: top + this.pressedAt.y };
@@ -92,28 +91,29 @@ export class Surface {
   async paint(picture: string, width: number): Promise<void> {
     const turn = ++this.lastPicture;
     const bitmap = await createImageBitmap(new Blob([fromBase64(picture)]));
-    // A later one was decoded sooner.
+    // A later picture was decoded first.
     if (turn < this.paintedPicture) return bitmap.close();
     this.paintedPicture = turn;
-    // In its own size: until the page has followed a new place, it is cut, not distorted.
+    // Drawn at its own size: until the page has adapted to a new size, it is cropped, not
+    // distorted.
     const height = (width * bitmap.height) / bitmap.width;
     Object.assign(this.canvas.style, { width: `${width}px`, height: `${height}px` });
     this.pictures?.transferFromImageBitmap(bitmap);
   }
 
   setCursor(cursor: string): void {
-    // The word comes from a foreign page's style, which could also name a picture to load.
+    // The value comes from a foreign page's style, which could also name an image to load.
     if (/^[a-z-]+$/.test(cursor)) this.canvas.style.cursor = cursor;
   }
 
   copy(text: string): void {
-    // Only the user fills the clipboard, not whoever else drives the page.
+    // Only the user may fill the clipboard, not an agent that drives the page.
     if (performance.now() - this.copyAskedAt > COPY_MS) return;
     this.copyAskedAt = Number.NEGATIVE_INFINITY;
     navigator.clipboard.writeText(text).catch(() => {});
   }
 
-  /** False: the command is for the window's browser, which then gives the text here. */
+  /** Returns false for pasting, where the window's own browser has to provide the text first. */
   runEditCommand(command: EditCommand): boolean {
     if (command === 'paste' || command === 'pasteAndMatchStyle') return false;
     this.expectCopy(command);
@@ -148,12 +148,12 @@ export class Surface {
       const text = event.clipboardData?.getData('text/plain');
       if (event.type === 'paste' && text) this.send({ pasted: text });
     } else if (event.type === 'pointerdown') {
-      // Else a selection would end where the mouse leaves the surface.
+      // Lets the user drag a selection beyond the surface's edge.
       this.canvas.setPointerCapture((event as PointerEvent).pointerId);
     } else if (UNWANTED.has(event.type)) event.preventDefault();
   }
 
-  /** A dialog of the page takes the focus back when it hears that it went outside. */
+  /** A dialog of the page would take the focus back if it learned where the focus went. */
   private onPageEvent(event: Event): void {
     if (event.type !== 'focusout' || (event as FocusEvent).relatedTarget !== this.host) return;
     event.stopImmediatePropagation();
@@ -164,7 +164,7 @@ export class Surface {
     const at = this.at(event);
     if (event.type === 'mousedown') {
       this.pressedAt = at;
-      // The candidates of an input method appear there.
+      // Input methods show their candidates at the field.
       Object.assign(this.field.style, { left: `${at.x}px`, top: `${at.y}px` });
       this.field.focus({ preventScroll: true });
       event.preventDefault();
@@ -197,15 +197,15 @@ export class Surface {
   }
 
   private onKey(event: KeyboardEvent): void {
-    // An input method is at work, or a key that waits for its letter.
+    // An input method or a dead key is composing text.
     if (event.isComposing || event.key === 'Process' || event.key === 'Dead') return;
     if (event.type === 'keypress') return;
     const command = editCommand(event, this.platform());
-    // The browser answers with the clipboard's text.
+    // The browser follows up with a `paste` event.
     if (command === 'paste' || command === 'pasteAndMatchStyle') return;
     event.preventDefault();
     if (event.type === 'keydown') this.expectCopy(command);
-    this.send(passOnKey(event, this.platform()));
+    this.send(convertKey(event, this.platform()));
   }
 
   private onComposition(event: CompositionEvent): void {
@@ -215,7 +215,7 @@ export class Surface {
     this.field.value = '';
   }
 
-  /** Text that no key typed, for example from the system's table of symbols. */
+  /** Text that wasn't typed with a key, for example from an emoji picker. */
   private onInput(event: InputEvent): void {
     if (event.type !== 'beforeinput' || event.isComposing || !event.data) return;
     event.preventDefault();

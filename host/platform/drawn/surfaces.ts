@@ -1,9 +1,12 @@
-import type { DrawnLayerHost, EditCommand, MenuItem } from './contract.ts';
+import type { DrawnLayerHost, MenuItem } from './contract.ts';
+import type { EditCommand } from './editing.ts';
 import { Surface } from './surface.ts';
 import type { SurfaceCalls } from './surface-contract.ts';
 
 export interface Surfaces extends SurfaceCalls {
-  /** False when no surface has the focus, or when the window's browser has to begin. */
+  /**
+   * Returns false when no surface has the focus, or when the window's own browser has to act first.
+   */
   runEditCommand(command: EditCommand): boolean;
 }
 

@@ -1,4 +1,4 @@
-/** Everything that the drawn dialogs say by themselves; titles and buttons come from the caller. */
+/** The dialogs' own texts. Titles and buttons come from the caller. */
 export const texts = {
   cancel: 'Cancel',
   parentFolder: 'Parent folder',
@@ -24,10 +24,10 @@ export const texts = {
 
   missing: (path: string) => `“${path}” doesn’t exist.`,
   notFolder: (path: string) => `“${path}” isn’t a folder.`,
-  notAllowed: (path: string) => `You don’t have permission to open “${path}”.`,
+  noAccess: (path: string) => `You don’t have permission to open “${path}”.`,
   unreadable: (path: string) => `“${path}” can’t be opened.`,
-  badName: (name: string) => `“${name}” can’t be used as a name.`,
+  invalidName: (name: string) => `“${name}” can’t be used as a name.`,
   nameTaken: (name: string) => `“${name}” already exists.`,
-  notWritable: (name: string) => `You don’t have permission to make “${name}” here.`,
-  notMade: (name: string) => `“${name}” can’t be made here.`,
+  cannotWrite: (name: string) => `You don’t have permission to create “${name}” here.`,
+  cannotCreate: (name: string) => `“${name}” can’t be created here.`,
 };

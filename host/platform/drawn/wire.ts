@@ -1,28 +1,28 @@
 /**
- * The drawn part is a script in the page's process, the rest of the host is not. Requests go out as
- * text through a function of the browser, answers come back as evaluated expressions.
+ * The layer is a script in the page's process. Its requests reach the host as text through a
+ * function that the browser provides; the host answers by evaluating expressions.
  */
 import type { DrawnLayer, DrawnLayerHost, MenuLayout } from './contract.ts';
 import type { SurfaceCalls } from './surface-contract.ts';
 
-/** The function that the browser puts into the script's world; it takes one string. */
+/** The function that takes those requests, in the script's own world. */
 export const REQUEST_BINDING = 'quelixLayerRequest';
-/** Under this name the script's world holds a `LayerEndpoint`. */
+/** The global variable that holds the script's `LayerEndpoint`. */
 export const LAYER_GLOBAL = 'quelixLayer';
 
 export type HostCalls = Omit<DrawnLayerHost, 'platform'>;
 
 export interface LayerRequest {
-  /** Only where an answer is awaited. */
+  /** Absent when no answer is expected. */
   id?: number;
   name: keyof HostCalls;
   parameters: unknown[];
 }
 
 export interface LayerEndpoint extends Omit<DrawnLayer, 'setMenu'> {
-  /** Until then keys and menus do nothing; links are watched from the first moment. */
+  /** Shortcuts and menus are inactive until then; links are handled from the start. */
   start(options: { platform: NodeJS.Platform; menu: MenuLayout }): void;
-  /** `value` is the answer, or the message of the error. */
+  /** `value` is the answer, or the error's message. */
   settle(id: number, ok: boolean, value: unknown): void;
   surfaces: SurfaceCalls;
 }

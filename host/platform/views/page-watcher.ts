@@ -1,9 +1,9 @@
 import type { CDPSession } from 'puppeteer-core';
-import type { EditCommand } from '../drawn/contract.ts';
+import type { EditCommand } from '../drawn/editing.ts';
 
 /**
- * What a browser without a window doesn't tell about a page: the shape of the cursor, what was copied,
- * and where a context menu belongs. A script in a world of its own in the page watches for it.
+ * What a headless browser doesn't report about a page: the cursor's shape, copied text, and where a
+ * context menu should open. A script in an isolated world of the page watches for it.
  */
 export type PageReport = { cursor: string } | { copied: string } | { menu: EditCommand[] };
 
@@ -27,7 +27,7 @@ export async function watchPage(
   });
 }
 
-/** Pages have their own ways with pasted text, for example with a code in several fields. */
+/** Pages may handle pasted text themselves, for example to spread a code over several fields. */
 export async function pasteText(session: CDPSession, frameId: string, text: string): Promise<void> {
   const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
     frameId,
@@ -41,7 +41,7 @@ export async function pasteText(session: CDPSession, frameId: string, text: stri
   if (result.value !== true) await session.send('Input.insertText', { text });
 }
 
-/** Runs in the page, so it uses nothing from outside. */
+/** Runs in the page, so it can't use anything defined outside. */
 function watch(names: { BINDING: string; PASTE: string }): void {
   const world = globalThis as unknown as Record<string, unknown>;
   const report = (value: object) =>
@@ -68,7 +68,7 @@ function watch(names: { BINDING: string; PASTE: string }): void {
     return String(getSelection());
   }
 
-  // A list of choices would open in a window of its own, which nobody sees.
+  // A select box would open its list in a window of its own, which nobody would see.
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(
     `:is(select:not([multiple], [size]):active, select:open), ::picker(select) { appearance: base-select }`,

@@ -8,7 +8,7 @@ import type { OpenSurface, WindowSurfaces } from './window-surfaces.ts';
 const PICTURE_QUALITY = 80;
 const UNPAINTED_LIMIT = 3;
 
-/** How the page is laid out, and for whom it gives pictures. */
+/** How the page is laid out, and which surface it is captured for. */
 interface Arrangement {
   surface: OpenSurface | null;
   pixelRatio: number;
@@ -19,19 +19,19 @@ interface Arrangement {
 const RESTING: Arrangement = { surface: null, pixelRatio: 1, width: 0, height: 0 };
 
 interface PaintedViewOptions {
-  /** Drives the browser in which the page lives. */
+  /** The session of the page's browser. */
   control: CDPSession;
-  /** Drives the page. */
+  /** The page's own session. */
   session: CDPSession;
   targetId: string;
   screens: Screens;
-  /** Of the window that is open at the moment. */
+  /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
 }
 
 /**
- * A page of a browser without a window, painted live into a surface of the application's window, whose
- * input it gets.
+ * A page of a headless browser, painted live into a surface of the application's window and
+ * controlled from there.
  */
 export class PaintedView {
   private surface: OpenSurface | null = null;
@@ -65,10 +65,10 @@ export class PaintedView {
     await watchPage(session, (report) => this.onReport(report));
   }
 
-  /** Settles when the page is laid out for the place and gives pictures. */
+  /** Resolves when the page is laid out for the place and being captured. */
   async show(place: SurfacePlace): Promise<void> {
     const surfaces = this.options.surfaces();
-    if (!surfaces) throw new Error('There is no window to show the page in');
+    if (!surfaces) throw new Error('No window is open to show the page in');
     this.surface?.close();
     this.place = place;
     const surface = surfaces.open(place, (input) => this.onInput(input));
@@ -79,7 +79,7 @@ export class PaintedView {
     await this.arrange();
   }
 
-  /** The picture moves at once; the page follows. Nothing happens while the view is hidden. */
+  /** Moves the picture at once; the page's layout follows. Does nothing while the view is hidden. */
   async move(place: SurfacePlace): Promise<void> {
     if (!this.surface) return;
     this.place = place;
@@ -96,7 +96,7 @@ export class PaintedView {
     await this.arrange();
   }
 
-  /** One after the other: places can change faster than a page is laid out. */
+  /** Runs one layout at a time, since places can change faster than that. */
   private arrange(): Promise<void> {
     this.changed = true;
     this.arranging ??= (async () => {
@@ -123,7 +123,7 @@ export class PaintedView {
     const last = this.arranged;
     this.arranged = next;
     if (next.pixelRatio !== last.pixelRatio) {
-      // An older browser knows one screen: the picture is coarser there, and good enough.
+      // Older browsers support only one screen. The picture is coarser there, but good enough.
       await screens.move(control, this.options, next.pixelRatio).catch(() => {});
     }
     if (next.width !== last.width || next.height !== last.height) {
@@ -132,9 +132,10 @@ export class PaintedView {
       await session.send('Emulation.setDeviceMetricsOverride', metrics);
     }
     if (next.surface === last.surface) return;
-    // A page that stands still gives a picture only in the beginning.
+    // A static page sends a picture only when the screencast starts, so it is started anew for each
+    // surface.
     if (last.surface) await session.send('Page.stopScreencast');
-    // Without it only one of the browser's pages would run at full speed.
+    // Otherwise only one of the browser's pages would run at full speed.
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
     await session.send('Page.startScreencast', { format: 'jpeg', quality: PICTURE_QUALITY });
   }
@@ -154,7 +155,7 @@ export class PaintedView {
     const { surface } = this;
     const painted = surface?.paint(data, metadata.deviceWidth).catch(() => false);
     this.unpainted += 1;
-    // The next picture is made meanwhile, but no more of them than the window can paint.
+    // Lets the next pictures be made in the meantime, but no more than the window can paint.
     if (this.unpainted >= UNPAINTED_LIMIT) await painted;
     ignoreGone(this.options.session.send('Page.screencastFrameAck', { sessionId }));
     const isVisible = await painted;
@@ -184,7 +185,7 @@ export class PaintedView {
     }
   }
 
-  /** A page that is busy gets only the last of the moves that it missed. */
+  /** A busy page gets only the latest of the moves that it missed. */
   private onMouse(event: Protocol.Input.DispatchMouseEventRequest): void {
     const { session } = this.options;
     if (event.type !== 'mouseMoved') {
@@ -204,7 +205,7 @@ export class PaintedView {
     }
   }
 
-  /** While the view is hidden, a question of the page is for the agents. */
+  /** While the view is hidden, dialogs are left to the agents. */
   private async answerDialog(): Promise<void> {
     const { session, surfaces } = this.options;
     const { dialog } = this;

@@ -2,8 +2,8 @@ import type { CDPSession } from 'puppeteer-core';
 import { catchOpenedPages } from '../windowless-browser.ts';
 
 /**
- * Keeps the pages of a browser from opening windows, which nobody would see. A window that a page asks
- * for is stopped before it loads anything; what it would have shown is for the page's own view.
+ * Keeps a browser's pages from opening windows, which nobody would see. A new window is stopped
+ * before it loads anything; its address is meant for the view that opened it.
  */
 export async function closePopups(
   control: CDPSession,
@@ -16,10 +16,10 @@ export async function closePopups(
   });
 
   async function close(popup: CDPSession, opener: CDPSession, targetId: string): Promise<void> {
-    // Neither answers before the page that asks goes on.
+    // Neither command is answered until the opener resumes.
     popup.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => {});
     popup.send('Runtime.runIfWaitingForDebugger').catch(() => {});
-    // Chromium ends when a window is closed while its opener still waits for it.
+    // Chromium crashes when a window is closed while its opener still waits for it.
     await opener.send('Runtime.evaluate', { expression: '0' });
     await control.send('Target.closeTarget', { targetId });
   }

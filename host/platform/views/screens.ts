@@ -1,18 +1,18 @@
 import type { CDPSession } from 'puppeteer-core';
 
-/** Far apart, so that no window stands on two of them. */
+/** Far apart, so that no window overlaps two of them. */
 const DISTANCE = 20_000;
 const SIZE = 8000;
 const HOME = { left: 0, top: 0, width: 1280, height: 800 };
 
 /**
- * Only on a screen with more pixels does a page give pictures with more pixels. A browser without a
- * window has as many screens as it is told.
+ * Pages are captured at the resolution of their screen. A headless browser can have as many screens
+ * as needed.
  */
 export class Screens {
   private readonly lefts = new Map<number, Promise<number>>();
 
-  /** Puts a page's window on a screen with this many pixels for one of the page's. */
+  /** Moves a page's window to a screen with this device pixel ratio. */
   async move(
     control: CDPSession,
     { session, targetId }: { session: CDPSession; targetId: string },
@@ -22,7 +22,7 @@ export class Screens {
     const left = pixelRatio === 1 ? 0 : await this.find(session, pixelRatio);
     const bounds = { ...HOME, left };
     await control.send('Browser.setWindowBounds', { windowId, bounds });
-    // The first time, its size was still meant in pixels of the screen that it left.
+    // The first call still applies the size in the previous screen's pixels.
     if (pixelRatio === 1) await control.send('Browser.setWindowBounds', { windowId, bounds });
   }
 

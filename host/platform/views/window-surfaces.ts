@@ -1,19 +1,23 @@
-import type { DrawnLayer, EditCommand } from '../drawn/contract.ts';
+import type { DrawnLayer } from '../drawn/contract.ts';
+import type { EditCommand } from '../drawn/editing.ts';
 import type { DrawnLayerLink } from '../drawn/host-side.ts';
 import type { SurfaceCalls, SurfaceInput, SurfacePlace } from '../drawn/surface-contract.ts';
 
-/** The parts of the window in which pages of other browsers are painted. */
+/** The parts of the window where other browsers' pages are painted. */
 export interface WindowSurfaces {
   open(place: SurfacePlace, onInput: (input: SurfaceInput) => void): OpenSurface;
   ask: DrawnLayer['ask'];
 }
 
-/** Everything fails, or answers nothing, once the window has another document. */
+/** All calls fail or return null once the window has loaded another document. */
 export interface OpenSurface {
-  /** How many pixels of the screen one of the page's has. */
+  /** The device pixel ratio. */
   pixelRatio: Promise<number>;
   move(place: SurfacePlace): Promise<number | null>;
-  /** A JPEG picture in base64, `width` pixels of the page wide. False: nobody can see it any more. */
+  /**
+   * `picture` is a base64 JPEG showing `width` CSS pixels of the page. Resolves to false when the
+   * surface is gone.
+   */
   paint(picture: string, width: number): Promise<boolean>;
   setCursor(cursor: string): void;
   openMenu(usable: EditCommand[]): void;

@@ -1,6 +1,6 @@
 /**
- * The text of an environment file. The application writes only inside a block of its own; every other
- * line is the user's.
+ * Reads and edits the text of an environment file. The application writes only inside a block of
+ * its own; all other lines are the user's.
  */
 const BLOCK_START = '# === MCP INTEGRATION ENV START ===';
 const BLOCK_END = '# === MCP INTEGRATION ENV END ===';
@@ -30,7 +30,7 @@ export function removeValue(text: string, key: string): string {
   return kept.join('\n');
 }
 
-/** The last line with the key counts, as for every reader of such files. */
+/** As everywhere, the last line with the key wins. */
 export function readValue(text: string, key: string): string | null {
   const line = text.split('\n').findLast((line) => line.startsWith(`${key}=`));
   if (line === undefined) return null;
@@ -38,7 +38,7 @@ export function readValue(text: string, key: string): string | null {
   return /^(["'])(.*)\1$/.exec(value)?.[2] ?? value;
 }
 
-/** The lines between the marks. A mark whose partner is missing belongs to no block. */
+/** Finds the lines between the markers. Ignores a marker without its counterpart. */
 function findBlock(lines: string[]): { start: number; end: number } | null {
   let start: number | null = null;
   for (const [index, line] of lines.entries()) {

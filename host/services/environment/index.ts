@@ -4,23 +4,23 @@ import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { readValue, removeValue, setValue } from './env-text.ts';
 
-/** The only values that count for all users, and the only ones that the page may read. */
+/** The only values that apply to all users, and the only ones the page may read. */
 const PROXY_KEYS = ['HTTP_PROXY', 'HTTPS_PROXY'];
 
 interface EnvironmentOptions {
-  /** What a user's file begins with. */
+  /** The initial content of a user's file. */
   template: string;
 }
 
 /**
- * The values that the user's agents get in their environment: in a file for each user, and in one for
- * all of them.
+ * Manages the environment variables of the user's agents, in one file per user and one for all
+ * users.
  */
 export function createEnvironment(
   { folders, log }: ServiceContext,
   { template }: EnvironmentOptions,
 ): Service {
-  // The page sends several changes at once, and each one rewrites a whole file.
+  // The page sends several changes at once, and each of them rewrites a whole file.
   const inTurn = createTurns();
 
   async function readUsersFile(email: string): Promise<string> {
@@ -47,7 +47,7 @@ export function createEnvironment(
         );
       } catch (error) {
         log.error(`[ENV] global ${action} error: ${(error as Error).message}`);
-        // Nobody looks for a proxy in the user's own file.
+        // The proxy is only ever read from the global file.
         if (PROXY_KEYS.includes(key)) throw error;
       }
       return { success: true };
@@ -87,7 +87,7 @@ export function createEnvironment(
   };
 }
 
-/** A value of an environment file, without the quotes around it; null when it isn't there. */
+/** Returns a value from an environment file without its quotes, or null when it isn't set. */
 export async function readEnvValue(path: string, key: string): Promise<string | null> {
   return readValue((await readTextIfAny(path)) ?? '', key);
 }

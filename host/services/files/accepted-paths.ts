@@ -4,18 +4,18 @@ import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isInside } from '#disk/inside.ts';
 
 /**
- * Why a path may be used: it lies in a folder that the page declared (`roots`) or in the
- * application's own (`app`), the user handed over exactly this one (`granted`), or the host itself
- * named it to the page (`listed`).
+ * Why a path may be used: it is in a folder that the page declared (`roots`) or in the
+ * application's own (`app`), the user handed over exactly this path (`granted`), or the host itself
+ * told the page about it (`listed`).
  */
 type Acceptance = 'roots' | 'app' | 'granted' | 'listed';
 
 const READABLE: readonly Acceptance[] = ['roots', 'app', 'granted', 'listed'];
 
 const MAXIMUM_ROOTS = 4;
-/** A file may be replaced by a newer one at any moment, but hardly so often in a row. */
+/** A file may be replaced at any moment, but hardly this many times in a row. */
 const OPENING_ATTEMPTS = 3;
-/** Errors that say no more than that there is no such file. */
+/** Errors that only mean that there is no such file. */
 const MISSING = ['ENOENT', 'ENOTDIR', 'ELOOP', 'ENAMETOOLONG', 'ERR_INVALID_ARG_VALUE'];
 
 const REFUSALS = {
@@ -30,7 +30,7 @@ export class RefusedPath extends Error {
   }
 }
 
-/** Must be closed by who opened it. */
+/** The caller must close `handle`. */
 export interface AcceptedFile {
   path: string;
   handle: FileHandle;
@@ -41,8 +41,8 @@ export interface AcceptedFile {
 export type AcceptedPaths = ReturnType<typeof createAcceptedPaths>;
 
 /**
- * Decides which files the page may reach. Every test is made on the real path, links followed, and
- * only that path is used afterwards.
+ * Decides which files the page may access. Checks real paths, with links resolved, and uses only
+ * those afterwards.
  */
 export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
   let roots: string[] = [];
@@ -59,12 +59,12 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
     return app !== null && isInside(app, path);
   }
 
-  /** The real path, when it may be used; a relative one is looked for under each root. */
+  /** Returns the real path if it may be used. Looks for a relative path under each root. */
   async function find(path: string, by: readonly Acceptance[]): Promise<string> {
     const places = isAbsolute(path) ? [path] : roots.map((root) => join(root, path));
     let isMissing = places.length > 0;
     for (const place of places) {
-      // Even to look at a share signs the user in at its server, whoever that is.
+      // Merely looking at a network share signs the user in to its server, whoever runs it.
       if (isOnForeignShare(place, [...roots, ...granted, appFolder])) {
         isMissing = false;
         continue;
@@ -80,7 +80,7 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
   return {
     find,
 
-    /** As `find`, for a file that may be gone: then the place where it stood counts. */
+    /** Like `find`, but for a deleted file it checks the place where the file was. */
     async findPlace(path: string, by: readonly Acceptance[]): Promise<string> {
       try {
         return await find(path, by);
@@ -102,7 +102,7 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
       throw new RefusedPath('outside');
     },
 
-    /** Puts these folders in the place of the former roots; gives their count. */
+    /** Replaces the roots and returns their number. */
     async declareRoots(paths: unknown): Promise<number> {
       const declaration = ++declarations;
       const isList = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
@@ -117,32 +117,32 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
       if (found.length < folders.length) {
         throw new Error('Local file preview roots must be directories');
       }
-      // A slow disk must not bring the roots of the former workspace back.
+      // A later declaration may have finished first.
       if (declaration === declarations) roots = found;
       return found.length;
     },
 
-    /** Accepts one file or folder, not what the folder holds; fails when there is none. */
+    /** Accepts a file or a folder, but not the folder's contents. Fails when it doesn't exist. */
     async grant(path: string): Promise<void> {
       granted.add(await realpath(path));
     },
 
-    /** Accepts files that the host names to the page, by their real paths. */
+    /** Accepts files that the host tells the page about. Takes real paths. */
     list(paths: Iterable<string>): void {
       for (const path of paths) listed.add(path);
     },
   };
 }
 
-/** Null when something else has taken the place of this real path meanwhile. */
+/** Returns null when the path has been replaced in the meantime. */
 async function openExactly(path: string): Promise<AcceptedFile | null> {
   if (!(await stat(path)).isFile()) throw new RefusedPath('no-file');
-  // Without waiting: a pipe in the file's place would never open.
+  // Without `O_NONBLOCK`, opening a named pipe would wait forever.
   const handle = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   let isExact = false;
   try {
     const file = await handle.stat();
-    // A folder of the path may have been swapped for a link to elsewhere since it was tested.
+    // A folder in the path may have been replaced by a link since the check.
     if ((await findRealPath(path)) !== path) return null;
     const { dev, ino } = await stat(path);
     isExact = file.isFile() && file.dev === dev && file.ino === ino;
@@ -153,7 +153,7 @@ async function openExactly(path: string): Promise<AcceptedFile | null> {
   }
 }
 
-/** Null when there is no such file; a file that can't be looked at fails. */
+/** Returns null when there is no such file, and throws when it can't be accessed. */
 async function findRealPath(path: string): Promise<string | null> {
   try {
     return await realpath(path);
@@ -172,7 +172,7 @@ async function findRealFolder(path: string): Promise<string | null> {
   }
 }
 
-/** Whether a Windows path names a server (or a device) from which nothing is accepted yet. */
+/** Whether a Windows path leads to a server or device from which nothing has been accepted yet. */
 export function isOnForeignShare(
   path: string,
   accepted: string[],

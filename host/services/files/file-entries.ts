@@ -3,10 +3,10 @@ import { basename, join, relative, sep } from 'node:path';
 import type { FileEntry } from '#bridge/records.ts';
 import { mediaType } from './media-type.ts';
 
-/** Made by tools, by the thousand: nothing that a user looks for. */
+/** Tools fill these with thousands of files that no user looks for. */
 const TOOL_FOLDERS = ['node_modules', '__pycache__', 'venv'];
 
-/** Null for anything but a regular file; a link counts as none. */
+/** Returns null for anything but a regular file, including links. */
 export async function readFileEntry(path: string, root: string): Promise<FileEntry | null> {
   const stats = await lstat(path).catch(() => null);
   if (!stats?.isFile()) return null;
@@ -23,7 +23,7 @@ export async function readFileEntry(path: string, root: string): Promise<FileEnt
   };
 }
 
-/** All files under a folder that the user would call his own. */
+/** Lists all files in a folder, except those that tools put there. */
 export async function listFiles(root: string): Promise<FileEntry[]> {
   const files: FileEntry[] = [];
   const folders = [root];

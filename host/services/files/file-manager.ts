@@ -7,7 +7,7 @@ import { openAddress, openPath, showInFolder } from '#host/platform/index.ts';
 import { type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
-/** What some system starts, or lets start something else, when it is asked to open it. */
+/** Types that some system runs, or that make it run something else, when they are opened. */
 const EXECUTABLE = new Set(
   `app appimage bat cmd com command cpl desktop exe hta jar jse lnk msi pif ps1 run scr sh vbe vbs
   wsf`.split(/\s+/),
@@ -15,7 +15,7 @@ const EXECUTABLE = new Set(
 
 type By = Parameters<AcceptedPaths['find']>[1];
 
-/** Hands files over to the programs of the system. An agent's result never starts as a program. */
+/** Opens files in the system's programs. Never runs a file made by an agent. */
 export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOperations {
   async function find(path: string, by: By): Promise<string> {
     if (typeof path !== 'string' || !isAbsolute(path)) throw new Error('Invalid local path');
@@ -33,7 +33,7 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
       const place = await find(path, by);
       const stats = await stat(place);
       if (!stats.isFile() && !stats.isDirectory()) throw new Error('Unsupported local path type');
-      // On macOS an application is a folder.
+      // On macOS, applications are folders.
       if (stats.isFile() || hasExecutableName(place)) await showInFolder(place);
       else await openPath(place);
       return {};
@@ -65,7 +65,7 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
       reportFailure(async () => {
         const place = await find(path, ['roots', 'granted', 'listed']);
         const stats = await stat(place);
-        // A folder's execute bit only lets it be entered.
+        // For folders, the execute bit has another meaning.
         if (hasExecutableName(place) || (stats.isFile() && (stats.mode & 0o111) !== 0)) {
           await showInFolder(place);
           throw new Error('Executable files cannot be opened from an agent result');
@@ -79,7 +79,7 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
 
 function hasExecutableName(path: string): boolean {
   const extension = extname(path).slice(1).toLowerCase();
-  // Elsewhere a script opens in an editor.
+  // Windows runs scripts; other systems open them in an editor.
   return EXECUTABLE.has(extension) || (extension === 'js' && process.platform === 'win32');
 }
 

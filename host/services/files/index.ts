@@ -10,24 +10,24 @@ import { previewOperations } from './previews.ts';
 import { workspaceFileOperations } from './workspace-files.ts';
 
 export interface FilesOptions {
-  /** The application's own page and what lies beside it. */
+  /** The folder of the application's own page. */
   appFolder: string;
   pageOrigin: string;
   /** The bundle of `documents/worker.ts`. */
   documentScript: URL;
-  /** Null when it was closed. */
+  /** Returns null when the window is closed. */
   window(): DialogWindow | null;
 }
 
 export interface FilesService extends Service {
   findLocalFile: PageRequests['findLocalFile'];
-  /** The page was told the path of a file that the user dropped. */
+  /** Call when the page learns the path of a file that the user dropped. */
   fileDropped(path: string): void;
-  /** A new page knows nothing of what was dropped on the former one. */
+  /** Forgets what was dropped on the previous page. */
   pageLoaded(): void;
 }
 
-/** Everything that the page sees of the user's files. */
+/** Gives the page access to the user's files, as far as it may have it. */
 export function createFiles(
   { folders, log }: ServiceContext,
   { appFolder, pageOrigin, documentScript, window }: FilesOptions,

@@ -1,6 +1,6 @@
 import type { IpcResult } from '#bridge/records.ts';
 
-/** Answers a failure in place of throwing it; `fallback` speaks for one that says nothing. */
+/** Returns a failure instead of throwing it. `fallback` replaces an empty message. */
 export async function reportFailure<Data extends object>(
   work: () => Promise<Data>,
   fallback: string,

@@ -15,8 +15,8 @@ interface LocalFileServerOptions {
 }
 
 /**
- * Streams accepted files on loopback, where the window fetches them in place of the page. The secret
- * stays between window and host: no page and no other program knows it.
+ * Streams accepted files over loopback to the window, which requests them for the page. Only window
+ * and host know the secret in the address, not the page or any other program.
  */
 export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileServerOptions) {
   const secret = randomBytes(32).toString('base64url');
@@ -30,7 +30,7 @@ export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileSe
       });
     });
     const port = await listenOnLoopback(server);
-    // The window must not keep the host alive by a file that it once showed.
+    // The server alone must not keep the host alive.
     server.unref();
     return { server, port };
   }
@@ -38,7 +38,8 @@ export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileSe
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { host, origin } = request.headers;
     const url = new URL(request.url ?? '/', 'http://127.0.0.1');
-    // A foreign site may be made to lead here by its name; pages that ask for themselves say so.
+    // A foreign domain name may point here, which shows in Host. Requests made by other pages show
+    // in Origin.
     const isOwn =
       host === `127.0.0.1:${request.socket.localPort}` &&
       (origin === undefined || origin === pageOrigin);
@@ -48,7 +49,7 @@ export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileSe
     }
     const path = url.searchParams.get('path') ?? '';
     try {
-      // The name that was asked for tells the type: a link must not turn a PDF file into a web page.
+      // The requested name decides the type, so that a link can't turn a PDF file into a web page.
       await stream(await accepted.open(path), mediaType(path), request, response);
     } catch (error) {
       if (!(error instanceof RefusedPath)) throw error;
@@ -61,7 +62,10 @@ export function createLocalFileServer({ accepted, pageOrigin, log }: LocalFileSe
   }
 
   return {
-    /** The address that answers for this `localfile:` address or its twin; null for any other. */
+    /**
+     * Returns the address that serves a `localfile:` address or its twin, or null for any other
+     * address.
+     */
     async find(address: string): Promise<string | null> {
       const path = localFilePath(address);
       if (path === null) return null;
@@ -87,11 +91,11 @@ async function stream(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  // Gone while the file was opened, as a player does that looks for a place in a film.
+  // The client has gone, for example a player that was seeking in a video.
   if (response.destroyed) return handle.close();
   const range = readRange(request.headers.range, size);
   response.setHeader('Accept-Ranges', 'bytes');
-  // Files change, and copies of them have no place in the browser's profile.
+  // Files change, and copies of them don't belong in the browser's profile.
   response.setHeader('Cache-Control', 'no-store');
   if (range === 'unsatisfiable') {
     await handle.close();
@@ -115,7 +119,8 @@ async function stream(
   response.once('close', () => content.destroy());
   content.pipe(response, { end: false });
   await once(content, 'close');
-  // A file that became shorter meanwhile: only a cut connection says that something is missing.
+  // The file became shorter in the meantime. Only a dropped connection tells the client that
+  // something is missing.
   if (content.bytesRead < length) response.destroy();
   else response.end();
 }

@@ -1,8 +1,8 @@
 import mime from 'mime';
 
-/** The media type by a file's extension. */
+/** Determines the media type from a file's extension. */
 export function mediaType(path: string): string {
-  // Elsewhere "ts" is a video stream; in a workspace it is code.
+  // Officially "ts" is a video format; in a workspace it is code.
   if (path.toLowerCase().endsWith('.ts')) return 'text/plain';
   return mime.getType(path) ?? 'application/octet-stream';
 }

@@ -13,13 +13,13 @@ interface OutputFilesOptions {
   log: Log;
 }
 
-/** What the agents' tasks leave in the application's own folders: results and logs. */
+/** Manages what tasks leave in the application's own folders: results and logs. */
 export function outputFileOperations({
   accepted,
   folders,
   log,
 }: OutputFilesOptions): HostOperations {
-  /** Whoever is told of these files may read them. */
+  /** The page may read the files that it is told about. */
   async function listAndAccept(folder: string, above: string): Promise<FileEntry[]> {
     const place = await findOwnFolder(folder, above);
     const files = place === null ? [] : await listFiles(place);
@@ -27,7 +27,7 @@ export function outputFileOperations({
     return files;
   }
 
-  /** False when there was nothing to remove. */
+  /** Returns false when there was nothing to remove. */
   async function remove(folder: string, above: string): Promise<boolean> {
     const place = await findOwnFolder(folder, above);
     if (place === null) return false;
@@ -39,7 +39,7 @@ export function outputFileOperations({
     async 'get-project-folder-path'(email, projectId) {
       const folder = folders.projectFolder(email, projectId);
       await mkdir(folder, { recursive: true }).catch((error: Error) =>
-        log.error(`[FILES] Could not make a project's folder: ${error.message}`),
+        log.error(`[FILES] Could not create a project's folder: ${error.message}`),
       );
       return folder;
     },
@@ -73,8 +73,9 @@ export function outputFileOperations({
 }
 
 /**
- * The real path of one of the application's folders, or null when there is none. The user may have
- * moved `above` elsewhere and left a link; below it a link would lead a listing or a deletion astray.
+ * Returns the real path of one of the application's folders, or null when it doesn't exist. The
+ * user may have replaced `above` with a link to another place; any link below it could lead a
+ * listing or deletion astray.
  */
 async function findOwnFolder(folder: string, above: string): Promise<string | null> {
   try {
@@ -83,7 +84,7 @@ async function findOwnFolder(folder: string, above: string): Promise<string | nu
       place = join(place, name);
       if (!(await lstat(place)).isDirectory()) return null;
     }
-    // The disk may write the same name with other capitals.
+    // The name on disk may be capitalised differently.
     return await realpath(place);
   } catch {
     return null;

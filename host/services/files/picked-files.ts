@@ -9,7 +9,7 @@ import type { AppWindow } from '#host/platform/index.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
-/** File systems allow 255 bytes; the time and the random part come in front. */
+/** File systems allow 255 bytes, some of which the prefix needs. */
 const MAXIMUM_NAME_LENGTH = 200;
 
 export type DialogWindow = Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseFolder'>;
@@ -18,13 +18,13 @@ interface PickedFilesOptions {
   accepted: AcceptedPaths;
   pastedFolder: string;
   log: Log;
-  /** Null when it was closed. */
+  /** Returns null when the window is closed. */
   window(): DialogWindow | null;
 }
 
-/** Files that the user hands over: picked in a dialog, dropped on the page, or pasted. */
+/** Takes files that the user picks in a dialog, drops on the page or pastes. */
 export function createPickedFiles({ accepted, pastedFolder, log, window }: PickedFilesOptions) {
-  /** What the user dropped since the page was loaded: the page can't make such a path up. */
+  /** Paths dropped since the page was loaded, so that the page can't make one up. */
   const dropped = new Set<string>();
 
   function dialogs(): DialogWindow {
@@ -89,7 +89,7 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
         const fileName = [
           time.replace('T', '-'),
           randomUUID(),
-          // The end tells the type.
+          // Keeps the extension.
           safeName.slice(-MAXIMUM_NAME_LENGTH),
         ].join('-');
         const filePath = join(pastedFolder, fileName);

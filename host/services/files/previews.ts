@@ -12,17 +12,17 @@ import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-p
 import { reportFailure } from './ipc-result.ts';
 import { mediaType } from './media-type.ts';
 
-/** More doesn't fit into one message to the page. */
+/** The most that fits into one message to the page. */
 const MAXIMUM_WHOLE_BYTES = 256 * 1024 * 1024;
 
 interface PreviewsOptions {
   accepted: AcceptedPaths;
   log: Log;
-  /** An office document as HTML; fails when it is none. */
+  /** Converts an office document to HTML. Fails for anything else. */
   convertDocument(type: string, content: Buffer): Promise<string>;
 }
 
-/** What the page is given of a file's content. */
+/** Gives the page a file's content, as far as its preview needs it. */
 export function previewOperations({
   accepted,
   log,
@@ -42,7 +42,7 @@ export function previewOperations({
       return await convertDocument(type, content);
     } catch (error) {
       log.warn(`[PREVIEW] Could not convert a document of type ${type}: ${error}`);
-      // A text file under an office name can still be read.
+      // It may be a text file with an office document's extension.
       if (!content.includes(0)) return decode(content);
       throw new Error('Document preview conversion failed');
     }
@@ -53,9 +53,9 @@ export function previewOperations({
       return reportFailure(async () => {
         try {
           return await withFile(path, async ({ handle, size }) => {
-            if (size > MAXIMUM_WHOLE_BYTES) throw new Error('File is too large to be read whole');
+            if (size > MAXIMUM_WHOLE_BYTES) throw new Error('File is too large to be read in full');
             const { buffer, byteOffset, length } = await readStart(handle, size);
-            // Not as a Buffer: JSON would first turn each of its bytes into an element of a list.
+            // A `Buffer` would first be turned into a list of numbers.
             return { data: new Uint8Array(buffer, byteOffset, length), size: length };
           });
         } catch (error) {
@@ -128,7 +128,7 @@ export function previewOperations({
   };
 }
 
-/** The first bytes of a file: fewer when it has become shorter, never more when it grows. */
+/** Reads the first bytes of a file, or fewer if it has become shorter. */
 async function readStart(handle: FileHandle, length: number): Promise<Buffer> {
   const content = Buffer.allocUnsafe(length);
   let filled = 0;
@@ -140,7 +140,7 @@ async function readStart(handle: FileHandle, length: number): Promise<Buffer> {
   return content.subarray(0, filled);
 }
 
-/** A character that the end cuts in two is left out. */
+/** Drops a character that was cut in two at the end. */
 function decode(content: Buffer): string {
   return new TextDecoder().decode(content, { stream: true });
 }

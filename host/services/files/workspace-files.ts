@@ -10,7 +10,7 @@ import { readFileEntry, sortByPath } from './file-entries.ts';
 const MAXIMUM_ASKED = 500;
 const BACKUP_ENDING = /^\.\d{8}_\d{6}\.bak$/;
 
-/** Files in the folders that the user works in, and the backups that agents leave beside them. */
+/** Finds files in the user's workspace, and the backups that agents leave beside them. */
 export function workspaceFileOperations(accepted: AcceptedPaths, log: Log): HostOperations {
   return {
     async 'get-workspace-file-list'(root, relativePaths) {
@@ -29,7 +29,7 @@ export function workspaceFileOperations(accepted: AcceptedPaths, log: Log): Host
             const place = join(folder, path);
             const file = await realpath(place).catch(() => null);
             if (file === null || !isInside(folder, file)) return null;
-            // A link shows something that lies elsewhere.
+            // Leaves out links, which show files from elsewhere.
             return (await lstat(place)).isFile() ? file : null;
           }),
         );
@@ -43,7 +43,7 @@ export function workspaceFileOperations(accepted: AcceptedPaths, log: Log): Host
     },
 
     async 'review-list-backups'(paths) {
-      /** Many files lie in the same folder. */
+      /** Cached, because many files are in the same folder. */
       const folders = new Map<string, Promise<string[]>>();
       const namesIn = (folder: string) => {
         const names = folders.get(folder) ?? readdir(folder).catch(() => []);
@@ -52,7 +52,7 @@ export function workspaceFileOperations(accepted: AcceptedPaths, log: Log): Host
       };
 
       async function findBackups(path: string): Promise<FileBackups> {
-        // A deleted file still has its backups.
+        // Backups remain when their file is deleted.
         const place = await accepted.findPlace(path, ['roots', 'listed']).catch(() => null);
         if (place === null) return { path, exists: false, size: null, backups: [] };
         const stats = await stat(place).catch(() => null);

@@ -9,7 +9,10 @@ export interface ArchiveEntry {
   open(): Readable;
 }
 
-/** Every file of a folder, under the folder's own name. Links are left out: they may lead anywhere. */
+/**
+ * Returns every file in a folder, with the folder's name as its prefix. Leaves out links, which may
+ * lead anywhere.
+ */
 export async function entriesOf(folder: string): Promise<ArchiveEntry[]> {
   const found = await readdir(folder, { withFileTypes: true, recursive: true });
   return found
@@ -24,7 +27,7 @@ export async function entriesOf(folder: string): Promise<ArchiveEntry[]> {
 }
 
 async function* readChunks(path: string) {
-  // A link may have taken the file's place by now. Windows has no such flag.
+  // The file may have been replaced by a link since then. Windows doesn't have this flag.
   const file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   yield* file.createReadStream();
 }

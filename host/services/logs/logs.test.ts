@@ -64,7 +64,7 @@ async function unzip(archive: Buffer): Promise<Record<string, string>> {
   return files;
 }
 
-/** A task with a log, and links to what must not leave the computer. */
+/** Writes a task's log, and links to files that must not leave the computer. */
 async function writeTaskLog(): Promise<string> {
   const folder = folders.taskLog(EMAIL, 'one');
   await write(join(folder, 'zarno_logs', 'agent.log'), 'thinking');

@@ -18,12 +18,12 @@ interface LogsOptions {
 
 type Saved = CancellableResult<{ savedPath: string }>;
 
-/** Gives the user, and the support that helps them, what was written down while things went wrong. */
+/** Exports logs for the user and for support. */
 export function createLogs(
   { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
   { version, window }: LogsOptions,
 ): Service {
-  /** The older file first. */
+  /** Returns the older file first. */
   async function logFiles(): Promise<string[]> {
     const files = [`${folders.log}.1`, folders.log];
     const sizes = await Promise.all(files.map((file) => stat(file).catch(() => null)));

@@ -31,8 +31,9 @@ test('what helps to find a fault stays', () => {
 
 test('a very long line takes no long time', () => {
   for (const part of ['a', 'sk-', 'token ', 'eyJ-', '://', 'bearer ']) {
-    const start = performance.now();
+    // Unlike the clock, it doesn't run faster on a busy machine.
+    const start = process.cpuUsage();
     maskSecrets(part.repeat(300_000));
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
   }
 });

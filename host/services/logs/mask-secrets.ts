@@ -1,7 +1,7 @@
 const NAMES =
   'token|secret|password|passwd|api[_-]?key|access[_-]?key|private[_-]?key|capability|authorization';
 
-/** Programs that agents run write to the log too, and may print what they were given. */
+/** Programs run by agents write to the log too, and may print secrets that they were given. */
 const SECRETS: [pattern: RegExp, masked: string][] = [
   // A user and password in an address.
   [/:\/\/[^\s/?#]{1,500}@/g, '://***@'],
@@ -15,12 +15,12 @@ const SECRETS: [pattern: RegExp, masked: string][] = [
     ),
     '$1***',
   ],
-  // Keys that show by their form what they are.
+  // Keys that can be recognised by their format.
   [/\bsk-[\w-]{16,}/g, '***'],
   [/\beyJ[\w-]{8,500}\.[\w-]+\.[\w-]*/g, '***'],
 ];
 
-/** One line of a log as others may read it. */
+/** Masks the secrets in one line of a log. */
 export function maskSecrets(line: string): string {
   return SECRETS.reduce((text, [pattern, masked]) => text.replace(pattern, masked), line);
 }

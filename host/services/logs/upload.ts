@@ -11,7 +11,7 @@ import { maskSecrets } from './mask-secrets.ts';
 
 const UPLOAD_LIMIT_MS = 60_000;
 
-/** Sends what the agents wrote down during one task to the cloud service. */
+/** Uploads a task's logs to the cloud service. */
 export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'folders' | 'log'>) {
   // Two uploads of one task would delete each other's archive.
   const inTurn = createTurns();
@@ -27,7 +27,7 @@ export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'fold
     try {
       await writeWholeFile(archive, zip(await entriesOf(folder)));
       const form = new FormData();
-      // From the disk as it is sent: a long task writes long logs.
+      // Streamed from disk, because a long task writes long logs.
       form.append('file', await openAsBlob(archive), basename(archive));
       form.append('task_id', safeId(taskId));
       const response = await fetch(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`, {
@@ -53,7 +53,7 @@ export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'fold
     try {
       return { success: true, data: await inTurn(() => upload(email, taskId, serverUrl, token)) };
     } catch (cause) {
-      // A request that can't be sent is quoted in the message.
+      // The message of a failed request may quote the token.
       const message = maskSecrets((cause as Error).message.replaceAll(token || '\0', '***'));
       log.error(`Failed to upload log: ${message}`);
       return { success: false, error: message || 'Upload failed' };

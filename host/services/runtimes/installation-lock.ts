@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { createWholeFile } from '#disk/whole-file.ts';
 import { identify, type ProcessIdentity, stillRuns } from '#host/services/backend/index.ts';
 
-/** Lets one process at a time install. The lock of a process that is gone counts as none. */
+/** Lets only one process install at a time. Ignores the lock of a process that is gone. */
 export function createInstallationLock(file: string) {
   async function isHeld(): Promise<boolean> {
     const holder = await readHolder(file);
@@ -12,7 +12,7 @@ export function createInstallationLock(file: string) {
   return {
     isHeld,
 
-    /** False when another process is installing. */
+    /** Returns false when another process is installing. */
     async take(): Promise<boolean> {
       if (await isHeld()) return false;
       await rm(file, { force: true });

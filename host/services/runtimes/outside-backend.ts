@@ -8,11 +8,11 @@ const isWindows = process.platform === 'win32';
 
 type RuntimeFolders = Pick<Folders, 'programs' | 'runtimes'>;
 
-/** One thing that must be there before an outside backend can start. */
+/** One of the things that an outside backend needs before it can start. */
 export interface Step {
   isDone(): Promise<boolean>;
   program: Program;
-  /** After the program has ended well. */
+  /** Called after the program has succeeded. */
   finish?(): Promise<void>;
 }
 
@@ -20,18 +20,18 @@ interface OutsideBackend {
   folders: RuntimeFolders;
   /** A Python project with `uv.lock` and `main.py`. */
   folder: string;
-  /** Where the install scripts are. */
+  /** The folder with the install scripts. */
   scripts: string;
-  /** Where they download from, in place of the publishers' own site. */
+  /** Where they download from, instead of the publishers' own sites. */
   site?: string;
 }
 
-/** What starts the backend of a Python project, once its environment is there. */
+/** Returns the command that starts a Python backend once its environment is installed. */
 export function outsideBackendProgram(folders: RuntimeFolders, folder: string): Program {
   return { command: environmentPython(folders), parameters: [join(folder, 'main.py')], folder };
 }
 
-/** In the order in which they need each other. */
+/** In order of their dependencies. */
 export function installationSteps({ folders, folder, scripts, site }: OutsideBackend): Step[] {
   const uv = executable(folders.programs, 'uv');
   const lock = join(folder, 'uv.lock');
@@ -69,7 +69,7 @@ export function installationSteps({ folders, folder, scripts, site }: OutsideBac
   ];
 }
 
-/** Keeps all that uv installs within the application's own folders. */
+/** Makes uv install everything into the application's own folders. */
 export function uvEnvironment(folders: RuntimeFolders): NodeJS.ProcessEnv {
   return {
     UV_PYTHON_INSTALL_DIR: pythonFolder(folders),
@@ -92,7 +92,7 @@ function executable(folder: string, name: string): string {
 }
 
 async function hasPython(folder: string): Promise<boolean> {
-  // Names that begin with a dot are downloads that may have been cut off.
+  // Names starting with a dot may be incomplete downloads.
   const names = await readdir(folder).catch(() => []);
   return names.some((name) => !name.startsWith('.'));
 }

@@ -17,7 +17,7 @@ import { createRuntimes } from './runtimes.ts';
 
 const scripts = fileURLToPath(new URL('../../../resources/scripts', import.meta.url));
 
-/** Does what the real one would, and notes what it was asked. */
+/** Behaves like the real uv, and records its arguments. */
 const UV = `#!/bin/sh
 echo "$*" >> "$HOME/asked"
 echo "Working on $1" >&2
@@ -28,9 +28,6 @@ case "$1" in
   sync) mkdir -p "$UV_PROJECT_ENVIRONMENT/bin" && touch "$UV_PROJECT_ENVIRONMENT/bin/python" ;;
 esac
 `;
-
-// Processes start slowly on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
 
 let home: string;
 let folders: ReturnType<typeof findFolders>;
@@ -48,7 +45,7 @@ afterEach(async () => {
   await rm(home, { recursive: true, force: true });
 });
 
-/** The publishers' site, with small programs. Its archives can be `spoilt` on the way. */
+/** Serves small programs like the publishers' sites. Archives can be `spoilt` on the way. */
 async function publish() {
   const source = join(home, 'source', 'uv-any');
   await mkdir(source, { recursive: true });
@@ -107,7 +104,7 @@ test('the backend that ships needs nothing and bothers nobody', async () => {
   expect(await runtimes.provide()).toEqual({ success: true });
   expect(notify).not.toHaveBeenCalled();
   expect(await readFile(folders.installedVersion, 'utf8')).toBe('1.0.0');
-  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1), 10_000);
 });
 
 test('an outside backend gets all it needs once, and what is new later', async () => {

@@ -10,28 +10,28 @@ import { installationSteps, type Step, uvEnvironment } from './outside-backend.t
 const END_LIMIT_MS = 5000;
 
 interface RuntimesOptions {
-  /** Of the application. */
+  /** The application's version. */
   version: string;
-  /** Folder of a Python backend to use; null for the one that ships, which needs nothing. */
+  /** The folder of a Python backend, or null for the built-in one, which needs no installation. */
   outsideBackend: string | null;
-  /** Where the install scripts are. */
+  /** The folder with the install scripts. */
   scripts: string;
   proxy?: string | null;
-  /** Everything is there: the backend can start. Called after whoever asked has the answer. */
+  /** Called when everything is installed, after `provide` has returned. */
   onInstalled(): void;
-  /** For tests: where programs are downloaded from. */
+  /** Where programs are downloaded from, for tests. */
   site?: string;
 }
 
 interface Runtimes extends Service {
   /** Whether the page should begin with its installation screen. */
   needsInstallation(): Promise<boolean>;
-  /** Installs what is missing. Never fails. */
+  /** Installs whatever is missing. Never rejects. */
   provide(): Promise<IpcResult>;
   stop(): Promise<void>;
 }
 
-/** Sees to it that what the agent backend needs is on this computer. */
+/** Makes sure that everything the agent backend needs is installed. */
 export function createRuntimes(context: ServiceContext, options: RuntimesOptions): Runtimes {
   const { folders, log, notify } = context;
   const { version, outsideBackend } = options;
@@ -45,11 +45,12 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
   let running: RunningProgram | null = null;
   let isStopped = false;
 
-  /** One at a time: whoever asks meanwhile gets the same outcome. */
+  /** Simultaneous calls share one run and its outcome. */
   function provide(): Promise<IpcResult> {
     providing ??= installWhatIsMissing()
       .then((): IpcResult => {
-        // After the answer: the page would take readiness that comes first for that of the old backend.
+        // Deferred until the caller has its answer: otherwise the page would mistake the new
+        // backend's readiness for the old one's.
         if (!isStopped) setImmediate(options.onInstalled);
         return { success: true };
       })
@@ -67,14 +68,14 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
     const previous = await installedVersion();
     const isNewVersion = previous !== version;
     if (isNewVersion || !(await isInstalled())) {
-      // The backend that ships needs nothing, so the user isn't shown an installation either.
+      // The built-in backend needs no installation, so none is shown.
       if (steps.length > 0) {
         if (isNewVersion) announceVersion(previous);
         await install();
       }
       await writeWholeFile(folders.installedVersion, version).catch((error: Error) =>
-        // Only means that the next start looks again.
-        log.warn(`[DEPS INSTALL] Could not note the version: ${error.message}`),
+        // Harmless: the next start checks again.
+        log.warn(`[DEPS INSTALL] Could not save the version: ${error.message}`),
       );
     }
   }
@@ -99,7 +100,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
   }
 
   async function carryOut({ program, finish }: Step): Promise<void> {
-    if (isStopped) throw new Error('The installation was stopped');
+    if (isStopped) throw new Error('The installation was cancelled');
     const report = (type: 'stdout' | 'stderr') => (data: string) => {
       log.info(`[DEPS INSTALL] ${data}`);
       notify('install-dependencies-log', { type, data });
@@ -151,7 +152,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
     },
     async needsInstallation() {
       if (steps.length === 0) return false;
-      // A backend that can't be read is told on the installation screen.
+      // The installation screen reports a backend that can't be read.
       return (await installedVersion()) !== version || !(await isInstalled().catch(() => false));
     },
     provide,

@@ -1,9 +1,9 @@
 import type { SecretCipher } from '#host/platform/index.ts';
 
-/** Null while secrets can't be kept safely on this computer. */
+/** Resolves to null while secrets can't be stored safely on this computer. */
 export type GetCipher = () => Promise<SecretCipher | null>;
 
-/** Asks the system's keyring once for everybody, and only when the first secret is needed. */
+/** Opens the system's keyring once for all callers, and only when the first secret is needed. */
 export function shareCipher(open: GetCipher): GetCipher {
   let opening: ReturnType<GetCipher> | null = null;
   return () => {

@@ -23,15 +23,18 @@ type StoredSecret = Record<(typeof RECORD_FIELDS)[number], string>;
 export type ResolvedSecret =
   { state: 'available'; value: string } | { state: 'missing' | 'needs_rebind' };
 
-/** As it came from outside. */
+/** Unvalidated input. */
 type Unchecked<Binding> = { [Field in keyof Binding]?: unknown };
 
 export interface SecretVault extends Service {
-  /** For the backend alone: the page can put secrets in, but never read them. */
+  /** Only for the backend: the page can store secrets, but never read them. */
   resolve(binding: Unchecked<WorkspaceSecretBinding>): Promise<ResolvedSecret>;
 }
 
-/** The secrets that workspaces need on this computer, each bound to the place it was given for. */
+/**
+ * Stores the secrets that workspaces need on this computer. Each is bound to where it was entered
+ * for.
+ */
 export function createSecretVault(
   { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
   getCipher: GetCipher,
@@ -39,7 +42,10 @@ export function createSecretVault(
   const file = join(folders.secure, 'workspace-secrets.json');
   const inTurn = createTurns();
 
-  /** Fails with `refusal` when the vault can't be read: a change would lose all that it holds. */
+  /**
+   * Throws `refusal` when the vault can't be read, because a change would lose all that it
+   * contains.
+   */
   async function readRecords(refusal: string): Promise<StoredSecret[]> {
     const bytes = await readFile(file).catch((error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? null : error,
@@ -47,7 +53,7 @@ export function createSecretVault(
     if (bytes === null) return [];
     const records = bytes instanceof Error ? null : parseVault(bytes);
     if (records) return records;
-    log.error(`[SECRETS] Unreadable vault; move it away to begin a new one: ${file}`);
+    log.error(`[SECRETS] Unreadable vault; move the file away to start a new one: ${file}`);
     throw new Error(refusal);
   }
 
@@ -119,7 +125,7 @@ export function createSecretVault(
       try {
         return { state: 'available', value: cipher.decrypt(held.encrypted_value) };
       } catch {
-        // Sealed with a key that this computer no longer has.
+        // Encrypted with a key that this computer no longer has.
         return { state: 'needs_rebind' };
       }
     },
@@ -143,7 +149,7 @@ function isSameScope(held: StoredSecret, given: Unchecked<WorkspaceSecretScope>)
   return SCOPE_FIELDS.every((field) => held[field] === given[field]);
 }
 
-/** Null when anything about it is not as it was written. */
+/** Returns null when the vault is damaged in any way. */
 function parseVault(bytes: Buffer): StoredSecret[] | null {
   if (bytes.length > MAXIMUM_VAULT_BYTES) return null;
   try {

@@ -16,9 +16,9 @@ interface StoredAccount {
   status: 'connected' | 'connected_non_refreshable';
   account_label: string;
   expires_at: string | null;
-  /** Set when the tokens can't be used any more. */
+  /** Set when the tokens are no longer valid. */
   last_error_code: 'token_expired' | null;
-  /** Sealed. */
+  /** Encrypted. */
   tokens: string;
 }
 
@@ -31,7 +31,7 @@ interface AccountOptions {
 
 export type Account = ReturnType<typeof createAccount>;
 
-/** The subscription that one user of the application signed in to. */
+/** One user's subscription account. */
 export function createAccount({ email, file, provider, getCipher }: AccountOptions) {
   const inTurn = createTurns();
   let asking: Promise<AccessToken | null> | null = null;
@@ -60,7 +60,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     return { access_token: accessToken, expires_at: expiresAt };
   }
 
-  /** Only a new sign-in helps: the user must learn of it. */
+  /** Records that only a new sign-in will help, so that the user learns about it. */
   async function giveUp(account: StoredAccount): Promise<null> {
     await write({ ...account, last_error_code: 'token_expired', tokens: '' });
     return null;
@@ -68,7 +68,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
 
   async function currentToken(): Promise<AccessToken | null> {
     const account = await read();
-    if (!account || isOver(account)) return null;
+    if (!account || isExpired(account)) return null;
     const cipher = await getCipher();
     if (!cipher) throw new Error('The keyring is locked');
 
@@ -76,7 +76,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     try {
       tokens = JSON.parse(cipher.decrypt(account.tokens));
     } catch {
-      // Sealed with a key that this computer no longer has.
+      // Encrypted with a key that this computer no longer has.
       return giveUp(account);
     }
     const { accessToken, refreshToken } = tokens;
@@ -86,7 +86,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     try {
       if (!provider) throw new Error('The subscription is not set up');
       const grant = await provider.refresh(refreshToken);
-      // A provider that gives no new refresh token goes on accepting the old one.
+      // A provider that sends no new refresh token keeps accepting the old one.
       const refreshable = { ...grant, refreshToken: grant.refreshToken ?? refreshToken };
       return await store(refreshable, account.account_label);
     } catch (error) {
@@ -100,7 +100,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     async status(): Promise<CodexSubscriptionStatus> {
       const account = await read();
       if (!account) return notConnected(lastFailure);
-      if (isOver(account)) return notConnected(lastFailure ?? 'token_expired');
+      if (isExpired(account)) return notConnected(lastFailure ?? 'token_expired');
       const { status, account_label, expires_at, last_error_code } = account;
       return { connected: true, status, account_label, expires_at, last_error_code };
     },
@@ -122,7 +122,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
       await inTurn(() => rm(file, { force: true }));
     },
 
-    /** Null when the user must sign in (again). Agents that ask at the same time share one refresh. */
+    /** Resolves to null when the user must sign in (again). Simultaneous calls share one refresh. */
     accessToken(): Promise<AccessToken | null> {
       asking ??= inTurn(currentToken).finally(() => {
         asking = null;
@@ -142,7 +142,7 @@ export function notConnected(last_error_code: string | null): CodexSubscriptionS
   };
 }
 
-/** A damaged record counts as one whose tokens are lost. */
+/** Treats a damaged record as one whose tokens are lost. */
 function parseAccount(text: string): StoredAccount {
   try {
     const account = JSON.parse(text);
@@ -157,7 +157,7 @@ function parseAccount(text: string): StoredAccount {
   };
 }
 
-function isOver(account: StoredAccount): boolean {
+function isExpired(account: StoredAccount): boolean {
   if (account.last_error_code) return true;
   return account.status === 'connected_non_refreshable' && millisecondsLeft(account) <= 0;
 }

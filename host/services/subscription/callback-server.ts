@@ -9,7 +9,7 @@ const PAGE = `<!doctype html>
 <p>You can close this page and return to Quelix.</p>
 `;
 
-/** Waits on this computer for the browser that the provider sends back. */
+/** Waits on this computer for the provider to redirect the browser back. */
 export async function openCallbackServer(
   address: URL,
   onCallback: (parameters: URLSearchParams) => void,

@@ -2,29 +2,29 @@ import { createHash } from 'node:crypto';
 
 const REQUEST_LIMIT_MS = 30_000;
 
-/** Null: not set. */
+/** Null when not set. */
 export interface ProviderSettings {
   authorizeUrl: string | null;
   tokenUrl: string | null;
   clientId: string | null;
   scope: string | null;
-  /** Where the provider sends the browser back to: this computer, or a `quelix://oauth` link. */
+  /** Where the provider redirects the browser to: this computer, or a `quelix://oauth` link. */
   redirectUrl: string | null;
 }
 
-/** What the provider gives for a sign-in. */
+/** The provider's answer to a successful sign-in. */
 export interface Grant {
   accessToken: string;
   refreshToken: string | null;
-  /** ISO time; null when the provider doesn't say. */
+  /** An ISO timestamp, or null when the provider sends none. */
   expiresAt: string | null;
   accountLabel: string | null;
 }
 
-/** A sign-in that didn't work; `code` is what the page knows it by. */
+/** A failed sign-in. The page knows the reason by its `code`. */
 export class SignInError extends Error {
   readonly code: string;
-  /** The provider will never accept the same again. */
+  /** Retrying the same request is pointless. */
   readonly isFinal: boolean;
 
   constructor(code: string, { isFinal = false } = {}) {
@@ -35,14 +35,17 @@ export class SignInError extends Error {
 }
 
 export interface Provider {
-  /** Null when the provider sends the browser elsewhere, and a link brings the answer. */
+  /** Null when the answer arrives through a `quelix://` link instead. */
   callbackAddress: URL | null;
   signInAddress(state: string, verifier: string): string;
   exchangeCode(code: string, verifier: string): Promise<Grant>;
   refresh(refreshToken: string): Promise<Grant>;
 }
 
-/** The provider's side of the OAuth authorisation-code flow with PKCE; null when it isn't set up. */
+/**
+ * Talks to the provider: OAuth authorisation-code flow with PKCE. Returns null when it isn't
+ * configured.
+ */
 export function createProvider(settings: ProviderSettings): Provider | null {
   const authorizeUrl = settings.authorizeUrl ?? '';
   const tokenUrl = settings.tokenUrl ?? '';
@@ -65,7 +68,7 @@ export function createProvider(settings: ProviderSettings): Provider | null {
       throw new SignInError(`token_exchange_failed_${response.status}`, { isFinal });
     } catch (error) {
       if (error instanceof SignInError) throw error;
-      // Without the cause: a parser quotes what it can't read, here perhaps a token.
+      // The cause is dropped, because a parser's message may quote a token.
       throw new SignInError('token_exchange_failed');
     }
   }
@@ -112,28 +115,31 @@ function readGrant(answer: unknown): Grant {
   if (!accessToken) throw new SignInError('token_exchange_missing_access_token');
 
   const claims = readClaims(accessToken);
-  const lifeSeconds = Number(expires_in ?? Number.NaN);
-  const endSeconds = Number.isFinite(lifeSeconds) ? Date.now() / 1000 + lifeSeconds : claims.exp;
+  const expiresInSeconds = Number(expires_in ?? Number.NaN);
+  const expirySeconds = Number.isFinite(expiresInSeconds)
+    ? Date.now() / 1000 + expiresInSeconds
+    : claims.exp;
   return {
     accessToken,
     refreshToken: asText(refresh_token),
-    expiresAt: typeof endSeconds === 'number' ? new Date(endSeconds * 1000).toISOString() : null,
+    expiresAt:
+      typeof expirySeconds === 'number' ? new Date(expirySeconds * 1000).toISOString() : null,
     accountLabel: asText(account_label) ?? profileEmail(claims),
   };
 }
 
-/** Not verified: they only label the account and tell when to ask for a new token. */
+/** Doesn't verify the claims: they only label the account and say when the token expires. */
 function readClaims(token: string): Record<string, unknown> {
   try {
     const [, payload = ''] = token.split('.');
     return asRecord(JSON.parse(Buffer.from(payload, 'base64url').toString('utf8')));
   } catch {
-    // Tokens may have any form.
+    // Not every token is a JWT.
     return {};
   }
 }
 
-/** Providers put their address before the names of claims of their own. */
+/** Providers prefix the names of their own claims with their address. */
 function profileEmail(claims: Record<string, unknown>): string | null {
   const name = Object.keys(claims).find((claim) => /(^|\/)profile$/.test(claim));
   return name ? asText(asRecord(claims[name]).email) : null;

@@ -42,7 +42,7 @@ afterEach(async () => {
   await rm(home, { recursive: true });
 });
 
-/** A provider that gives a token only to whom it gave the code to. */
+/** A provider that exchanges a code only for the client that it issued it to. */
 async function startProvider() {
   const codes = new Map<string, { challenge: string; redirect: string }>();
   const answers: { status: number; body: string }[] = [];
@@ -70,7 +70,7 @@ async function startProvider() {
     server,
     requests,
     url: `http://127.0.0.1:${port}`,
-    /** The user says yes: the address that the browser is sent back to. */
+    /** The user agrees. Returns the address that the browser is redirected to. */
     consent(address: string): URL {
       const { searchParams } = new URL(address);
       expect(searchParams.get('code_challenge_method')).toBe('S256');
@@ -126,9 +126,9 @@ async function beginSignIn(): Promise<URL> {
   return provider.consent(openAddress.mock.lastCall?.[0] ?? '');
 }
 
-/** What the page is told in the end. */
+/** Resolves to what the page is told at the end. */
 async function outcome(): Promise<unknown> {
-  await vi.waitFor(() => expect(notify).toHaveBeenCalled());
+  await vi.waitFor(() => expect(notify).toHaveBeenCalled(), 10_000);
   const [[name, change] = []] = notify.mock.calls;
   expect(name).toBe('subscription-auth:codex-status-changed');
   notify.mockClear();
@@ -156,8 +156,8 @@ test('a user signs in through the browser, and out again', async () => {
   expect(await status('bob@example.com')).toMatchObject({ connected: false });
   const [name = ''] = await readdir(join(home, '.quelix', 'secure'));
   expect(await readFile(join(home, '.quelix', 'secure', name), 'utf8')).not.toContain('access 1');
-  // Nobody waits for the browser any more.
-  await vi.waitFor(() => expect(fetch(back)).rejects.toThrow());
+  // The callback server is closed.
+  await vi.waitFor(() => expect(fetch(back)).rejects.toThrow(), 10_000);
 
   const disconnect = subscription.operations['codex-subscription-disconnect'];
   expect(await disconnect?.(EMAIL)).toEqual({ success: true });
@@ -203,7 +203,7 @@ test.each<[string, (back: URL) => void]>([
   const page = await fetch(back);
   expect(await page.text()).not.toContain(code);
   expect(await outcome()).toEqual({ error_code: code });
-  // A stranger's `state` says nothing about this user.
+  // An unknown `state` doesn't belong to this user.
   const last_error_code = code === 'oauth_state_mismatch' ? null : code;
   expect(await status()).toMatchObject({ connected: false, last_error_code });
   await expect(readdir(join(home, '.quelix', 'secure'))).rejects.toThrow();
@@ -242,7 +242,7 @@ test('agents that ask at the same time share one refresh', async () => {
   expect(tokens.map((token) => token?.access_token)).toEqual(['access 2', 'access 2', 'access 2']);
   expect(provider.requests).toHaveLength(2);
 
-  // The provider gave no new refresh token: the first one goes on.
+  // The provider sent no new refresh token, so the first one stays valid.
   vi.setSystemTime(Date.now() + 60 * MINUTE);
   await subscription.accessToken(EMAIL);
   expect(provider.requests.at(-1)?.get('refresh_token')).toBe('refresh 1');

@@ -17,9 +17,12 @@ interface SubscriptionOptions {
 }
 
 export interface Subscription extends Service {
-  /** Takes a `quelix://oauth` link; false when its `state` belongs to no sign-in begun here. */
+  /**
+   * Handles a `quelix://oauth` link. Returns false when its `state` doesn't belong to a sign-in
+   * started here.
+   */
   takeCallback(parameters: URLSearchParams): boolean;
-  /** Null when the user isn't connected. Fails while the provider can't be reached. */
+  /** Resolves to null when the user isn't connected. Rejects while the provider can't be reached. */
   accessToken(email: string): Promise<AccessToken | null>;
   stop(): void;
 }
@@ -27,17 +30,23 @@ export interface Subscription extends Service {
 interface SignIn {
   account: Account;
   verifier: string;
-  begunAt: number;
+  startedAt: number;
 }
 
-/** Lets agents run on the user's own subscription: sign-in in the system's browser, and its tokens. */
+/**
+ * Lets agents use the user's own subscription: handles the sign-in in the system's browser, and the
+ * tokens.
+ */
 export function createSubscription(
   { folders, log, notify }: ServiceContext,
   { provider: settings, getCipher, openAddress }: SubscriptionOptions,
 ): Subscription {
   const provider = createProvider(settings);
   const accounts = new Map<string, Account>();
-  /** By `state`. One that took too long stays, so that the user is told so when it comes back. */
+  /**
+   * By `state`. Expired sign-ins are kept, so that the user gets an explanation when the browser
+   * returns late.
+   */
   const signIns = new Map<string, SignIn>();
   let server: Promise<Server> | null = null;
   let serverEnd: NodeJS.Timeout | undefined;
@@ -115,7 +124,7 @@ export function createSubscription(
         const verifier = randomBytes(32).toString('base64url');
         const account = accountOf(user);
         account.signInBegan();
-        signIns.set(state, { account, verifier, begunAt: Date.now() });
+        signIns.set(state, { account, verifier, startedAt: Date.now() });
         try {
           if (provider.callbackAddress) await listen(provider.callbackAddress);
         } catch (error) {
@@ -139,7 +148,7 @@ export function createSubscription(
           await accountOf(user).disconnect();
           return { success: true };
         } catch (error) {
-          log.error(`[SUBSCRIPTION] Could not forget the sign-in: ${(error as Error).message}`);
+          log.error(`[SUBSCRIPTION] Could not remove the sign-in: ${(error as Error).message}`);
           return failure('disconnect_failed');
         }
       },
@@ -163,8 +172,8 @@ export function createSubscription(
   };
 }
 
-function isPending({ begunAt }: SignIn): boolean {
-  return Date.now() - begunAt <= SIGN_IN_LIFE_MS;
+function isPending({ startedAt }: SignIn): boolean {
+  return Date.now() - startedAt <= SIGN_IN_LIFE_MS;
 }
 
 function failure(error_code: string) {

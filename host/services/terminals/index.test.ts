@@ -6,11 +6,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ServiceContext } from '../service.ts';
 import { createTerminals } from './index.ts';
 
-/** A page that keeps what it is told, each terminal's output and end in one text. */
+/** A page that records each terminal's output and exit in one text. */
 function createPage() {
   const told = new Map<string, string>();
   const page = {
-    /** How long it is busy with each piece of output. */
+    /** How long the page is busy with each chunk of output. */
     busyMs: 0,
     pieces: 0,
     text: (id = 'one') => told.get(id) ?? '',
@@ -46,7 +46,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
-/** Makes this the user's shell. */
+/** Makes the script the user's shell. */
 async function useShell(script: string): Promise<void> {
   const path = join(folder, 'shell');
   await writeFile(path, `#!/bin/sh\n${script}\n`);
@@ -89,7 +89,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
   });
 
   test('the last words of a shell that ends while it must wait for the page arrive', async () => {
-    // As much as makes it wait, and then more than is read at once.
+    // Enough output to pause the shell, followed by more than is read at once.
     const [full, rest] = [256 * 1024, 10_000];
     const print = (letter: string, count: number) =>
       `yes ${letter} | tr -d '\\n' | head -c ${count}; sleep 0.1`;
@@ -111,7 +111,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     host['terminal-input']('one', 'this\r');
     await host.page.has('<exit 0>');
     expect(host.page.text().split('started')).toHaveLength(2);
-    // Its id is free again.
+    // The id can be used again.
     expect(await create()).toEqual({ success: true });
   });
 

@@ -8,14 +8,14 @@ interface TerminalsOptions {
 }
 
 interface Terminal {
-  /** Fails when it could not be started. */
+  /** Rejects when the shell can't be started. */
   shell: Promise<Shell>;
-  /** The page hears no more of it. */
+  /** Ends the shell. The page gets no further notices about it. */
   end(): void;
   ended: Promise<void>;
 }
 
-/** The user's shells, each under the id that the page gave it. They outlast a reload of the page. */
+/** Runs the user's shells under ids chosen by the page. They survive a reload of the page. */
 export function createTerminals(
   { log, notify }: ServiceContext,
   { pageCaughtUp }: TerminalsOptions,
@@ -34,7 +34,7 @@ export function createTerminals(
     });
 
     async function watch(): Promise<void> {
-      // A failed start is told to whoever asked for it.
+      // A failed start is reported by `terminal-create`.
       const exitCode = await shell.then(({ exit }) => exit).catch(() => null);
       if (terminals.get(id) === terminal) terminals.delete(id);
       if (exitCode !== null && !life.signal.aborted) notify('terminal-exit', { id, exitCode });
@@ -65,7 +65,7 @@ export function createTerminals(
           await terminal.shell;
           return { success: true, ...(known && { existing: true }) };
         } catch (error) {
-          // Who hears of the failure may try again with the same id.
+          // Only then can the page try again with the same id.
           await terminal.ended;
           return { success: false, error: (error as Error).message || 'Failed to spawn shell' };
         }
@@ -87,7 +87,7 @@ export function createTerminals(
         return { success: true };
       },
     },
-    /** Ends every shell; new ones can be opened again. */
+    /** Ends every shell. New ones can be opened afterwards. */
     async stop() {
       await Promise.all([...terminals.keys()].map(end));
     },

@@ -1,17 +1,17 @@
-/** Characters that may wait for the page before the shell is kept from printing more. */
+/** How many characters may be waiting for the page before the shell is paused. */
 const LIMIT = 256 * 1024;
 
 interface OutputOptions {
-  /** Settles when the page can take more. */
+  /** Resolves when the page is ready for more. */
   deliver(text: string): Promise<void>;
-  /** Keep the shell from printing, and let it go on. */
+  /** Stops the shell from printing until `resume`. */
   pause(): void;
   resume(): void;
 }
 
 /**
- * Takes a terminal's output to the page in its order. The first piece leaves at once, so that typing
- * feels direct; what comes while the page is busy leaves together.
+ * Delivers a terminal's output to the page in order. The first chunk is sent at once, so that
+ * typing feels immediate; output that arrives while the page is busy is sent together.
  */
 export function createOutput({ deliver, pause, resume }: OutputOptions) {
   let waiting = '';
@@ -38,7 +38,7 @@ export function createOutput({ deliver, pause, resume }: OutputOptions) {
       }
       delivery ??= deliverWaiting();
     },
-    /** Settles when the page has taken everything. */
+    /** Resolves when the page has received everything. */
     delivered: async () => delivery,
   };
 }

@@ -7,23 +7,23 @@ import type { TerminalOptions } from '#bridge/records.ts';
 import { createOutput } from './output.ts';
 
 const DEFAULT_SIZE = { cols: 80, rows: 24 };
-/** Smaller ones make programs fail. */
+/** Programs fail in smaller terminals. */
 const MINIMUM_SIZE = { cols: 2, rows: 1 };
-/** A shell that ignores the end of its terminal is ended by force. */
+/** How long a shell may ignore the end of its terminal before it is killed. */
 const END_LIMIT_MS = 2000;
 const PAUSE_CHECK_MS = 50;
 
 interface ShellOptions extends Omit<TerminalOptions, 'id'> {
-  /** Takes output to the page; settles when the page can take more. */
+  /** Sends output to the page. Resolves when the page is ready for more. */
   deliver(text: string): Promise<void>;
-  /** Ends the shell, or keeps it from being started. */
+  /** Ends the shell, or prevents it from starting. */
   signal: AbortSignal;
 }
 
 export interface Shell {
   write(text: string): void;
   resize(cols: number, rows: number): void;
-  /** The exit code, once the last output was delivered. */
+  /** Resolves to the exit code once the last output has been delivered. */
   exit: Promise<number>;
 }
 
@@ -32,8 +32,8 @@ export async function startShell({ deliver, signal, ...options }: ShellOptions):
   const { spawn } = await import('@lydell/node-pty').catch(() => {
     throw new Error('Terminal backend unavailable');
   });
-  const program = usersShell();
-  // Otherwise only the terminal's own text would tell that the program is missing.
+  const program = userShell();
+  // Otherwise a missing program would only show in the terminal's output.
   if (isAbsolute(program)) await access(program, constants.X_OK);
   const cwd = (await isFolder(options.cwd)) ? options.cwd : homedir();
   signal.throwIfAborted();
@@ -60,7 +60,7 @@ export async function startShell({ deliver, signal, ...options }: ShellOptions):
       releaseOutput();
       signal.removeEventListener('abort', end);
       await output.delivered();
-      // As shells themselves tell of a program that a signal ended.
+      // The usual exit code for a program ended by a signal.
       resolve(endedBy ? 128 + endedBy : exitCode);
     });
   });
@@ -76,19 +76,20 @@ export async function startShell({ deliver, signal, ...options }: ShellOptions):
 }
 
 /**
- * When its last program ends, a terminal is told to be at its end while output may still wait in it, and
- * Node reads only one more piece. As long as the host itself holds the terminal open, nobody is told.
+ * When the last program in a terminal ends, Node is told that the terminal has closed and reads
+ * only one more chunk, though more output may be waiting. Nothing is reported as long as the host
+ * itself keeps the terminal open.
  */
 function keepOutput(terminal: IPty & { ptsName?: string }): () => void {
-  // Windows has no such file.
+  // Windows has no file for a terminal.
   if (!terminal.ptsName) return () => {};
   const file = openSync(terminal.ptsName, constants.O_RDONLY | constants.O_NOCTTY);
   return () => closeSync(file);
 }
 
 /**
- * Shortly after its shell's end a terminal is closed, and what wasn't read until then is lost: a
- * pause must not outlast the shell.
+ * A terminal is closed shortly after its shell ends, and unread output is lost, so a pause must not
+ * outlast the shell.
  */
 function pausing(terminal: IPty) {
   let check: NodeJS.Timeout | undefined;
@@ -108,7 +109,7 @@ function pausing(terminal: IPty) {
   };
 }
 
-function usersShell(): string {
+function userShell(): string {
   if (process.env.SHELL) return process.env.SHELL;
   if (process.platform === 'win32') return process.env.COMSPEC || 'cmd.exe';
   return process.platform === 'darwin' ? '/bin/zsh' : '/bin/sh';
@@ -141,6 +142,6 @@ function endByForce(processId: number): void {
   try {
     process.kill(processId, 'SIGKILL');
   } catch {
-    // Gone in the meantime.
+    // It has ended in the meantime.
   }
 }

@@ -129,7 +129,7 @@ export function runGit(
 export async function git(folder: string, argv: string[], call?: GitCall): Promise<string> {
   const { exitCode, stdout, stderr, cut } = await runGit(folder, argv, call);
   if (exitCode === 0 && !cut.has('stdout')) return stdout.toString();
-  const reason = exitCode === null ? 'It took too long or printed too much' : stderr;
+  const reason = exitCode === null ? 'it took too long or printed too much' : stderr;
   throw new GitFailed(argv[0] ?? '', stderr || reason);
 }
 

@@ -89,7 +89,7 @@ async function openEmptyWindow(profileFolder: string): Promise<AppWindow> {
     onCall: async () => null,
     refusal: () => '',
     onMenuItem() {},
-    onCloseAsked() {},
+    onCloseRequested() {},
     onBoundsChanged() {},
     onOutsideAddress() {},
     onPageLost() {},

@@ -3,19 +3,22 @@ import { type Entry, fromBufferPromise } from 'yauzl';
 import { childrenOf, parseXml, type XmlElement } from './xml.ts';
 
 const MAXIMUM_UNPACKED_BYTES = 200 * 1024 * 1024;
-/** A hundred thousand cells, or more than a slide ever has; the page could show no more anyway. */
+/** A hundred thousand cells, or more than any slide has. The page couldn't show more anyway. */
 const MAXIMUM_XML_BYTES = 4 * 1024 * 1024;
 
 export type Archive = Awaited<ReturnType<typeof openArchive>>;
 
-/** The parts of an office document. Fails when it unpacks to more than any real one does. */
+/**
+ * Opens the parts of an office document. Fails when it unpacks to more than any real document
+ * would.
+ */
 export async function openArchive(content: Buffer) {
   const zip = await fromBufferPromise(content, { lazyEntries: true });
   const entries = new Map<string, Entry>();
   let size = 0;
   for await (const entry of zip.eachEntry()) {
     size += entry.uncompressedSize;
-    if (size > MAXIMUM_UNPACKED_BYTES) throw new Error('The document unpacks to too much');
+    if (size > MAXIMUM_UNPACKED_BYTES) throw new Error('The document is too large when unpacked');
     entries.set(entry.fileName, entry);
   }
 
@@ -24,7 +27,7 @@ export async function openArchive(content: Buffer) {
     if (!entry) throw new Error(`The document has no part ${name}`);
     const chunks: Buffer[] = [];
     let length = 0;
-    // The stream fails as soon as it gives more than the entry's size said.
+    // The stream fails as soon as it exceeds the size given in the archive.
     for await (const chunk of await zip.openReadStreamPromise(entry)) {
       chunks.push(chunk);
       length += chunk.length;
@@ -37,7 +40,7 @@ export async function openArchive(content: Buffer) {
     const bytes = await read(name, MAXIMUM_XML_BYTES);
     const isWhole = bytes.length === entries.get(name)?.uncompressedSize;
     const text = bytes.toString('utf8');
-    // What was being read when the limit came would be a torn element.
+    // The limit may have cut an element in two.
     return { root: parseXml(isWhole ? text : text.slice(0, text.lastIndexOf('<'))), isWhole };
   }
 
@@ -46,7 +49,7 @@ export async function openArchive(content: Buffer) {
     read,
     readXml,
 
-    /** The names of the parts that a part refers to, by the reference's id. */
+    /** Returns the names of the parts that a part refers to, by reference id. */
     async relations(name: string): Promise<Map<string, string>> {
       const { dir, base } = posix.parse(name);
       const list = `${dir}/_rels/${base}.rels`;
@@ -62,7 +65,7 @@ export async function openArchive(content: Buffer) {
       );
     },
 
-    /** Unpacks everything once, so that no size given in the archive is a lie. */
+    /** Unpacks everything once to check the sizes given in the archive. */
     async verify(): Promise<void> {
       for (const entry of entries.values()) {
         for await (const _ of await zip.openReadStreamPromise(entry));

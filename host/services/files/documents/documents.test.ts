@@ -110,7 +110,7 @@ test('many escaped characters are no reason to fail', async () => {
 test('archives that unpack to too much fail, also when they lie about it', async () => {
   const bomb = { ...letter('text'), 'word/media/a.png': Buffer.alloc(201 * 1024 * 1024) };
   const packed = await pack(bomb);
-  await expect(convertDocument('docx', packed)).rejects.toThrow('unpacks to too much');
+  await expect(convertDocument('docx', packed)).rejects.toThrow('too large when unpacked');
 
   const size = Buffer.alloc(4);
   size.writeUInt32LE(201 * 1024 * 1024);

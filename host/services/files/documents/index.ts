@@ -5,8 +5,8 @@ const MAXIMUM_HEAP_MEGABYTES = 1024;
 const PATIENCE_MS = 60_000;
 
 /**
- * An office document as HTML, made by the bundle of `worker.ts`. Fails when the document is damaged,
- * or takes more time or memory than a preview is worth.
+ * Converts an office document to HTML in a worker that runs the bundle of `worker.ts`. Fails when
+ * the document is damaged, or takes more time or memory than a preview is worth.
  */
 export async function convertInWorker(script: URL, type: string, content: Buffer): Promise<string> {
   const worker = new Worker(script, {
@@ -16,7 +16,7 @@ export async function convertInWorker(script: URL, type: string, content: Buffer
   try {
     const signal = AbortSignal.timeout(PATIENCE_MS);
     const ended = once(worker, 'exit', { signal }).then(() => {
-      throw new Error('The conversion ended without an answer');
+      throw new Error('The conversion ended without a result');
     });
     const [html] = await Promise.race([once(worker, 'message', { signal }), ended]);
     return html;

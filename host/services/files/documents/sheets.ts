@@ -3,20 +3,20 @@ import type { Archive } from './archive.ts';
 import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
-/** Of a whole workbook: the page shows them all at once. */
+/** For a whole workbook, since the page shows all of its sheets at once. */
 const MAXIMUM_CELLS = 100_000;
 const MORE = '…';
 
 interface Workbook {
-  /** Texts that cells refer to by number. */
+  /** Shared texts that cells refer to by number. */
   strings: string[];
-  /** By the number of a cell's style. */
+  /** Whether each cell style shows dates, by style number. */
   dateStyles: boolean[];
-  /** The day before the first one of the workbook's calendar, in milliseconds. */
+  /** Day 0 of the workbook's calendar, in milliseconds. */
   dayZero: number;
 }
 
-/** An HTML table for each sheet of a workbook. */
+/** Converts each sheet of a workbook to an HTML table. */
 export async function convertSheets(archive: Archive): Promise<string> {
   const { root } = await archive.readXml('xl/workbook.xml');
   const relations = await archive.relations('xl/workbook.xml');
@@ -36,7 +36,7 @@ export async function convertSheets(archive: Archive): Promise<string> {
   let cellsLeft = MAXIMUM_CELLS;
   for (const sheet of childrenOf(findInside(root, 'sheets'), 'sheet')) {
     const name = relations.get(relationOf(sheet)) ?? '';
-    // A sheet may hold nothing but a chart.
+    // A sheet may contain only a chart.
     if (!name.includes('worksheets/') || !archive.has(name)) continue;
     parts.push(`<h2>${escapeHtml(sheet.attributes.name ?? '')}</h2>`);
     const { root: content, isWhole } = await archive.readXml(name);
@@ -68,7 +68,7 @@ function readRow(row: XmlElement, workbook: Workbook): string[] {
   return cells;
 }
 
-/** From a place such as "AB12"; no program has more than three letters. */
+/** Reads a reference such as "AB12". No program uses more than three letters. */
 function columnOf(place = ''): number | null {
   const letters = /^[A-Z]{1,3}(?=\d)/.exec(place)?.[0];
   if (!letters) return null;
@@ -84,11 +84,11 @@ function readCell(cell: XmlElement, { strings, dateStyles, dayZero }: Workbook):
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   if (type !== 'n' || value === '') return value;
   const date = dateStyles[Number(style)] ? readDate(Number(value), dayZero) : null;
-  // More digits than spreadsheets show are the noise of their calculations.
+  // Spreadsheets show 15 digits; the rest is rounding noise.
   return date ?? String(Number(Number(value).toPrecision(15)));
 }
 
-/** Days since the calendar's begin; the part behind the point is the time of day. */
+/** `days` counts from the start of the calendar. Its fraction is the time of day. */
 function readDate(days: number, dayZero: number): string | null {
   const date = new Date(dayZero + Math.round(days * 86_400) * 1000);
   if (days < 0 || Number.isNaN(date.getTime())) return null;
@@ -97,7 +97,7 @@ function readDate(days: number, dayZero: number): string | null {
   return time === '00:00:00' ? day : `${day} ${time}`;
 }
 
-/** A text may be cut into runs of different looks; readings above the characters don't belong to it. */
+/** Joins a text's formatted runs. Leaves out phonetic guides, which aren't part of it. */
 function readText(element: XmlElement | undefined): string {
   const runs = element?.children.filter(({ name }) => name === 't' || name === 'r') ?? [];
   return runs.map((run) => (run.name === 't' ? run.text : readText(run))).join('');
@@ -114,7 +114,7 @@ function readDateStyles(styles: XmlElement | undefined): boolean[] {
     const id = Number(attributes.numFmtId);
     const format = formats.get(id);
     if (format === undefined) return (id >= 14 && id <= 22) || (id >= 45 && id <= 47);
-    // Text in quotes or brackets, such as a colour's name, is no part of the pattern.
+    // Quoted or bracketed text, such as a colour, isn't part of the pattern.
     return /[dmyhs]/i.test(format.replace(/"[^"]*"|\[[^\]]*\]|\\./g, ''));
   });
 }

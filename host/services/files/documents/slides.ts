@@ -6,10 +6,10 @@ import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 const PRESENTATION = 'ppt/presentation.xml';
-/** Other pictures, such as Windows metafiles, no page can show. */
+/** Browsers can't show other formats, such as Windows metafiles. */
 const SHOWN_PICTURES = /^image\/(png|jpeg|gif|webp|bmp|svg\+xml)$/;
 
-/** The texts, tables and pictures of each slide, in the order of the show. */
+/** Converts the texts, tables and pictures of all slides, in presentation order. */
 export async function convertSlides(archive: Archive): Promise<string> {
   const { root } = await archive.readXml(PRESENTATION);
   const relations = await archive.relations(PRESENTATION);
@@ -41,7 +41,7 @@ export async function convertSlides(archive: Archive): Promise<string> {
   return slides.join('\n');
 }
 
-/** Shapes may stand in groups, and groups in groups. */
+/** Shapes may be in nested groups. */
 function shapesOf(tree: XmlElement | undefined): XmlElement[] {
   return (
     tree?.children.flatMap((shape) => (shape.name === 'grpSp' ? shapesOf(shape) : shape)) ?? []

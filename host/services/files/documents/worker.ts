@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { convertDocument } from './convert.ts';
 
-/** Runs beside the host: a document may take long, or more memory than there is. */
+/** Runs in a worker, because a document may take long or use up the memory. */
 const { type, content } = workerData as { type: string; content: Uint8Array };
 const { buffer, byteOffset, byteLength } = content;
 parentPort?.postMessage(await convertDocument(type, Buffer.from(buffer, byteOffset, byteLength)));

@@ -1,11 +1,11 @@
 import { XMLParser } from 'fast-xml-parser';
 
 export interface XmlElement {
-  /** Without its namespace's prefix, which every program chooses anew. */
+  /** Without the namespace prefix, which differs between programs. */
   name: string;
   attributes: Record<string, string | undefined>;
   children: XmlElement[];
-  /** Its own text, not that of the elements inside. */
+  /** Its own text, without that of its children. */
   text: string;
 }
 
@@ -22,7 +22,7 @@ const parser = new XMLParser({
   trimValues: false,
   ignoreDeclaration: true,
   ignorePiTags: true,
-  // Else references by number stay as they are.
+  // Without this, numeric character references aren't decoded.
   htmlEntities: true,
 });
 
@@ -57,7 +57,7 @@ export function childrenOf(element: XmlElement | undefined, name: string): XmlEl
   return element?.children.filter((child) => child.name === name) ?? [];
 }
 
-/** The first element of this name inside, however deep. */
+/** Finds the first descendant with this name. */
 export function findInside(element: XmlElement | undefined, name: string): XmlElement | undefined {
   for (const child of element?.children ?? []) {
     const found = child.name === name ? child : findInside(child, name);
@@ -66,7 +66,7 @@ export function findInside(element: XmlElement | undefined, name: string): XmlEl
   return undefined;
 }
 
-/** The id by which an element refers to another part of its document. */
+/** Returns the id with which an element refers to another part of the document. */
 export function relationOf(element: XmlElement, name = 'id'): string {
   const key = Object.keys(element.attributes).find((key) => key.endsWith(`:${name}`));
   return element.attributes[key ?? ''] ?? '';
