@@ -115,6 +115,13 @@ function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/**
+ * What no window of the application shows. The last two are lists below an address bar: hidden pages,
+ * two for each window.
+ */
+export const UNUSED_FEATURES =
+  'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+
 /** Every browser of the application starts with these, whether it shows a window or not. */
 export function browserSwitches(profileFolder: string): string[] {
   return [
@@ -135,7 +142,7 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     // The page talks to the services on this machine's loopback address.
-    '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints',
+    `--disable-features=LocalNetworkAccessChecks,${UNUSED_FEATURES}`,
     // The profile holds no password; without these the system would ask for its keyring's.
     '--password-store=basic',
     '--use-mock-keychain',

@@ -12,7 +12,6 @@ import {
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
-import { findFreePort } from './backend/free-port.ts';
 import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
 import { createBrowserPool } from './browser-pool/index.ts';
@@ -63,15 +62,16 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   // The services below may need the proxy.
   const proxy = await openProxy(context);
-  const automationBrowser = createAutomationBrowser({
+  const automationBrowser = await createAutomationBrowser({
     browser,
     profileFolder: folders.automationProfile,
-    port: await findFreePort(FIRST_BROWSER_PORT),
-    findNextPort: (last) => findFreePort(last + 1),
+    firstPort: FIRST_BROWSER_PORT,
     proxy,
     readCookies: () => readSavedCookies(context),
     surfaces: () => window()?.surfaces ?? null,
+    openViews: () => automationViews.openAll(),
   });
+  const automationViews = createAutomationViews(context, automationBrowser);
 
   const getCipher = shareCipher(openSecretCipher);
   const vault = createSecretVault(context, getCipher);
@@ -128,7 +128,6 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const terminals = createTerminals(context, {
     pageCaughtUp: async () => window()?.pageCaughtUp(),
   });
-  const automationViews = createAutomationViews(context, automationBrowser);
   const previewViews = createPreviewViews(context, {
     browser,
     profileFolder: folders.previewProfile,
@@ -204,9 +203,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       cloud?.start();
       void runtimes.provide();
       void seedExampleSkills(context, resource('example-skills'));
-      for (const [name, service] of Object.entries({ browserPool, automationViews })) {
-        service.start().catch((error: Error) => log.error(`[WINDOW] ${name}: ${error.message}`));
-      }
+      void browserPool.start();
     },
     stop: () => endInOrder(ending, log),
   };
