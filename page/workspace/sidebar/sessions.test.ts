@@ -7,7 +7,7 @@ import { getProjectStore, projectStore } from '#page/run-engine/projects/project
 import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 import { openSession } from '../session/open-session.ts';
-import { isListedSession } from './session-rows.ts';
+import { isListedSession } from '../session/session-content.ts';
 
 const GROUPED = 'GET /api/v1/chat/histories/grouped/';
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';

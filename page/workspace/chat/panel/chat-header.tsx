@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
+import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
 import { laterScreens } from '../../later-screens.ts';
-import { TooltipButton } from '../../tooltip-button.tsx';
 import { useIsNarrowerThan } from '../composer/index.ts';
 import { AnimatedTokenCount } from '../messages/cards/animated-token-count.tsx';
 

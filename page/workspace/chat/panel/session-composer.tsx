@@ -9,6 +9,7 @@ import {
 } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../../later-screens.ts';
+import { chooseFiles } from '../composer/attachments/choose-files.ts';
 import {
   type ApprovalScope,
   BottomBox,
@@ -23,7 +24,6 @@ import {
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
-import { chooseFiles } from './choose-files.ts';
 import { changeDraft, useDraftText } from './composer-drafts.ts';
 import { sendDraft } from './send-draft.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from './task-controls.ts';

@@ -1,7 +1,6 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { ChatTask, InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import type { Decision } from '#page/run-engine/control/index.ts';
-import { hasRunEnded } from '../turn/turn-view.ts';
 
 export interface InteractionOption {
   id: string;
@@ -15,25 +14,6 @@ export function optionsOf({ options = [] }: InteractionRequest): InteractionOpti
     ...option,
     id: option.option_id ?? option.id,
   }));
-}
-
-/** Whether a question of a recorded or finished task is only shown. */
-export function isInteractionReadOnly({
-  interaction,
-  activeTaskId,
-  taskType,
-  taskStatus,
-  durableRunStatus,
-}: {
-  interaction: InteractionRequest;
-  activeTaskId: string;
-  taskType: ChatTask['type'];
-  taskStatus: ChatTask['status'];
-  durableRunStatus: ChatTask['durableRunStatus'];
-}): boolean {
-  if (taskType === 'share') return true;
-  if (interaction.run_id === activeTaskId && !hasRunEnded(durableRunStatus)) return false;
-  return taskType === 'replay' || taskStatus === 'finished';
 }
 
 const SECRET_TYPE = /password|secret|credential|token|key/i;

@@ -6,21 +6,19 @@ import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogu
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
+import type {
+  AgentGroup,
+  HumanInputItem,
+  PreparationBlock,
+  RepeatedToolItem,
+  ShownBlock,
+  WorkLogItem,
+} from './log-records.ts';
 import { getSearchProviderLabel } from './log-text.ts';
 import { LongList } from './long-list.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolDetailRow, ToolRow } from './tool-rows.tsx';
-import {
-  type AgentGroup,
-  foldRepeatedToolCalls,
-  type HumanInputItem,
-  type PreparationBlock,
-  type RepeatedToolItem,
-  type ShownBlock,
-  summarizeAgentGroup,
-  summarizeWorkLogBlock,
-  type WorkLogItem,
-} from './work-log.ts';
+import { foldRepeatedToolCalls, summarizeAgentGroup, summarizeWorkLogBlock } from './work-log.ts';
 
 interface RowProps {
   taskRunning: boolean;

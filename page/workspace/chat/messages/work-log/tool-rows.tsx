@@ -4,9 +4,9 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
+import type { RepeatedToolItem, ToolItem, WorkStatus } from './log-records.ts';
 import { getSearchProviderLabel } from './log-text.ts';
 import { LongList } from './long-list.tsx';
-import type { RepeatedToolItem, ToolItem, WorkStatus } from './work-log.ts';
 
 interface ToolDetailRowProps {
   rowTitle: string;

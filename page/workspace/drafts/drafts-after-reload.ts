@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
-import { changeDraft, unsentDrafts } from './chat/panel/composer-drafts.ts';
-import { allStartDrafts, restoreStartDrafts } from './start/start-draft.ts';
+import { changeDraft, unsentDrafts } from '../chat/panel/composer-drafts.ts';
+import { allStartDrafts, restoreStartDrafts } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
 

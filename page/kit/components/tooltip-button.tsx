@@ -1,5 +1,5 @@
-import { Button, type ButtonProps } from '#page/kit/components/button.tsx';
-import { TooltipSimple, type TooltipSimpleProps } from '#page/kit/components/tooltip.tsx';
+import { Button, type ButtonProps } from './button.tsx';
+import { TooltipSimple, type TooltipSimpleProps } from './tooltip.tsx';
 
 interface Props extends ButtonProps {
   /** The name of the button, and its tooltip unless that has its own content. */

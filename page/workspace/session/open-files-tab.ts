@@ -3,11 +3,13 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { findSessionToShow } from './open-session.ts';
 
 /** Shows the files of the active session, else of the one last visited in the Space. */
 export function openFilesTab(): boolean {
   const projects = getProjectStore();
-  const projectId = projects.activeProjectId ?? findSessionOfSpace();
+  const projectId =
+    projects.activeProjectId ?? findSessionToShow(getSpaceStore().activeSpaceId)?.id;
   if (!projectId) {
     toast.error(translate('layout.workspace-select-project'));
     return false;
@@ -20,12 +22,4 @@ export function openFilesTab(): boolean {
   // Does nothing when all of the session is here.
   void projects.hydrateProjectFromCloudHistory(projectId);
   return true;
-}
-
-function findSessionOfSpace(): string | undefined {
-  const { activeSpaceId, lastVisitedProjectBySpace, getProjectsForSpace } = getSpaceStore();
-  if (!activeSpaceId) return undefined;
-  const sessions = getProjectsForSpace(activeSpaceId);
-  const lastVisited = lastVisitedProjectBySpace[activeSpaceId];
-  return (sessions.find(({ id }) => id === lastVisited) ?? sessions[0])?.id;
 }

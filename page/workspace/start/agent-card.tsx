@@ -10,9 +10,9 @@ import {
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { AgentAvatar } from '../agents/agent-avatar.tsx';
+import { agentName } from '../agents/workforce.ts';
 import { laterScreens } from '../later-screens.ts';
-import { AgentAvatar } from './agent-avatar.tsx';
-import { agentName } from './workforce.ts';
 
 /** A missing one disables its entry. */
 export interface AgentActions {

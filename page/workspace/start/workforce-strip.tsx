@@ -2,11 +2,11 @@ import { useMemo, useState } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
 import { useActiveTask } from '../chat/panel/index.ts';
 import { laterScreens } from '../later-screens.ts';
 import type { AgentActions } from './agent-card.tsx';
 import { AgentStrip } from './agent-strip.tsx';
-import { duplicateWorker, findOwnWorker, listWorkforce } from './workforce.ts';
 
 const NO_AGENTS: TaskAgent[] = [];
 const { WorkerEditor } = laterScreens;

@@ -1,31 +1,46 @@
 import { ArrowLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
-import { TooltipButton } from '../tooltip-button.tsx';
-import { SessionItemList } from './session-item-list.tsx';
-import { hasTaskContent } from './session-rows.ts';
+import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { SessionItemList } from '../sidebar/session-item-list.tsx';
+import { hasTaskContent } from './session-content.ts';
+
+/** The tasks of the active session, to be opened or removed. */
+export function SessionTasks() {
+  const { t } = useTranslation();
+  const tasks = useActiveChat((chat) => chat?.tasks) ?? {};
+  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId ?? null);
+  const chat = () => getProjectStore().getActiveChatStore()?.getState();
+  return (
+    <AllSessionsList
+      tasks={tasks}
+      activeSessionId={activeTaskId}
+      onSelectSession={(taskId) => {
+        chat()?.setActiveTaskId(taskId);
+        getPageTabStore().setActiveWorkspaceTab('project');
+      }}
+      onDeleteSession={(taskId) => {
+        if (!window.confirm(t('layout.delete-task-confirmation'))) return;
+        chat()?.removeTask(taskId);
+        if (taskId === activeTaskId) getPageTabStore().setActiveWorkspaceTab('workforce');
+      }}
+    />
+  );
+}
 
 interface Props {
-  className?: string;
   tasks: Record<string, ChatTask>;
   activeSessionId: string | null;
   onSelectSession: (taskId: string) => void;
   onDeleteSession: (taskId: string) => void;
 }
 
-/** Every task of the active session. */
-export function AllSessionsList({
-  className,
-  tasks,
-  activeSessionId,
-  onSelectSession,
-  onDeleteSession,
-}: Props) {
+function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSession }: Props) {
   const { t } = useTranslation();
   const showTab = usePageTabStore((state) => state.setActiveWorkspaceTab);
   const rows = Object.entries(tasks)
@@ -40,7 +55,7 @@ export function AllSessionsList({
     }))
     .sort((one, other) => parseTaskNumber(other.id) - parseTaskNumber(one.id));
   return (
-    <div className={joinClassNames(FILL_COLUMN_CLASS, className)}>
+    <div className={FILL_COLUMN_CLASS}>
       <RowHeader
         leading={
           <TooltipButton

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { json, PROJECT } from '#page/run-engine/chat/testing/run-services.ts';
-import { replaySharedTask } from './share-replay.ts';
-import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
+import { type PanelServices, startPanelServices } from '../chat/panel/testing/panel-services.ts';
+import { replaySharedTask } from './replay-shared-task.ts';
 
 let services: PanelServices;
 

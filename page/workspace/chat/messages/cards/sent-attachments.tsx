@@ -12,13 +12,13 @@ const INLINE_CHIPS = 2;
 const IMAGE_NAME = /\.(?:jpe?g|png|gif|webp)$/i;
 
 /** The files that a user's message came with. */
-export function AttachmentChips({ attaches }: { attaches: ChatAttachment[] }) {
+export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
   const { isOpen, setIsOpen, hover } = useHoverPopover();
   const more = attaches.slice(INLINE_CHIPS);
   return (
     <div className="mb-2 flex items-center gap-1.5">
       {attaches.slice(0, INLINE_CHIPS).map((attachment) => (
-        <AttachmentChip key={keyOf(attachment)} attachment={attachment} className="max-w-44" />
+        <SentAttachment key={keyOf(attachment)} attachment={attachment} className="max-w-44" />
       ))}
       {more.length > 0 && (
         <Popover open={isOpen} onOpenChange={setIsOpen}>
@@ -42,7 +42,7 @@ export function AttachmentChips({ attaches }: { attaches: ChatAttachment[] }) {
             {...hover}
           >
             {more.map((attachment) => (
-              <AttachmentChip
+              <SentAttachment
                 key={keyOf(attachment)}
                 attachment={attachment}
                 className="w-full shrink-0"
@@ -64,7 +64,7 @@ interface ChipProps {
   onReveal?: () => void;
 }
 
-function AttachmentChip({ attachment, className, onReveal }: ChipProps) {
+function SentAttachment({ attachment, className, onReveal }: ChipProps) {
   const host = useHost();
   const { fileName, filePath } = attachment;
   const chipClass = joinClassNames(

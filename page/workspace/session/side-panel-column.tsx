@@ -17,9 +17,9 @@ import {
 } from '#page/kit/components/shell-layout.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { laterScreens } from '../later-screens.ts';
-import { TooltipButton } from '../tooltip-button.tsx';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
 
 const { SessionSidePanel, WorkforceOverlay } = laterScreens;
