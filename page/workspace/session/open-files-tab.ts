@@ -17,7 +17,7 @@ export function openFilesTab(): boolean {
   if (projectId !== projects.activeProjectId) projects.setActiveProject(projectId);
 
   const chat = projects.getActiveChatStore(projectId)?.getState();
-  if (chat?.activeTaskId) chat.setNewFileCount(chat.activeTaskId, 0);
+  if (chat?.activeTaskId) chat.updateTask(chat.activeTaskId, { newFileCount: 0 });
   getPageTabStore().setActiveWorkspaceTab('files', { clearFilesForProjectId: projectId });
   // Does nothing when all of the session is here.
   void projects.hydrateProjectFromCloudHistory(projectId);

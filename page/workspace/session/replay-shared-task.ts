@@ -17,14 +17,14 @@ export async function replaySharedTask(projectId: string, link: string): Promise
     // Fails for a link whose token would lead elsewhere.
     const info = at('/api/v1/chat/share/info/{shareToken}', { shareToken });
     chat.create(taskId, 'share');
-    chat.setHasMessages(taskId, true);
+    chat.updateTask(taskId, { hasMessages: true });
     const question = await cloudGet(info).then(
       (answer) => answer.question,
       () => '',
     );
     if (!question) return;
     const [shown = ''] = question.split('|');
-    chat.addMessages(taskId, userMessage(shown));
+    chat.addMessage(taskId, userMessage(shown));
     await chat.startTask(taskId, { type: 'share', shareToken, delay: 0.1, projectId });
     chat.setActiveTaskId(taskId);
     await chat.handleConfirmTask(projectId, taskId, 'share');

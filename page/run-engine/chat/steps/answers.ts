@@ -63,5 +63,5 @@ export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {
 
 export function showStep(run: RunStream, _data: object, { step, data }: RawStep): void {
   const message = agentMessage(stepDisplayText(data), { step, isConfirm: false });
-  run.store.getState().addMessages(run.taskId, message);
+  run.store.getState().addMessage(run.taskId, message);
 }

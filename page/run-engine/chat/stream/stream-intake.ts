@@ -147,7 +147,7 @@ function switchStreamTask(
       ({ role, content }) => role === 'user' && content === question,
     );
     if (said) run.store.getState().removeMessage(run.taskId, said.id);
-    store.getState().addMessages(runId, said ?? userMessage(question));
+    store.getState().addMessage(runId, said ?? userMessage(question));
   }
   setActiveTaskId(runId);
   updateTask(runId, { isPending: true, hasMessages: true });

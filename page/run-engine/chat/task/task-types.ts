@@ -216,12 +216,10 @@ export interface ChatTask {
   /** The agents answered without a plan and wait for the user. */
   hasWaitConfirm: boolean;
   cotList: string[];
-  hasAddWorker: boolean;
   newFileCount: number;
   /** Seconds between the steps of a playback. */
   delayTime: number;
   selectedFile: TaskFileEntry | null;
-  snapshots: BrowserSnapshot[];
   snapshotsTemp: BrowserSnapshot[];
   /** The user drives the agents' browser. */
   isTakeControl: boolean;
