@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react';
-import { changeDraft, unsentDrafts } from '../chat/panel/composer-drafts.ts';
+import { changeDraft, unsentDrafts } from './session-drafts.ts';
 import { allStartDrafts, restoreStartDrafts } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { json, PROJECT } from '#page/run-engine/chat/testing/run-services.ts';
-import { type PanelServices, startPanelServices } from '../chat/panel/testing/panel-services.ts';
+import { type PanelServices, startPanelServices } from '../chat/testing/panel-services.ts';
 import { replaySharedTask } from './replay-shared-task.ts';
 
 let services: PanelServices;

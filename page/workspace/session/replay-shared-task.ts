@@ -3,8 +3,8 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { showError } from '../chat/panel/failures.ts';
-import { hasModel } from '../chat/panel/send-draft.ts';
+import { hasModel } from '../chat/composer/send-draft.ts';
+import { showError } from '../show-error.ts';
 
 /** Plays a task that somebody shared. The link names it as "{token}__{task id}". */
 export async function replaySharedTask(projectId: string, link: string): Promise<void> {

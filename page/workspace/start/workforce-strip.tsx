@@ -3,7 +3,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
-import { useActiveTask } from '../chat/panel/index.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
 import { laterScreens } from '../later-screens.ts';
 import type { AgentActions } from './agent-card.tsx';
 import { AgentStrip } from './agent-strip.tsx';

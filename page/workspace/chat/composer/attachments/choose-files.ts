@@ -2,7 +2,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { uploadAttachment } from '../index.ts';
+import { uploadAttachment } from './attach-files.ts';
 
 /** Lets the user pick files; none when they pick none. Never fails. */
 export async function chooseFiles(): Promise<ChatAttachment[]> {

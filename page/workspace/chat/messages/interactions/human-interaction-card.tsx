@@ -14,7 +14,7 @@ import {
   decideInteraction,
   isInteractionStillPending,
 } from '#page/run-engine/control/index.ts';
-import { formatDecisionReceipt, newDecisionRequestId, optionsOf } from './decisions.ts';
+import { formatDecisionReceipt, newDecisionRequestId, optionsOf } from './decision-receipt.ts';
 import { InteractionDetails } from './interaction-details.tsx';
 
 interface Props {

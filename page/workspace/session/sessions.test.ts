@@ -5,9 +5,9 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
-import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
-import { openSession } from '../session/open-session.ts';
-import { isListedSession } from '../session/session-content.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from './leave-session.ts';
+import { openSession } from './open-session.ts';
+import { isListedSession } from './session-content.ts';
 
 const GROUPED = 'GET /api/v1/chat/histories/grouped/';
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';

@@ -12,9 +12,9 @@ import {
   stopTask,
   withdrawPlan,
 } from '#page/run-engine/control/index.ts';
-import type { ApprovalScope } from '../composer/index.ts';
-import { putDraftBack } from './composer-drafts.ts';
-import { showError } from './failures.ts';
+import { putDraftBack } from '../drafts/session-drafts.ts';
+import { showError } from '../show-error.ts';
+import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
 /** The controls of the chat: each acts on the run and tells the user how it went. */
 

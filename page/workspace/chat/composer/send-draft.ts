@@ -14,7 +14,6 @@ import {
   Unsent,
 } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { laterScreens } from '../../later-screens.ts';
 import {
   type ComposerDraft,
   changeDraft,
@@ -22,8 +21,9 @@ import {
   keepUntilSent,
   putDraftBack,
   takeDraft,
-} from './composer-drafts.ts';
-import { showError } from './failures.ts';
+} from '../../drafts/session-drafts.ts';
+import { laterScreens } from '../../later-screens.ts';
+import { showError } from '../../show-error.ts';
 
 /**
  * Sends what stands in the session's composer: as the answer to an open question, behind the task that

@@ -6,15 +6,15 @@ import {
   useActiveChat,
   useProjectStore,
 } from '#page/run-engine/projects/project-store.ts';
-import { replaySharedTask } from '../../session/replay-shared-task.ts';
-import { focusAtEnd } from '../composer/index.ts';
-import { useModelReadiness } from '../composer/models/model-readiness.ts';
-import { ChatMessageList } from '../messages/list/chat-message-list.tsx';
-import { PLAN_TASK_OVERLAY_ROOT_ID } from '../messages/planner/subtask-planner.tsx';
-import { addToDraft, changeDraft } from './composer-drafts.ts';
+import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
+import { replaySharedTask } from '../session/replay-shared-task.ts';
+import { useModelReadiness } from './composer/models/model-readiness.ts';
+import { focusAtEnd } from './composer/rich-input/focus-at-end.ts';
+import { SessionComposer } from './composer/session-composer.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
-import { useSharedTaskLink, useSkillPrompt } from './page-address.ts';
-import { SessionComposer } from './session-composer.tsx';
+import { useSharedTaskLink, useSkillPrompt } from './link-parameters.ts';
+import { ChatMessageList } from './messages/list/chat-message-list.tsx';
+import { PLAN_TASK_OVERLAY_ROOT_ID } from './messages/planner/subtask-planner.tsx';
 import { StopTaskButton } from './stop-task-button.tsx';
 import { stop } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';

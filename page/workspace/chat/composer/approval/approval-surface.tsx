@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
-import { BottomBoxHeader } from './bottom-box-header.tsx';
+import { BottomBoxHeader } from '../bottom-box-header.tsx';
 import type { ApprovalVariant } from './control-variant.ts';
 
 export function ApprovalSurface({ variant }: { variant: ApprovalVariant }) {

@@ -4,9 +4,9 @@ import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/pag
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
-import { laterScreens } from '../../later-screens.ts';
-import { useIsNarrowerThan } from '../composer/index.ts';
-import { AnimatedTokenCount } from '../messages/cards/animated-token-count.tsx';
+import { laterScreens } from '../later-screens.ts';
+import { AnimatedTokenCount } from './messages/cards/animated-token-count.tsx';
+import { useIsNarrowerThan } from './narrow-element.ts';
 
 const CHAT_HEADER_COMPACT_WIDTH = 460;
 

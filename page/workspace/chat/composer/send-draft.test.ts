@@ -4,9 +4,9 @@ import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { changeDraft, getDraft, unsentDrafts } from './composer-drafts.ts';
+import { changeDraft, getDraft, unsentDrafts } from '../../drafts/session-drafts.ts';
+import { type PanelServices, startPanelServices } from '../testing/panel-services.ts';
 import { sendDraft } from './send-draft.ts';
-import { type PanelServices, startPanelServices } from './testing/panel-services.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
 const NEXT = `/chat/${PROJECT}`;

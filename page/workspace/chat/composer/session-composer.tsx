@@ -8,27 +8,23 @@ import {
   type ShownTask,
 } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { changeDraft, useDraftText } from '../../drafts/session-drafts.ts';
 import { laterScreens } from '../../later-screens.ts';
-import { chooseFiles } from '../composer/attachments/choose-files.ts';
-import {
-  type ApprovalScope,
-  BottomBox,
-  buildLegacyApprovalVariant,
-  type ControlVariant,
-  focusAtEnd,
-  resolveComposerVariant,
-} from '../composer/index.ts';
+import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
+import { useActiveTask } from '../use-active-task.ts';
+import type { useTaskAction } from '../use-task-action.ts';
+import type { ApprovalScope, ControlVariant } from './approval/control-variant.ts';
+import { buildLegacyApprovalVariant, resolveComposerVariant } from './approval/control-variant.ts';
+import { chooseFiles } from './attachments/choose-files.ts';
+import { BottomBox } from './bottom-box.tsx';
 import {
   findLiveAsk,
   getBottomBoxState,
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
-import { changeDraft, useDraftText } from './composer-drafts.ts';
+import { focusAtEnd } from './rich-input/focus-at-end.ts';
 import { sendDraft } from './send-draft.ts';
-import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from './task-controls.ts';
-import { useActiveTask } from './use-active-task.ts';
-import type { useTaskAction } from './use-task-action.ts';
 
 /** The second click of a double click on "Send" finds another button in its place. */
 const DOUBLE_CLICK_MS = 500;

@@ -1,6 +1,6 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
-import type { BottomBoxHeaderProps } from './bottom-box-header.tsx';
+import type { BottomBoxHeaderProps } from '../bottom-box-header.tsx';
 
 interface VariantState {
   header?: BottomBoxHeaderProps;

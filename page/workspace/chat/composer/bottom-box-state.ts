@@ -1,7 +1,7 @@
 import { hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
-import type { BottomBoxState } from '../composer/index.ts';
+import type { BottomBoxState } from './bottom-box.tsx';
 
 export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
   if (!task) return 'input';
