@@ -17,6 +17,8 @@ export interface LaunchOptions {
   bounds: { x?: number; y?: number; width: number; height: number };
   /** The address of the proxy to the network, with its credentials. */
   proxy?: string | null;
+  /** Hosts, with their ports, that are to be looked for elsewhere. */
+  detours?: Record<string, string>;
   /** Without a window, for tests on machines without a display. */
   headless?: boolean;
   /** Opens a debugging port beside the private pipe, for tests only. */
@@ -164,6 +166,8 @@ function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   if (bounds.x !== undefined && bounds.y !== undefined) {
     lines.push(`--window-position=${bounds.x},${bounds.y}`);
   }
+  const detours = Object.entries(options.detours ?? {}).map((ends) => `MAP ${ends.join(' ')}`);
+  if (detours.length > 0) lines.push(`--host-resolver-rules=${detours.join(',')}`);
   if (options.debuggable) lines.push('--remote-debugging-port=0');
   if (options.headless) lines.push(firstPage);
   return lines;

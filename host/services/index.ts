@@ -1,6 +1,5 @@
 import { fileURLToPath } from 'node:url';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
-import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import {
@@ -88,23 +87,24 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   });
   const broker = await openBroker(vault, subscription);
 
-  // Each user of the computer has their own cloud service, always at the same address.
-  const cloudPort = Number(settings.cloudPort) || CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
-  const cloudUrl = settings.cloudUrl ?? `http://127.0.0.1:${cloudPort}`;
   const cloud = settings.cloudUrl
     ? null
-    : createCloud(context, {
+    : await createCloud(context, {
         program: program('cloud.js'),
-        port: cloudPort,
+        port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
       });
+  const cloudUrl = cloud?.address ?? settings.cloudUrl ?? '';
   const backend = createBackend(context, {
     program: settings.agentBackend
       ? outsideBackendProgram(folders, settings.agentBackend)
       : program('agent-backend.js'),
     surroundings: async () => ({
       pageOrigin: PAGE_ORIGIN,
-      serverUrl: (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ?? cloudUrl,
+      serverUrl:
+        (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ??
+        cloud?.actualAddress ??
+        settings.cloudUrl,
       browserPort: automationBrowser.port,
       browserCookies: folders.browserCookies,
       broker,
@@ -171,7 +171,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       backend,
       runtimes,
       updates,
-      createLogs(context, { version, window }),
+      createLogs(context, { version, window, detours: cloud?.detours }),
     ].map((service): HostOperations => service.operations),
     /** The addresses that the page needs. */
     pageSettings: {
@@ -184,6 +184,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     needsInstallation,
     findLocalFile: files.findLocalFile,
     fileDropped: files.fileDropped,
+    /** Where the page's browser finds those of its hosts that are elsewhere. */
+    detours: cloud?.detours ?? {},
     hasUnfinishedRuns: backend.hasUnfinishedRuns,
     takeSubscriptionCallback: subscription.takeCallback,
 
