@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { getHost } from '#page/foundation/host.tsx';
-import { generateId } from '../vocabulary.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts';
 import { replayTask } from './playback/replay-task.ts';
 import { startTask } from './start/start-task.ts';

@@ -1,7 +1,7 @@
 import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import { isRecord } from '#api/json.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isRecord } from '../events/json-value.ts';
 
 /**
  * The backend's copies of waiting messages. They outlive the page, and hold what a remote device

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
@@ -18,7 +19,7 @@ export function WorkforceStrip() {
   const activeAgentId = useActiveTask((task) => task?.activeAgent);
   const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
   /** `worker` is absent for a new one. */
-  const [editing, setEditing] = useState<{ worker?: TaskAgent } | null>(null);
+  const [editing, setEditing] = useState<{ worker?: OwnWorker } | null>(null);
 
   function actionsFor(agent: TaskAgent): AgentActions {
     const worker = findOwnWorker(workers, agent);

@@ -1,4 +1,4 @@
-import { generateId } from '../../vocabulary.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
 import { changeSubtask } from '../task/subtasks.ts';

@@ -1,6 +1,6 @@
+import { lastSegment } from '#page/foundation/file-names.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import { reportRun } from '../../reports.ts';
-import { generateId } from '../../vocabulary.ts';
-import { lastSegment } from '../files/artifacts.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { resolveEventSubtaskId } from '../task/event-subtask.ts';

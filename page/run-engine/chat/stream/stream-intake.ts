@@ -1,7 +1,8 @@
+import { isRecord } from '#api/json.ts';
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { ingestRunEvent, runEventIngressRegistry } from '../../events/index.ts';
-import { asRecord, isRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../events/json-value.ts';
 import { firstText } from '../../vocabulary.ts';
 import { getProjects } from '../neighbours.ts';
 import { handleStep } from '../steps/index.ts';

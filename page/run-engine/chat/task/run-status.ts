@@ -1,4 +1,4 @@
-import { isRecord } from '../../events/json-value.ts';
+import { isRecord } from '#api/json.ts';
 import type { ChatStore } from '../chat-state.ts';
 import type { ChatMessage, DurableRunStatus, Subtask } from './task-types.ts';
 

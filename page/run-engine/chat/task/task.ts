@@ -1,4 +1,4 @@
-import { generateId } from '../../vocabulary.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { ChatMessage, ChatTask } from './task-types.ts';
 
 export function newTask(type?: ChatTask['type']): ChatTask {

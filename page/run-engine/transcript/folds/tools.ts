@@ -1,4 +1,4 @@
-import { lastSegment } from '../../chat/files/artifacts.ts';
+import { lastSegment } from '#page/foundation/file-names.ts';
 import { isSingleAgentName, lastPart } from '../../chat/steps/agent-names.ts';
 import { resolveEventSubtaskId } from '../../chat/task/event-subtask.ts';
 import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../chat/task/subtasks.ts';

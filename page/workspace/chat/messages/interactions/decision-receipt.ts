@@ -45,12 +45,3 @@ export function formatDecisionReceipt(
     })
     .join('\n');
 }
-
-/** Stays the same when a decision is sent again, so that the run takes it once. */
-export function newDecisionRequestId(): string {
-  // Pages that aren't served securely lack it.
-  return (
-    globalThis.crypto?.randomUUID?.() ??
-    `interaction-${Date.now()}-${Math.random().toString(16).slice(2)}`
-  );
-}
