@@ -1,8 +1,8 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type BrowserScreen, startScreen } from './testing/browser-screen.ts';
+import { atRest, type Screen, startScreen } from '#page/testing/screen.ts';
 
-let screen: BrowserScreen;
+let screen: Screen;
 let page: Page;
 /** What backend and cloud answer; what isn't here fails. */
 let answers: Record<string, unknown>;
@@ -30,7 +30,7 @@ const read = (name: string) => page.evaluate(name);
 const text = () => page.$eval(FIELD, (field) => field.textContent.trim());
 const press = async (label: string) =>
   (await page.waitForSelector(`::-p-aria(${label})`, { visible: true }))?.click();
-const settled = () => page.waitForFunction(() => document.getAnimations().length === 0);
+const settled = () => atRest(page);
 
 test('Enter sends, but not while an input method uses it', async () => {
   const devTools = await page.createCDPSession();

@@ -1,11 +1,11 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startScreen } from '../composer/testing/browser-screen.ts';
+import { type Screen, startScreen } from '#page/testing/screen.ts';
 import type { TestedChat } from './chat-in-browser.tsx';
 
 declare const chat: TestedChat;
 
-let screen: Awaited<ReturnType<typeof startScreen>>;
+let screen: Screen;
 let page: Page;
 
 beforeAll(async () => {
