@@ -127,7 +127,7 @@ const WHITE = [255, 255, 255];
 const nearly = (wanted: number[]) =>
   wanted.map((part) => expect.closeTo(part, -1) as unknown as number);
 const seen = (x: number, y: number, wanted: number[]) =>
-  vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)), 5000);
+  vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)));
 
 test('the browser starts for the agents, who find the view there, with the saved cookies', async () => {
   expect(page.url()).toBe(START);

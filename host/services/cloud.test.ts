@@ -42,7 +42,7 @@ test('is there again after a crash, however soon it came, and ends with the appl
       .filter(Boolean)
       .map(Number);
   const waitForStart = async (count: number) => {
-    await expect.poll(pids, { timeout: 10_000 }).toHaveLength(count);
+    await expect.poll(pids).toHaveLength(count);
     return (await pids()).at(-1) ?? Number.NaN;
   };
 

@@ -79,7 +79,7 @@ async function readable(text: string) {
   await vi.waitFor(async () => {
     const { nodes } = await session.send('Accessibility.getFullAXTree');
     expect(nodes.map(({ name }) => name?.value)).toContain(text);
-  }, 10_000);
+  });
   await session.detach();
 }
 

@@ -173,7 +173,7 @@ test('an aborted installation can be tried again; meanwhile another one has to w
   const status = () => runtimes.operations['get-installation-status']?.();
   await writeFile(join(home, 'slow'), '');
   const result = runtimes.provide();
-  await vi.waitFor(asked, { timeout: 10_000 });
+  await vi.waitFor(asked);
   expect(await status()).toMatchObject({ isInstalling: true, hasLockFile: true });
   const other = open('1.0.0');
   expect(await other.provide()).toEqual({

@@ -157,7 +157,7 @@ test('code is coloured, copied plain and shown in full', async () => {
   await page.click('.markdown-code-action');
   expect(await told()).toContain(`copied ${code}`);
   expect(await textOf('.markdown-code-action')).toBe('Copied');
-  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'), 3000);
+  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'));
 
   // The reader goes on reading while more comes in.
   await show(`${FENCE}TypeScript title=a.ts\n${code}\nlast();\n${FENCE}\n\nand more`);
@@ -257,7 +257,7 @@ test('the typewriter types on a text that grows and begins another one anew', as
   expect(await told()).toEqual([]);
   await show('Hello there, dear reader of this', typing);
   expect((await typed())?.length).toBeGreaterThan(5);
-  await vi.waitFor(async () => expect(await told()).toContain('complete'), 5000);
+  await vi.waitFor(async () => expect(await told()).toContain('complete'));
   expect(await typed()).toBe('Hello there, dear reader of this');
   expect(await told()).toEqual(['typed', 'complete']);
 

@@ -29,7 +29,9 @@ test('sessions are kept by user, and the oldest make room', async () => {
       tested.writeProjectCache(tested.projectCacheKey(userId, projectId), entry);
 
     await write(7, 'oldest');
-    await new Promise((resolve) => setTimeout(resolve, 5));
+    // What is kept in the same millisecond is equally old.
+    const written = Date.now();
+    while (Date.now() === written) await read(7, 'oldest');
     for (let count = 0; count < 199; count += 1) await write(7, `p${count}`);
     const beforeTheLast = await read(7, 'oldest');
     await write(70, 'last');

@@ -40,12 +40,17 @@ test('Enter sends, but not while an input method uses it', async () => {
   await devTools.send('Input.dispatchKeyEvent', acceptKey);
   expect(await read('sent')).toEqual([]);
   await devTools.send('Input.insertText', { text: '日本' });
+  const stopClock = (at: number) =>
+    page.evaluate((now) => {
+      performance.now = () => now;
+    }, at);
+  await stopClock(1000);
   await page.keyboard.press('Enter');
   expect(await read('sent')).toEqual(['日本']);
   expect(await text()).toBe('');
   // Twice in a row is a slip; later it is a question.
   await page.keyboard.press('Enter');
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await stopClock(1600);
   expect(await page.$('::-p-text(Message cannot be empty)')).toBeNull();
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-text(Message cannot be empty)');
@@ -64,7 +69,10 @@ test('the approval mode is that of the Space, and is chosen with what the backen
   answers[`GET ${profile('beta')}`] = { profile_name: 'full_access', revision: 7 };
   answers[`PUT ${profile('beta')}`] = { profile_name: 'request_approval', revision: 8 };
   // A failure stands for three seconds.
-  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await page.evaluate(() => {
+    const now = Date.now;
+    Date.now = () => now() + 3000;
+  });
   await (await page.$('[role=menuitemradio] ::-p-text(Ask me first)'))?.click();
   await page.waitForSelector('::-p-text(Approval mode updated)');
   const change = asked.find((request) => request.startsWith('PUT'));

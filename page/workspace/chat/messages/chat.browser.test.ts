@@ -17,7 +17,7 @@ beforeEach(async () => {
   return () => page.close();
 });
 
-const eventually = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const eventually = (check: () => Promise<void>) => vi.waitFor(check);
 /** Where a query stands below the top of the scroll area; undefined when there is none. */
 const placeOf = (id: string) =>
   page.evaluate(
