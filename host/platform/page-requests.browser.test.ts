@@ -169,7 +169,7 @@ test('the page goes to no other address', async () => {
     location.href = paper;
   }, toLocalFileTwin('/paper.pdf'));
   await page.evaluate("location = 'https://example.test/'");
-  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']), 10_000);
+  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']));
   expect(page.url()).toBe(`${PAGE_ORIGIN}/`);
 });
 

@@ -108,7 +108,7 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   expect(events).toContain('navigated-in-page');
 
   browser.place(view, null);
-  await vi.waitFor(() => expect(shown).toBeNull(), 10_000);
+  await vi.waitFor(() => expect(shown).toBeNull());
   browser.close(view);
 });
 

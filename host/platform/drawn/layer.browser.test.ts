@@ -85,8 +85,7 @@ async function readable(text: string) {
 
 /** A dialog reacts to keys only once it has taken the focus from the page. */
 /** The message comes from another process. */
-const lastTold = (told: unknown[]) =>
-  vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told), 10_000);
+const lastTold = (told: unknown[]) => vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told));
 const dialogShown = () =>
   opened.page.waitForFunction('document.activeElement.matches("html > div")');
 

@@ -104,7 +104,7 @@ test('the backend that ships needs nothing and bothers nobody', async () => {
   expect(await runtimes.provide()).toEqual({ success: true });
   expect(notify).not.toHaveBeenCalled();
   expect(await readFile(folders.installedVersion, 'utf8')).toBe('1.0.0');
-  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1), 10_000);
+  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1));
 });
 
 test('an outside backend gets all it needs once, and what is new later', async () => {
