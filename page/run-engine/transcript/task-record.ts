@@ -1,3 +1,4 @@
+import { FINISHED_RUN_STATUSES } from '../chat/task/run-status.ts';
 import { newTask, userMessage } from '../chat/task/task.ts';
 import type {
   ChatAttachment,
@@ -48,9 +49,6 @@ export function taskOfRecord(record: TaskRecord): ChatTask {
   };
 }
 
-/** How a run ended that didn't say so itself. */
-const ENDED: DurableRunStatus[] = ['completed', 'failed', 'cancelled', 'interrupted', 'stopped'];
-
 /** The task as the user finds it: what its steps made of it, and what only the page or the run list knows. */
 export function presentTask(
   task: ChatTask,
@@ -71,7 +69,9 @@ export function presentTask(
   if (task.status === 'finished') {
     return { ...task, messages, durableRunStatus: task.durableRunStatus ?? runStatus };
   }
-  const ended = stoppedAt ? 'stopped' : ENDED.find((status) => status === runStatus);
+  const ended = stoppedAt
+    ? 'stopped'
+    : FINISHED_RUN_STATUSES.find((status) => status === runStatus);
   if (ended || notice) {
     return {
       ...task,

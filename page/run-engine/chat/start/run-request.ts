@@ -4,6 +4,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
 import {
@@ -24,7 +25,7 @@ import {
   type McpServers,
   mergeMcpServers,
 } from './run-connectors.ts';
-import { fetchModelProviders, listOf, type ModelType, resolveRunModel } from './run-model.ts';
+import { fetchModelProviders, type ModelType, resolveRunModel } from './run-model.ts';
 import { resolveRunSpaceId, spaceFolder } from './run-space.ts';
 import { ownWorkers } from './run-workers.ts';
 

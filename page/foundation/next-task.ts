@@ -1,4 +1,4 @@
-/** Runs something as soon as the page has had a turn; returns what keeps it from running. */
+/** Calls `run` after the page has had a turn, sooner than a timer would. Returns a function that cancels it. */
 export function scheduleNextTask(run: () => void): () => void {
   const { port1, port2 } = new MessageChannel();
   const close = () => port1.close();
