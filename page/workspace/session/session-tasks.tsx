@@ -1,9 +1,9 @@
 import { ArrowLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
 import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';

@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { watchContentSize } from '#page/kit/components/content-size.ts';
-import { TooltipButton } from '#page/kit/components/tooltip-button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { type AgentActions, AgentCard } from './agent-card.tsx';

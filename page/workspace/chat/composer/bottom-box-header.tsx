@@ -1,8 +1,8 @@
 import { CircleHelp, FileText, X } from 'lucide-react';
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { MarkDown } from '#page/kit/markdown/index.ts';
 
 export interface ContextItem {
@@ -128,16 +128,13 @@ function ContextChips({
           <span className="sr-only">{CONTEXT_KIND_LABELS[kind]}: </span>
           <span className="truncate">{label}</span>
           {removable && onRemove && (
-            <Button
-              variant="ghost"
-              size="xs"
-              buttonContent="icon-only"
-              aria-label={t('chat.remove-context-item', { value: label })}
+            <IconButton
+              label={t('chat.remove-context-item', { value: label })}
               className="-mr-1.5"
               onClick={() => onRemove(id)}
             >
               <X aria-hidden />
-            </Button>
+            </IconButton>
           )}
         </li>
       ))}

@@ -2,6 +2,7 @@ import { Pencil } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 const COUNTDOWN_STEP_MS = 250;
 
@@ -42,16 +43,9 @@ function PlanBar({ onEdit, loading, action, onAction, children }: BarProps) {
   const { t } = useTranslation();
   return (
     <div className="flex items-center gap-2 px-1.5 py-1">
-      <Button
-        variant="ghost"
-        size="xs"
-        buttonContent="icon-only"
-        aria-label={t('layout.edit')}
-        className="mr-auto"
-        onClick={onEdit}
-      >
+      <IconButton label={t('layout.edit')} className="mr-auto" onClick={onEdit}>
         <Pencil aria-hidden />
-      </Button>
+      </IconButton>
       {children}
       <Button tone="success" size="xs" disabled={loading} onClick={onAction}>
         {action}

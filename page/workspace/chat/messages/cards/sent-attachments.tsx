@@ -1,15 +1,14 @@
-import { File, Image } from 'lucide-react';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import { attachmentIcon } from '../../attachment-icon.ts';
 import { useHoverPopover } from '../../hover-popover.ts';
 import { askHost } from '../run-files/open-file.ts';
 
 const INLINE_CHIPS = 2;
-const IMAGE_NAME = /\.(?:jpe?g|png|gif|webp)$/i;
 
 /** The files that a user's message came with. */
 export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
@@ -73,10 +72,7 @@ function SentAttachment({ attachment, className, onReveal }: ChipProps) {
   );
   const content = (
     <>
-      <IconGlyph
-        icon={IMAGE_NAME.test(fileName) ? Image : File}
-        className="text-ds-ink-subtle-default"
-      />
+      <IconGlyph icon={attachmentIcon(fileName)} className="text-ds-ink-subtle-default" />
       <span className="truncate">{fileName}</span>
     </>
   );

@@ -14,10 +14,9 @@ import type {
   ShownBlock,
   WorkLogItem,
 } from './log-records.ts';
-import { getSearchProviderLabel } from './log-text.ts';
 import { LongList } from './long-list.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
-import { RepeatedToolDetailRow, ToolDetailRow, ToolRow } from './tool-rows.tsx';
+import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
 import { foldRepeatedToolCalls, summarizeAgentGroup, summarizeWorkLogBlock } from './work-log.ts';
 
 interface RowProps {
@@ -206,16 +205,11 @@ const ItemRow = memo(function ItemRow(props: ItemProps & { item: ShownItem }) {
     case 'repeated-tool':
       return <RepeatedToolDetailRow item={item} active={isLive} />;
     case 'tool':
-      if (!item.humanInput) return <ToolRow item={item} isLive={isLive} />;
       return (
-        <ToolDetailRow
-          rowTitle={item.rowTitle}
-          providerLabel={getSearchProviderLabel(item.toolkitName, item.method)}
-          input={item.input}
-          output={item.output}
-          status={isLive ? item.status : 'done'}
-          humanInputPending={!item.humanInput.response}
-          humanInputReceipt={receipt(item.humanInput)}
+        <ToolRow
+          item={item}
+          isLive={isLive}
+          humanInputReceipt={item.humanInput && receipt(item.humanInput)}
         />
       );
   }
