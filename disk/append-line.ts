@@ -1,4 +1,11 @@
-import { fstatSync, ftruncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  fstatSync,
+  ftruncateSync,
+  readFileSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 
 /** Appends a line to an open file, or nothing at all when the disk is full. */
 export function appendLine(descriptor: number, line: string): void {
@@ -11,4 +18,13 @@ export function appendLine(descriptor: number, line: string): void {
     ftruncateSync(descriptor, size);
     throw error;
   }
+}
+
+/** The lines of such a file. Drops a last one that was cut short when the program was ended. */
+export function readWholeLines(file: string): string[] {
+  if (!existsSync(file)) return [];
+  const bytes = readFileSync(file);
+  const end = bytes.lastIndexOf('\n') + 1;
+  if (end < bytes.length) truncateSync(file, end);
+  return bytes.toString('utf8', 0, end).split('\n').slice(0, -1);
 }

@@ -26,7 +26,7 @@ export class DesktopApplication {
 
   constructor(
     readonly home: string,
-    readonly cloudPort: number,
+    private readonly cloudPort: number,
   ) {}
 
   get userData(): string {

@@ -41,13 +41,21 @@ test('agents work in a folder and in a view, and the page shows what they made',
   const steps = await page.evaluate(async (space_root_path) => {
     const { port, targets } = await desktopIpc.invoke('describe-embedded-browsers');
     const { url: targetUrl } = targets[0] ?? {};
-    const answer = await fetch(`http://localhost:${await desktopApi.getBackendPort()}/chat`, {
+    const backend = `http://localhost:${await desktopApi.getBackendPort()}`;
+    const headers = { 'X-Quelix-Local-Capability': await desktopApi.getLocalControlCapability() };
+    await fetch(`${backend}/spaces/s1/permission-profile`, {
+      method: 'PUT',
+      headers,
+      body: JSON.stringify({ profile_name: 'full_access', expected_revision: 0 }),
+    });
+    const answer = await fetch(`${backend}/chat`, {
       method: 'POST',
-      headers: { 'X-Quelix-Local-Capability': await desktopApi.getLocalControlCapability() },
+      headers,
       body: JSON.stringify({
         project_id: 'p1',
         run_id: 'r1',
-        question: 'Sum up what is in this folder',
+        space_id: 's1',
+        question: `Run \`echo seven > width.txt\` and open ${backend}/health`,
         email: 'ann@example.test',
         session_mode: 'single-agent',
         space_root_path,
@@ -60,7 +68,8 @@ test('agents work in a folder and in a view, and the page shows what they made',
     return text;
   }, folder);
   expect(steps).toContain('No model was used');
-  expect(steps).toContain('visit page');
+  // What the page said.
+  expect(steps).toContain('status');
 
   // The page may show files of the folder once it has named it.
   const picture = await page.evaluate(async (root) => {
@@ -68,7 +77,7 @@ test('agents work in a folder and in a view, and the page shows what they made',
     const image = new Image();
     image.src = `localfile://preview/?path=${encodeURIComponent(`${root}/dot.svg`)}`;
     await image.decode();
-    const report = await desktopApi.readFile(`${root}/sum-up-what-is-in-this-folder.md`);
+    const report = await desktopApi.readFile(`${root}/width.txt`);
     return { width: image.naturalWidth, report: report.success };
   }, folder);
   expect(picture).toEqual({ width: 7, report: true });

@@ -142,9 +142,12 @@ async function writeReport(page: Page, backend: string): Promise<void> {
   await session.resume();
   await session.expectToSee('I write the report.');
 
-  await session.say('Now sum it up in a file');
+  await session.say('Run `echo green > tea.txt`');
   await session.stop();
   await session.startPlan();
   await session.reopen('Report on tea');
-  await session.expectToSee(/\.md$/);
+  await session.expectToSee('echo green > tea.txt');
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+  await session.expectToSee('tea.txt');
 }

@@ -1,7 +1,6 @@
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import type { AppearanceMode } from '#page/foundation/appearance/theme-choice.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import { THEME_CATALOG } from '#page/kit/theme/contract.ts';
+import { type AppearanceMode, THEME_CATALOG } from '#page/kit/theme/contract.ts';
 
 const MODES: AppearanceMode[] = ['light', 'dark', 'system'];
 

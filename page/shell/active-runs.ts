@@ -1,8 +1,9 @@
-import type { RunList } from '#api/backend.ts';
-import { isUnfinishedRun } from '#page/run-engine/events/index.ts';
+import type { RunList, RunRecord } from '#api/backend.ts';
 
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
 export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';
+
+const UNFINISHED_RUN_STATUSES: RunRecord['status'][] = ['pending', 'running', 'waiting_for_user'];
 
 /** The browser opens no more connections to the backend, and others need some too. */
 const LOOKUPS_AT_ONCE = 4;
@@ -43,7 +44,7 @@ function hasActiveDurableRuns(answer: unknown): boolean {
   if (typeof status !== 'string') {
     throw new Error('Canonical Run registry returned an invalid status');
   }
-  if (!isUnfinishedRun(status)) {
+  if (!UNFINISHED_RUN_STATUSES.includes(status)) {
     throw new Error(`Canonical Run registry ignored its active-status filter: ${status}`);
   }
   return true;

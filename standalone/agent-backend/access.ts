@@ -23,9 +23,9 @@ export function requireAccess(origins: string[], capability: string | null): Mid
 
 const missing = () => new Refused(401, 'The local capability is missing or wrong');
 
-/** The page looks for the backend before it knows the capability; a progress page's address is secret. */
+/** The page looks for the backend before it knows the capability. */
 function isFree({ req }: Context): boolean {
-  return req.method === 'GET' && (req.path === '/health' || req.path.startsWith('/progress/'));
+  return req.method === 'GET' && req.path === '/health';
 }
 
 /** Pictures, players and frames of the page can't send a header, but say which page they belong to. */

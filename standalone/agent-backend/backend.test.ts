@@ -116,7 +116,7 @@ function request(change: Partial<ChatRunRequest> = {}): ChatRunRequest {
     project_id: 'p1',
     task_id: 't1',
     run_id: 't1',
-    question: 'Compare three note apps',
+    question: 'Run `echo tea > tea.txt` and run `echo coffee > coffee.txt`',
     model_platform: '',
     model_type: '',
     api_key: 'sk-secret',
@@ -144,20 +144,26 @@ function dataOf<Name extends ChatStep['step']>(steps: ChatStep[], name: Name) {
   return steps.find((one) => one.step === name)?.data as Extract<ChatStep, { step: Name }>['data'];
 }
 
+/** Allows the next thing that the agents ask for. */
+async function allow(chat: Opened): Promise<string> {
+  const { question, run_id, interaction_id } = dataOf(await chat.until('ask'), 'ask');
+  const decision = { decision: { decision: 'approved', scope: 'once' } };
+  await send('POST', `/runs/${run_id}/interactions/${interaction_id}/decisions`, decision);
+  return question;
+}
+
 test('a team works out the plan that the user agreed to, and its files are found', async () => {
   const chat = await open('/chat', request());
   const planned = await chat.until('to_sub_tasks');
   const { sub_tasks } = dataOf(planned, 'to_sub_tasks');
   await send('PUT', '/task/p1', { task: sub_tasks.slice(-1) });
   await send('POST', '/task/p1/start', {});
+  expect(await allow(chat)).toBe('echo coffee > coffee.txt');
 
   const worked = await chat.until('end');
   expect(worked.filter(({ step }) => step === 'task_state')).toHaveLength(1);
   const { artifacts } = dataOf(worked, 'artifact_manifest');
-  expect(artifacts).toMatchObject([
-    { filename: 'compare-three-note-apps.md', changeType: 'generated' },
-  ]);
-  expect(await readFile(artifacts[0]?.path ?? '', 'utf8')).toContain('No model was used');
+  expect(artifacts).toMatchObject([{ filename: 'coffee.txt', changeType: 'generated' }]);
   expect(JSON.stringify(dataOf(worked, 'end'))).toContain('No model was used');
   const user = 'project_id=p1&email=ann@example.test';
   expect((await send('GET', `/files?${user}`)).body).toMatchObject([{ size: artifacts[0]?.size }]);
@@ -193,12 +199,10 @@ test('a page that lost its stream goes on where it was, and the run is not begun
   expect((await send('GET', '/runs?project_id=p1')).body.runs).toHaveLength(1);
 });
 
-test('a run that was cut is listed as interrupted and goes on without doing things twice', async () => {
-  const chat = await open(
-    '/chat',
-    request({ session_mode: 'single-agent', question: 'Say `x` twice' }),
-  );
-  await chat.until('end');
+test('a run that was cut is listed as interrupted and can go on', async () => {
+  const end = { steps: [{ step: 'end', data: { message: 'done' } }] };
+  await send('POST', '/__control/run', end);
+  await (await open('/chat', request())).until('end');
   await send('POST', '/__control/run', { steps: [{ waitFor: 'skip' }] });
   const cut = await open('/chat', request({ run_id: 't9', project_id: 'p9' }));
   stop();
@@ -213,6 +217,7 @@ test('a run that was cut is listed as interrupted and goes on without doing thin
   const body = request({ run_id: 't9', project_id: 'p9', session_mode: 'single-agent' });
   expect((await open('/chat', body)).status).toBe(409);
   await send('POST', '/runs/t9/resume', { request_id: 'r', reason: 'explicit_resume' });
+  await send('POST', '/__control/run', end);
   const resumed = await open('/chat', { ...body, resume_request_id: 'r' });
   await resumed.until('end');
   resumed.close();
@@ -236,6 +241,20 @@ test('asks before it runs a command, and takes each answer once', async () => {
   expect(artifacts.map(({ filename }) => filename)).toContain('made.txt');
   chat.close();
 });
+
+test.each(['Compare three note apps', 'What does `rm -rf notes` do?', "Don't run `rm -rf notes`"])(
+  'without a model "%s" ends with how to choose one, and nothing is done',
+  async (question) => {
+    const chat = await open('/chat', request({ question, session_mode: 'single-agent' }));
+    const steps = await chat.until('error');
+    expect(steps.map(({ step }) => step)).toEqual(['confirmed', 'error']);
+    expect(dataOf(steps, 'error')).toMatchObject({
+      message: expect.stringContaining('needs a model'),
+    });
+    chat.close();
+    await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('failed');
+  },
+);
 
 test('stops when the user says so, also while it waits', async () => {
   const chat = await open('/chat', request());

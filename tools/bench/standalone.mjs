@@ -72,7 +72,7 @@ async function openStream(backend, id) {
   const response = await send(backend, '/chat', {
     project_id: `project-${id}`,
     run_id: id,
-    question: 'Compare three note apps',
+    question: 'Run `true`',
     email: 'ann@example.test',
     session_mode: 'workforce',
   });

@@ -18,7 +18,7 @@ export interface LayerPage {
   told: string[][];
 }
 
-export function startBrowser(switches: string[] = []): Promise<Browser> {
+export function startBrowser(): Promise<Browser> {
   return launch({
     executablePath: findBrowser(),
     pipe: true,
@@ -26,7 +26,6 @@ export function startBrowser(switches: string[] = []): Promise<Browser> {
       ...['--disable-quic', '--disable-background-networking', '--disable-component-update'],
       ...['--disable-sync', '--no-first-run'],
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      ...switches,
     ],
   });
 }

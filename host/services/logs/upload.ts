@@ -12,10 +12,7 @@ import { maskSecrets } from './mask-secrets.ts';
 const UPLOAD_LIMIT_MS = 60_000;
 
 /** Uploads a task's logs to the cloud service. */
-export function createTaskLogUpload(
-  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
-  detours: Record<string, string> = {},
-) {
+export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'folders' | 'log'>) {
   // Two uploads of one task would delete each other's archive.
   const inTurn = createTurns();
 
@@ -33,9 +30,7 @@ export function createTaskLogUpload(
       // Streamed from disk, because a long task writes long logs.
       form.append('file', await openAsBlob(archive), basename(archive));
       form.append('task_id', safeId(taskId));
-      const address = new URL(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`);
-      address.host = detours[address.host] ?? address.host;
-      const response = await fetch(address, {
+      const response = await fetch(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`, {
         method: 'POST',
         headers: { authorization: `Bearer ${token}` },
         body: form,

@@ -1,9 +1,9 @@
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { useAuthStore } from './auth-store.ts';
-import type { OwnWorker } from './workers.ts';
 
-const NO_WORKERS: OwnWorker[] = [];
+const NO_WORKERS: TaskAgent[] = [];
 
 /** The signed-in user's own workers. */
-export function useWorkerList(): OwnWorker[] {
+export function useWorkerList(): TaskAgent[] {
   return useAuthStore(({ email, workerListData }) => workerListData[email ?? ''] ?? NO_WORKERS);
 }

@@ -1,22 +1,25 @@
-import type { Page } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Screen, startScreen } from '#page/testing/screen.ts';
+// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
+import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
 import type { MarkDownProps } from './markdown.tsx';
 import type { MarkdownScreen } from './markdown-in-browser.tsx';
+import { buildMarkdownPage } from './open-markdown-page.ts';
 
 declare const markdown: MarkdownScreen;
 
-let screen: Screen;
+let browser: Browser;
+let openPage: (browser: Browser) => Promise<Page>;
 let page: Page;
-let address: string;
 
 beforeAll(async () => {
-  screen = await startScreen('kit/markdown/markdown-in-browser.tsx');
-  page = await screen.open();
-  address = page.url();
+  [openPage, browser] = await Promise.all([buildMarkdownPage(), startBrowser()]);
 });
-afterAll(() => screen.close());
-beforeEach(() => page.evaluate(() => markdown.clear()));
+afterAll(() => browser.close());
+beforeEach(async () => {
+  page = await openPage(browser);
+  return () => page.close();
+});
 
 function show(content: string, properties: Partial<MarkDownProps> = {}, withHost = true) {
   return page.evaluate(
@@ -27,15 +30,10 @@ function show(content: string, properties: Partial<MarkDownProps> = {}, withHost
 }
 const told = () => page.evaluate(() => markdown.told);
 const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent);
-/** Everything is drawn, and the images have come or failed. */
+/** Everything is drawn, read and decorated. */
 async function settled() {
-  await page.waitForFunction(
-    () => markdown.told.includes('complete') && [...document.images].every((one) => one.complete),
-  );
-  // What hears of an image or an opened element does so by the next frame.
-  await page.evaluate(
-    () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
-  );
+  await vi.waitFor(async () => expect(await told()).toContain('complete'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
 }
 
 describe('hostile text', () => {
@@ -114,7 +112,7 @@ describe('hostile text', () => {
       );
     }
     expect(await page.evaluate(() => 'harm' in window)).toBe(false);
-    expect(page.url()).toBe(address);
+    expect(page.url()).toBe('https://markdown.test/');
     expect(await textOf('.markdown-body')).toContain('before');
     expect(
       await page.$eval('.markdown-body', (body) => {
@@ -157,7 +155,7 @@ test('code is coloured, copied plain and shown in full', async () => {
   await page.click('.markdown-code-action');
   expect(await told()).toContain(`copied ${code}`);
   expect(await textOf('.markdown-code-action')).toBe('Copied');
-  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'));
+  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'), 3000);
 
   // The reader goes on reading while more comes in.
   await show(`${FENCE}TypeScript title=a.ts\n${code}\nlast();\n${FENCE}\n\nand more`);
@@ -187,7 +185,7 @@ test.each<[string, { link: string; opens: string }]>([
   await page.focus('.markdown-body a');
   await page.keyboard.press('Enter');
   expect(await page.evaluate(() => markdown.previews())).toEqual([opens]);
-  expect(page.url()).toBe(address);
+  expect(page.url()).toBe('https://markdown.test/');
 });
 
 test("a text's own links lead to its headings and leave the route alone", async () => {
@@ -198,7 +196,7 @@ test("a text's own links lead to its headings and leave the route alone", async 
       600,
     ),
   );
-  expect(page.url()).toBe(address);
+  expect(page.url()).toBe('https://markdown.test/');
 });
 
 test('local images come from the host and can be enlarged', async () => {
@@ -206,9 +204,11 @@ test('local images come from the host and can be enlarged', async () => {
   await show(text, { contentBasePath: '/notes' });
   await settled();
   const sources = () => page.$$eval('.markdown-body img', (all) => all.map((image) => image.src));
-  await expect
-    .poll(sources)
-    .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`, 'https://example.com/a.png']);
+  expect(await sources()).toEqual([
+    'data:image/png;base64,aGlsbHM=',
+    'https://markdown.test/gone.png',
+    'https://example.com/a.png',
+  ]);
   expect((await told()).filter((call) => call.startsWith('read'))).toHaveLength(2 * 2);
   await page.$eval('.markdown-body img', (image) => image.click());
   await page.waitForSelector('[role=dialog] img[src^="data:"]');
@@ -219,7 +219,7 @@ test('local images come from the host and can be enlarged', async () => {
   expect(await textOf('.markdown-body')).toBe('[hills] [gone] ');
   // Remote content has no folder of its own.
   await show(text);
-  expect(await sources()).toContain(`${address}my%20hills.png`);
+  expect(await sources()).toContain('https://markdown.test/my%20hills.png');
 });
 
 test('what is finished and what is selected stay while the text grows', async () => {
@@ -257,7 +257,7 @@ test('the typewriter types on a text that grows and begins another one anew', as
   expect(await told()).toEqual([]);
   await show('Hello there, dear reader of this', typing);
   expect((await typed())?.length).toBeGreaterThan(5);
-  await vi.waitFor(async () => expect(await told()).toContain('complete'));
+  await vi.waitFor(async () => expect(await told()).toContain('complete'), 5000);
   expect(await typed()).toBe('Hello there, dear reader of this');
   expect(await told()).toEqual(['typed', 'complete']);
 

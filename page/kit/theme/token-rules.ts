@@ -1,5 +1,4 @@
-import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
-import type { OklchDelta } from './contract.ts';
+import type { OklchDelta, ThemeMode } from './contract.ts';
 
 const STATUS_TONES = [
   'status-running',

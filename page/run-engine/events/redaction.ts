@@ -1,4 +1,4 @@
-import { isRecord } from '#api/json.ts';
+import { isRecord } from './json-value.ts';
 
 const SECRET_KEY = /authorization|cookie|password|secret|token|api[_-]?key/i;
 const MAX_DEPTH = 6;

@@ -1,6 +1,5 @@
-import { isRecord } from '#api/json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
-import type { JsonRecord } from './json-value.ts';
+import { isRecord, type JsonRecord } from './json-value.ts';
 
 /** One thing that happened in a run, whichever way the page heard of it. */
 export interface CanonicalRunEvent {

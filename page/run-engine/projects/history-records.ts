@@ -1,7 +1,10 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
-import { closeEach, closeSubtasks } from '../chat/task/subtasks.ts';
+import {
+  finalizeSubtaskStatuses,
+  HISTORY_STATUS_COMPLETED,
+  TASK_STOPPED_SUMMARY,
+} from '../chat/task/run-status.ts';
 
 /** What is needed to build a session again from what the cloud remembers of it. */
 export interface HistoryLoad {
@@ -62,11 +65,6 @@ export function polishFromHistory(chat: ChatStore, records: StoredHistory[]): vo
     // A stopped task has either status.
     if (summary?.trim().startsWith(TASK_STOPPED_SUMMARY)) {
       chat.getState().updateTask(task_id, { durableRunStatus: 'stopped' });
-    } else if (status === HISTORY_STATUS_COMPLETED) {
-      chat.getState().updateTask(task_id, (task) => ({
-        ...closeSubtasks(task, 'completed'),
-        taskInfo: closeEach(task.taskInfo, 'completed'),
-      }));
-    }
+    } else if (status === HISTORY_STATUS_COMPLETED) finalizeSubtaskStatuses(chat, task_id);
   }
 }

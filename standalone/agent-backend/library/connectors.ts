@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { createTurns } from '#api/turns.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
+import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
 const NO_TOOLS = 'The standalone agent backend has no integrations.';
@@ -11,23 +10,29 @@ interface ConnectorsFile {
   mcpServers: Record<string, McpServer>;
 }
 
+async function read(file: string): Promise<ConnectorsFile> {
+  const { mcpServers = {}, ...rest } = JSON.parse((await readTextIfAny(file)) ?? '{}');
+  return { ...rest, mcpServers };
+}
+
+/** A file that can't be read is its owner's to mend: tasks go on without it. */
+export async function readConnectors(file: string): Promise<Record<string, McpServer>> {
+  try {
+    return (await read(file)).mcpServers;
+  } catch (error) {
+    console.error('The connectors could not be read:', error);
+    return {};
+  }
+}
+
 /** The user's connector servers, in a file that other programs may write too. */
 export function connectorRoutes(file: string): Routes<BackendRequests, null> {
   const inTurn = createTurns();
 
-  async function read(): Promise<ConnectorsFile> {
-    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
-      if (error.code === 'ENOENT') return '{}';
-      throw error;
-    });
-    const { mcpServers = {}, ...rest } = JSON.parse(text) as Partial<ConnectorsFile>;
-    return { ...rest, mcpServers };
-  }
-
   /** One change after the other, so that none is lost. */
   function change(act: (servers: Record<string, McpServer>) => void): Promise<{ success: true }> {
     return inTurn(async () => {
-      const content = await read();
+      const content = await read(file);
       act(content.mcpServers);
       await writeWholeFile(file, `${JSON.stringify(content, null, 2)}\n`);
       return { success: true };
@@ -36,7 +41,7 @@ export function connectorRoutes(file: string): Routes<BackendRequests, null> {
 
   return {
     'GET /mcp/list': async () => {
-      const { mcpServers } = await read();
+      const { mcpServers } = await read(file);
       const servers = Object.entries(mcpServers).map(([name, server]) => [name, clean(server)]);
       return { mcpServers: Object.fromEntries(servers) };
     },

@@ -22,7 +22,7 @@ import { readSkillHeader, type SkillHeader } from './skill-header.ts';
 const MAIN_FILE = 'SKILL.md';
 
 /** The skills on this computer: each a folder with a SKILL.md. */
-class Skills {
+export class Skills {
   constructor(private readonly folder: string) {}
 
   async all(): Promise<SkillSummary[]> {

@@ -1,7 +1,7 @@
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, truncateSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
-import { appendLine } from '#disk/append-line.ts';
+import { appendLine, readWholeLines } from '#disk/append-line.ts';
 
 /** What the writer of an event leaves to the journal. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
@@ -19,7 +19,7 @@ export class Journal {
     private readonly file: string,
     private readonly run: { run_id: string; project_id: string },
   ) {
-    this.length = this.repair();
+    this.length = readWholeLines(file).length;
   }
 
   /** The sequence of the last event. */
@@ -75,14 +75,5 @@ export class Journal {
   private readLines(): string[] {
     if (!existsSync(this.file)) return [];
     return readFileSync(this.file, 'utf8').split('\n').slice(0, -1);
-  }
-
-  /** Drops a last line that was cut short when the program was ended, and counts the others. */
-  private repair(): number {
-    if (!existsSync(this.file)) return 0;
-    const bytes = readFileSync(this.file);
-    const end = bytes.lastIndexOf('\n') + 1;
-    if (end < bytes.length) truncateSync(this.file, end);
-    return bytes.toString().split('\n').length - 1;
   }
 }

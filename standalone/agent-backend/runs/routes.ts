@@ -35,7 +35,12 @@ export function runRoutes(
       requiredText(body, 'project_id');
       if (!SAFE_ID.test(body.run_id)) throw new Refused(422, 'run_id is not valid');
       const session = conductor.open(
-        { ...body, task_id: body.run_id },
+        {
+          ...body,
+          task_id: body.run_id,
+          attaches: body.attaches ?? [],
+          new_agents: body.new_agents ?? [],
+        },
         request.headers.get('authorization'),
       );
       followUps.admitted(body.run_id);
@@ -89,6 +94,8 @@ export function runRoutes(
     'POST /task/{projectId}/add-agent': ({ parameters, body }) => {
       const { name, tools } = body;
       const run = openRun(parameters.projectId);
+      // The next plan may have work for it.
+      run.request.new_agents.push(body);
       run.step('create_agent', { agent_name: name, agent_id: `${run.id}:${name}`, tools });
       return {};
     },

@@ -3,20 +3,20 @@ import { join } from 'node:path';
 import type { RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
-import type { Plan } from '../work/plan.ts';
 import { Journal } from './journal.ts';
 
 const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);
 
 const NO_FILES: ArtifactManifest = { artifacts: [], scan_status: 'complete', truncated: false };
 
+const MOST_EARLIER_RUNS = 8;
+const LONGEST_EARLIER_ANSWER = 8000;
+
 /** A run as it is kept: nothing of it is secret. */
 export interface StoredRun extends RunRecord {
   question: string;
-  /** As the user agreed to it. */
-  plan: Plan | null;
-  /** What a run that is taken up again need not do again. */
-  done: { id: string; result: string }[];
+  /** Once the agents have given it. */
+  answer?: string;
 }
 
 export class RunStore {
@@ -67,8 +67,6 @@ export class RunStore {
       resume_blocked_reason: null,
       latest_attempt: { attempt_number: 1, status: 'pending' },
       total_attempt_elapsed_ms: 0,
-      plan: null,
-      done: [],
     });
   }
 
@@ -81,6 +79,20 @@ export class RunStore {
       updated.latest_attempt = { ...updated.latest_attempt, status: change.status };
     }
     return this.table.put(runId, updated);
+  }
+
+  /** What was said in the session before this run: the newest last, and not too much of it. */
+  conversationBefore(runId: string): { question: string; answer: string; files: string[] }[] {
+    const all = this.table.all();
+    const at = all.findIndex(({ run_id }) => run_id === runId);
+    const earlier = all
+      .slice(0, at)
+      .filter(({ project_id, answer }) => answer && project_id === all[at]?.project_id);
+    return earlier.slice(-MOST_EARLIER_RUNS).map(({ run_id, question, answer = '' }) => ({
+      question,
+      answer: answer.slice(0, LONGEST_EARLIER_ANSWER),
+      files: this.manifest(run_id).artifacts.map(({ path }) => path),
+    }));
   }
 
   /** The files that a run made or changed. */
@@ -107,7 +119,7 @@ export class RunStore {
       .filter((run) => !project_id || run.project_id === project_id)
       .filter((run) => status.length === 0 || status.includes(run.status))
       .sort((a, b) => b.updated_at - a.updated_at);
-    const runs = found.slice(0, limit).map(({ question: _, done: _done, plan: _plan, ...run }) => ({
+    const runs = found.slice(0, limit).map(({ question: _, answer: _answer, ...run }) => ({
       ...run,
       version: this.version(run),
     }));

@@ -1,156 +1,195 @@
-import type { Subtask, Todo } from '#api/run-stream.ts';
 import type { Run } from '../runs/run.ts';
-import { AGENT_OF, type AgentType, type Plan, type PlannedTask } from './plan.ts';
+import { createTool, type Tool } from './tools/tool.ts';
+import type { ToolInput } from './tools.ts';
+import type { WorkLog } from './work-log.ts';
 
-const TOOLS: Record<AgentType, string[]> = {
-  developer_agent: ['Terminal Toolkit'],
-  browser_agent: ['Browser Toolkit'],
-  document_agent: ['File Write Toolkit'],
-};
-/** How the plan appears word by word, without keeping anybody waiting. */
+/** How often the plan that is being written is shown anew. */
 const PLAN_PIECE_MS = 40;
 
-/** Who tells the user of the work: a team of agents, or a single one with a list of its own. */
-export interface Team {
-  gather(): void;
-  /** The tasks as the user wants them. */
-  agreeOn(plan: Plan): Promise<Subtask[]>;
-  /** Tells who will do what. */
-  share(tasks: PlannedTask[]): void;
-  begin(task: PlannedTask): void;
-  /** One use of a tool, told when it begins and when it ends. */
-  use<Result>(
-    task: PlannedTask,
-    tool: { kit: string; method: string; input: string; output(result: Result): string },
-    work: () => Promise<Result>,
-  ): Promise<Result>;
-  print(task: PlannedTask, output: string): void;
-  wrote(task: PlannedTask, path: string): void;
-  end(task: PlannedTask, end: { isDone: boolean; result: string }): void;
+export type Task = ToolInput<'make_plan'>['tasks'][number];
+
+interface Plan {
+  tasks: Task[];
+  /** Its results have been handed over. */
+  isOver: boolean;
 }
 
-export function teamOf(run: Run): Team {
-  return run.request.session_mode === 'workforce' ? workforce(run) : singleAgent(run);
+interface Outcome {
+  isDone: boolean;
+  result: string;
 }
 
-function workforce(run: Run): Team {
-  const idOf = (task: PlannedTask) => `${run.id}:${AGENT_OF[task.job.kind]}`;
-  const who = (task: PlannedTask) => ({
-    agent_id: idOf(task),
-    agent_name: AGENT_OF[task.job.kind],
-    process_task_id: task.id,
+interface Office {
+  run: Run;
+  log: WorkLog;
+  idOf(member: string): string;
+  hasMember(member: string): boolean;
+  /** Lets a member work on a task, with the results that it needs, and returns its result. */
+  carryOut(task: Task, needed: string[]): Promise<string>;
+}
+
+/** Shares the tasks of the coordinator's plans among the members. */
+export class Team {
+  private readonly plans: Plan[];
+  private readonly outcomes = new Map<string, Promise<Outcome>>();
+  private shownAt = 0;
+
+  constructor(private readonly office: Office) {
+    this.plans = office.log.recall('plans') ?? [];
+  }
+
+  get hasPlan(): boolean {
+    return this.plans.length > 0;
+  }
+
+  readonly planTool: Tool = createTool('make_plan', {
+    use: (plan) => this.work(plan),
+    // Its tasks have logs of their own.
+    canBeginAgain: true,
   });
-  const assign = (task: PlannedTask, state: 'waiting' | 'running') =>
-    run.step('assign_task', {
-      assignee_id: idOf(task),
-      task_id: task.id,
-      content: task.content,
-      state,
-      failure_count: 0,
+
+  /** Lets the user see the first plan while it is written. */
+  async showPlan(tool: string, json: string): Promise<void> {
+    const isTimely = Date.now() - this.shownAt >= PLAN_PIECE_MS;
+    if (tool !== 'make_plan' || this.hasPlan || !isTimely) return;
+    this.shownAt = Date.now();
+    const { parsePartialJson } = await import('ai');
+    const { value } = await parsePartialJson(json);
+    const { tasks } = (value ?? {}) as { tasks?: Partial<Task>[] };
+    if (!Array.isArray(tasks) || this.hasPlan) return;
+    const lines = tasks.map((task, index) => `${index + 1}. ${task?.content ?? ''}`);
+    this.office.run.step('decompose_text', { content: lines.join('\n') });
+  }
+
+  private async work(wanted: ToolInput<'make_plan'>): Promise<string> {
+    const { log } = this.office;
+    let plan = this.plans.at(-1);
+    if (!plan || plan.isOver) {
+      const tasks = this.check(wanted.tasks);
+      plan = {
+        tasks: this.hasPlan ? tasks : await this.agreeOn(wanted.title, tasks),
+        isOver: false,
+      };
+      this.plans.push(plan);
+      log.remember('plans', this.plans);
+    }
+    for (const task of plan.tasks) this.assign(task, 'waiting');
+    // When one is stopped, all are: none may go on unseen.
+    const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
+    this.office.run.signal.throwIfAborted();
+    plan.isOver = true;
+    log.remember('plans', this.plans);
+    const results = settled.map((one, index) => {
+      const { isDone, result } = one.status === 'fulfilled' ? one.value : failure(one.reason);
+      const { id, content } = plan.tasks[index] as Task;
+      return `<task id="${id}" outcome="${isDone ? 'done' : 'failed'}">\n${content}\n---\n${result}\n</task>`;
     });
+    return results.join('\n\n');
+  }
 
-  return {
-    gather() {
-      for (const [agent_name, tools] of Object.entries(TOOLS)) {
-        run.step('create_agent', { agent_name, agent_id: `${run.id}:${agent_name}`, tools });
-      }
-    },
-    async agreeOn(plan) {
-      for (let count = 1; count <= plan.tasks.length; count++) {
-        const lines = plan.tasks.slice(0, count).map(({ content }, i) => `${i + 1}. ${content}`);
-        run.step('decompose_text', { content: lines.join('\n') });
-        await new Promise((resolve) => setTimeout(resolve, PLAN_PIECE_MS));
-      }
-      const summary = `${plan.title}|${plan.summary}`;
-      const agreed = await run.confirmPlan(
-        plan.tasks.map(({ id, content }) => ({ id, content })),
-        summary,
+  /** Fails with what is wrong with the plan, for the model to mend it. */
+  private check(given: Task[]): Task[] {
+    const earlier = this.tasks();
+    // A number that was used before means another task now.
+    const isTaken = (id: string) => earlier.some((task) => task.id === id);
+    const rename = (id: string) => (isTaken(id) ? `${id}-${this.plans.length + 1}` : id);
+    const own = new Set(given.map(({ id }) => id));
+    if (own.size < given.length) throw new Error('Two tasks have the same id.');
+    const checked = new Set<string>();
+    for (let left = given; left.length > 0; ) {
+      const ready = left.filter(({ depends_on }) =>
+        depends_on.every((id) => (own.has(id) ? checked.has(id) : isTaken(id))),
       );
-      run.step('project_metadata', {
-        project_name: plan.title,
-        project_summary: plan.summary,
-        summary_task: summary,
+      const [first] = left;
+      if (ready.length === 0)
+        throw new Error(`Task ${first?.id} depends on what can't come before.`);
+      for (const { id } of ready) checked.add(id);
+      left = left.filter((task) => !ready.includes(task));
+    }
+    return given.map((task) => {
+      if (!this.office.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
+      const depends_on = task.depends_on.map((id) => (own.has(id) ? rename(id) : id));
+      return { ...task, id: rename(task.id), depends_on };
+    });
+  }
+
+  /** The first plan as the user wants it: lines may be taken away, written anew or added. */
+  private async agreeOn(title: string, tasks: Task[]): Promise<Task[]> {
+    const { run } = this.office;
+    const { question } = run.request;
+    const summary_task = `${title}|${question}`;
+    const lines = tasks.map(({ id, content }) => ({ id, content }));
+    const agreed = await run.confirmPlan(lines, summary_task);
+    run.step('project_metadata', { project_name: title, project_summary: question, summary_task });
+    return agreed.map(({ id, content }, index) => {
+      const before = agreed.slice(0, index).map((line) => line.id);
+      const planned = tasks.find((task) => task.id === id);
+      // Whatever a new line means, it means it after those above it.
+      if (!planned) return { id, content, agent: 'developer_agent', depends_on: before };
+      const depends_on = planned.depends_on.filter((one) => agreed.some((line) => line.id === one));
+      return { ...planned, content, depends_on };
+    });
+  }
+
+  private tasks(): Task[] {
+    return this.plans.flatMap((plan) => plan.tasks);
+  }
+
+  private outcomeOf(id: string): Promise<Outcome> {
+    let outcome = this.outcomes.get(id);
+    if (!outcome) {
+      outcome = this.carryOut(this.tasks().find((task) => task.id === id) as Task);
+      this.outcomes.set(id, outcome);
+    }
+    return outcome;
+  }
+
+  private async carryOut(task: Task): Promise<Outcome> {
+    const { run, idOf, carryOut } = this.office;
+    const needed = await Promise.all(
+      task.depends_on.map(async (id) => ({ id, ...(await this.outcomeOf(id)) })),
+    );
+    const missing = needed.find(({ isDone }) => !isDone);
+    if (missing) {
+      return this.end(task, {
+        isDone: false,
+        result: `It needs task ${missing.id}, which failed.`,
       });
-      return agreed;
-    },
-    share(tasks) {
-      for (const task of tasks) assign(task, 'waiting');
-    },
-    begin(task) {
-      assign(task, 'running');
-      run.step('activate_agent', { ...who(task), state: 'running', message: task.content });
-    },
-    ...toolSteps(run, who),
-    end(task, { isDone, result }) {
-      run.step('deactivate_agent', { ...who(task), state: 'completed', message: result });
-      run.step('task_state', {
-        task_id: task.id,
-        state: isDone ? 'DONE' : 'FAILED',
-        result,
-        failure_count: isDone ? 0 : 1,
-      });
-    },
-  };
+    }
+    const { agent: agent_name, id: process_task_id, content } = task;
+    const turn = { agent_id: idOf(agent_name), agent_name, process_task_id };
+    this.assign(task, 'running');
+    run.step('activate_agent', { ...turn, state: 'running', message: content });
+    const results = needed.map(({ id, result }) => `<result of="${id}">\n${result}\n</result>`);
+    const outcome = await carryOut(task, results).then(
+      (result) => ({ isDone: true, result }),
+      (error) => {
+        run.signal.throwIfAborted();
+        return failure(error);
+      },
+    );
+    run.step('deactivate_agent', { ...turn, state: 'completed', message: outcome.result });
+    return this.end(task, outcome);
+  }
+
+  private assign({ id, agent, content }: Task, state: 'waiting' | 'running'): void {
+    const { run, idOf } = this.office;
+    const assignee_id = idOf(agent);
+    run.step('assign_task', { assignee_id, task_id: id, content, state, failure_count: 0 });
+  }
+
+  private end({ id }: Task, outcome: Outcome): Outcome {
+    const { isDone, result } = outcome;
+    this.office.run.step('task_state', {
+      task_id: id,
+      state: isDone ? 'DONE' : 'FAILED',
+      result,
+      failure_count: isDone ? 0 : 1,
+    });
+    return outcome;
+  }
 }
 
-function singleAgent(run: Run): Team {
-  const agent_id = `${run.id}:single_agent`;
-  let todos: Todo[] = [];
-  const mark = (task: PlannedTask, status: Todo['status']) => {
-    todos = todos.map((todo) => (todo.id === task.id ? { ...todo, status } : todo));
-    run.step('todo_state', { agent_id, todos });
-  };
-
-  return {
-    gather() {
-      const tools = Object.values(TOOLS).flat();
-      run.step('create_agent', { agent_name: 'single_agent', agent_id, tools });
-    },
-    // It begins at once: there is nobody else to agree with.
-    agreeOn: async (plan) => plan.tasks,
-    share(tasks) {
-      todos = tasks.map(({ id, content }) => ({
-        id,
-        content,
-        active_form: content,
-        status: 'pending',
-      }));
-      run.step('todo_state', { agent_id, todos });
-    },
-    begin: (task) => mark(task, 'in_progress'),
-    ...toolSteps(run, (task) => ({
-      agent_id,
-      agent_name: 'single_agent',
-      process_task_id: task.id,
-    })),
-    end: (task) => mark(task, 'completed'),
-  };
-}
-
-function toolSteps(
-  run: Run,
-  who: (task: PlannedTask) => { agent_id: string; agent_name: string; process_task_id: string },
-): Pick<Team, 'use' | 'print' | 'wrote'> {
-  return {
-    async use(task, { kit, method, input, output }, work) {
-      const call = { ...who(task), toolkit_name: kit, method_name: method };
-      run.step('activate_toolkit', { ...call, message: input });
-      try {
-        const result = await work();
-        run.step('deactivate_toolkit', { ...call, message: output(result) });
-        return result;
-      } catch (error) {
-        run.step('deactivate_toolkit', { ...call, message: (error as Error).message });
-        throw error;
-      }
-    },
-    print(task, output) {
-      const { agent_name, process_task_id } = who(task);
-      run.step('terminal', { agent_name, process_task_id, output });
-    },
-    wrote(task, file_path) {
-      const { agent_name, process_task_id } = who(task);
-      run.step('write_file', { agent_name, process_task_id, file_path });
-    },
-  };
+function failure(error: Error): Outcome {
+  return { isDone: false, result: error.message };
 }

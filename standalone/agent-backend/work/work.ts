@@ -1,290 +1,164 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
+import { mkdir } from 'node:fs/promises';
 import type { Work } from '../runs/conductor.ts';
-import type { Run } from '../runs/run.ts';
-import { type BrowserView, takeBrowserView } from './browser-view.ts';
-import { findChanges, readFolder } from './changed-files.ts';
-import { connectModel, type Model } from './model.ts';
-import { isUnclear, PLANNING, type Plan, type PlannedTask, planFor, readPlan } from './plan.ts';
-import type { ProgressPages } from './progress-page.ts';
-import { type CommandEnd, runCommand } from './shell.ts';
-import { type Team, teamOf } from './team.ts';
+import { type Run, Stopped } from '../runs/run.ts';
+import type { Appearance } from './appearance.ts';
+import { type FolderState, findChanges, readFolder } from './changed-files.ts';
+import { readCallInText } from './model/call-in-text.ts';
+import { type Answer, type Model, ModelFailed, type ToolCall } from './model/model.ts';
+import { openOffice, type Workplace } from './office.ts';
+import type { Permissions } from './permissions.ts';
+import type { Tool, ToolResult } from './tools/tool.ts';
+import type { Conversation } from './work-log.ts';
 
-export interface Workplace {
-  /** The folder in which this run works. */
-  folderOf(request: ChatRunRequest): Promise<string>;
-  permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
-  /** The backend's own address, for pages that it shows. */
-  address(): string;
-  pages: ProgressPages;
+const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
+const MOST_TURNS = 200;
+const MOST_SILENCES = 2;
+/** Of the same call in a row: then it isn't carried out any more, and then the agent is given up. */
+const REPETITIONS = { refused: 5, fatal: 10 };
+/** Models with less room say so themselves. */
+const LONG_CONVERSATION = 100_000;
+const SUM_UP =
+  'Sum up this work for yourself, because all of it but your summary will be forgotten: what the user wants, what was found and done with which files, what is left to do. Call no tool.';
+
+/** Somebody at work on a task. */
+export interface Agent {
+  name: string;
+  /** The task in the words that it was given. */
+  task: string;
+  instructions: string;
+  model: Model;
+  tools: Record<string, Tool>;
+  conversation: Conversation;
+  appearance: Appearance;
+  permissions: Permissions;
+  /** Gets the arguments of a call while the model writes them. */
+  onCall?(tool: string, json: string): void;
 }
 
-interface Finding {
-  task: PlannedTask;
-  isDone: boolean;
-  result: string;
-}
-
-/** What a run does by itself: plan the task, work in the folder, show it, write down what came of it. */
+/**
+ * The life of a task. Everything is written down before it happens, so a run that was cut off at any
+ * moment comes through here again and goes on where it was.
+ */
 export function createWork(place: Workplace): Work {
   return async (run) => {
-    const worker = new Worker(run, place, await place.folderOf(run.request));
-    await worker.work();
+    const { question } = run.request;
+    run.step('confirmed', { question });
+    const folder = await place.folderOf(run.request);
+    await mkdir(folder, { recursive: true });
+    const before = await filesBefore(run, folder);
+    const office = await openOffice(run, place, folder);
+    if (!office) return;
+    try {
+      const { answer, hasWorked } = await office.lead((agent) => carryOutTask(run, agent));
+      run.remember({ answer });
+      if (!hasWorked) {
+        run.step('wait_confirm', { question, content: answer });
+        return;
+      }
+      run.step('artifact_manifest', await findChanges(folder, before));
+      run.step('end', { message: answer });
+    } catch (error) {
+      // Also what was made until then is the user's.
+      const isForgotten = error instanceof Stopped && error.why === 'cancelled';
+      if (!isForgotten) run.step('artifact_manifest', await findChanges(folder, before));
+      throw error;
+    } finally {
+      await office.close();
+    }
   };
 }
 
-class Worker {
-  private readonly team: Team;
-  private model: Model | null;
-  /** Why there is none, for the report. */
-  private withoutModel = 'No model was used: none is connected.';
-  private readonly findings: Finding[] = [];
-  private readonly allowed = new Set<string>();
+async function filesBefore(run: Run, folder: string): Promise<FolderState> {
+  const files = await readFolder(folder);
+  const { latest_attempt, created_at } = run.stored;
+  if (latest_attempt?.attempt_number === 1) return files;
+  // What is newer than the run was made by its earlier attempts.
+  return new Map([...files].filter(([, { modifiedAt }]) => modifiedAt < created_at * 1000));
+}
 
-  constructor(
-    private readonly run: Run,
-    private readonly place: Workplace,
-    private readonly folder: string,
-  ) {
-    this.team = teamOf(run);
-    this.model = connectModel(run.request);
-  }
+/** Lets an agent ask its model and do what the model calls for, until it answers. */
+async function carryOutTask(run: Run, agent: Agent): Promise<string> {
+  const { conversation, appearance } = agent;
+  const known = conversation.lastAnswer();
+  if (known !== null) return known;
 
-  async work(): Promise<void> {
-    this.run.step('confirmed', { question: this.run.request.question });
-    await mkdir(this.folder, { recursive: true });
-    const before = await readFolder(this.folder);
-    const view = await takeBrowserView(this.run.request);
-    try {
-      this.team.gather();
-      const { title, tasks } = this.run.stored.plan ?? (await this.agreeOnPlan(view !== null));
-      this.team.share(tasks);
-      const page = this.place.pages.show(() => ({
-        title,
-        tasks: tasks.map((task) => ({ content: task.content, state: this.stateOf(task, tasks) })),
-      }));
-      try {
-        for (const task of tasks) await this.carryOut(task, view, page.path);
-      } finally {
-        page.remove();
-      }
-    } finally {
-      view?.close();
+  let silences = 0;
+  for (let turn = 0; turn < MOST_TURNS; turn++) {
+    for (const { call, hasBegun } of conversation.openCalls()) {
+      const result = hasBegun ? INTERRUPTED : await carryOut(run, agent, call);
+      if (typeof result === 'string') conversation.add({ result, call });
+      else conversation.add({ result: result.text, call, picture: result.picture });
     }
-    this.run.step('artifact_manifest', await findChanges(this.folder, before));
-    this.run.step('end', { message: this.report() });
-  }
-
-  private async agreeOnPlan(canBrowse: boolean): Promise<Plan> {
-    const plan = await this.makePlan(canBrowse);
-    const agreed = await this.team.agreeOn(plan);
-    const final = { ...plan, tasks: withUsersChanges(plan.tasks, agreed) };
-    this.run.remember({ plan: final });
-    return final;
-  }
-
-  private async makePlan(canBrowse: boolean): Promise<Plan> {
-    let question = this.run.request.question;
-    let answer = readPlan(await this.askModel(PLANNING, question));
-    if (answer.question || (!this.model && isUnclear(question))) {
-      const { reply = '' } = await this.run.ask({
-        interaction_type: 'question',
-        agent: 'document_agent',
-        question: answer.question ?? 'What should come out of this task?',
-      });
-      question = `${question}\n${reply}`;
-      answer = readPlan(await this.askModel(PLANNING, question));
+    await run.mayGoOn();
+    const answer = await askModel(run, agent);
+    if (answer.tokens > 0) appearance.used(answer.tokens);
+    if (!answer.text && answer.calls.length === 0) {
+      silences += 1;
+      if (silences > MOST_SILENCES) throw new ModelFailed(`${agent.model.name} gives no answer.`);
+      conversation.add({ told: 'You said nothing. Go on with the task, or give your answer.' });
+      continue;
     }
-    return answer.plan ?? planFor(question, { canBrowse });
+    conversation.add({ said: answer.message, calls: answer.calls });
+    if (answer.calls.length === 0) return answer.text;
+    if (answer.text) appearance.note(answer.text);
   }
+  throw new ModelFailed(`${agent.model.name} came to no end after ${MOST_TURNS} steps.`);
+}
 
-  private async carryOut(task: PlannedTask, view: BrowserView | null, page: string): Promise<void> {
-    await this.run.mayGoOn();
-    const done = this.run.stored.done.find((one) => one.id === task.id);
-    if (done) {
-      // Taken up again after an interruption: nothing is done twice.
-      this.findings.push({ task, isDone: true, result: done.result });
-      return;
+/** What comes of a call is for the model, also when it fails. */
+async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolResult> {
+  const { tools, conversation, appearance, permissions, model } = agent;
+  const repetitions = conversation.repetitionsOf(call);
+  if (repetitions >= REPETITIONS.fatal) {
+    throw new ModelFailed(`${model.name} repeats the same step without getting any further.`);
+  }
+  try {
+    if (repetitions >= REPETITIONS.refused) {
+      throw new Error('You did the same several times in a row. Do something else, or answer.');
     }
-    this.team.begin(task);
-    const end = await this.attempt(task, view, page);
-    this.findings.push({ task, ...end });
-    this.team.end(task, end);
-    if (!end.isDone) return;
-    this.run.remember({ done: [...this.run.stored.done, { id: task.id, result: end.result }] });
-  }
-
-  private async attempt(task: PlannedTask, view: BrowserView | null, page: string) {
-    try {
-      return { isDone: true, result: await this.perform(task, view, page) };
-    } catch (error) {
-      this.run.signal.throwIfAborted();
-      return { isDone: false, result: (error as Error).message };
+    const tool = tools[call.name];
+    if (!tool) {
+      throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
     }
-  }
-
-  private async perform(
-    task: PlannedTask,
-    view: BrowserView | null,
-    page: string,
-  ): Promise<string> {
-    const { job } = task;
-    switch (job.kind) {
-      case 'look':
-        return this.command(task, process.platform === 'win32' ? 'dir' : 'ls -la');
-      case 'command':
-        await this.allow(job.command);
-        return this.command(task, job.command);
-      case 'browse': {
-        if (!view) throw new Error('No browser is free.');
-        const address = job.address ?? `${this.place.address()}${page}`;
-        return this.team.use(
-          task,
-          {
-            kit: 'Browser Toolkit',
-            method: 'visit page',
-            input: address,
-            output: (title: string) => title,
-          },
-          async () => (await view.open(address)).title || address,
-        );
-      }
-      case 'write':
-        return this.write(task, job.file);
-      case 'think': {
-        const answer = await this.askModel(
-          'Carry out this step and answer briefly.',
-          this.soFar(task),
-        );
-        if (answer) return answer;
-        throw new Error('This step needs a model, and none is connected.');
-      }
-    }
-  }
-
-  private async command(task: PlannedTask, command: string): Promise<string> {
-    const { exitCode, output } = await this.team.use<CommandEnd>(
-      task,
-      {
-        kit: 'Terminal Toolkit',
-        method: 'shell exec',
-        input: command,
-        output: (end) => end.output,
-      },
-      () =>
-        runCommand({
-          command,
-          folder: this.folder,
-          signal: this.run.signal,
-          onOutput: (text) => this.team.print(task, text),
-        }),
-    );
-    if (exitCode !== 0) throw new Error(`"${command}" ended with exit code ${exitCode}.`);
-    return output.trim() || 'The command printed nothing.';
-  }
-
-  private async write(task: PlannedTask, file: string): Promise<string> {
-    if (this.place.permissionOf(this.run.request) === 'read_only') {
-      throw new Error('This Space may only be read.');
-    }
-    const path = join(this.folder, file);
-    const text =
-      (await this.askModel(
-        'Write the document that the task asks for, in Markdown, from what was found.',
-        this.soFar(task),
-      )) ?? this.document();
-    return this.team.use(
-      task,
-      { kit: 'File Write Toolkit', method: 'write to file', input: path, output: () => path },
-      async () => {
-        await writeFile(path, text);
-        this.team.wrote(task, path);
-        return `${file} written`;
-      },
-    );
-  }
-
-  /** Asks the user, once for each command, unless the space lets the agents act. */
-  private async allow(command: string): Promise<void> {
-    const profile = this.place.permissionOf(this.run.request);
-    if (profile === 'read_only') throw new Error('This Space may only be read.');
-    if (profile !== 'request_approval' || this.allowed.has(command)) return;
-    const { decision } = await this.run.ask({
-      interaction_type: 'approval',
-      agent: 'developer_agent',
-      title: 'Run a command',
-      question: 'May this command run in the folder?',
-      operation: 'shell.exec',
-      target_resources: [this.folder],
-      display_arguments: { command },
-      allowed_scopes: ['once', 'run'],
-    });
-    if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
-      throw new Error('The user did not allow this command.');
-    }
-    if (decision.scope === 'run') this.allowed.add(command);
-  }
-
-  /** Null without a model; one that fails is not asked again. */
-  private async askModel(instructions: string, question: string): Promise<string | null> {
-    if (!this.model) return null;
-    try {
-      return await this.model.write(instructions, question, this.run.signal);
-    } catch (error) {
-      this.run.signal.throwIfAborted();
-      this.withoutModel = `The model ${this.model.name} did not answer: ${(error as Error).message}`;
-      this.model = null;
-      return null;
-    }
-  }
-
-  private soFar(task: PlannedTask): string {
-    const { question, project_context } = this.run.request;
-    const found = this.findings.map((one) => `## ${one.task.content}\n${one.result}`).join('\n\n');
-    return [project_context, `Task: ${question}`, found, `Now: ${task.content}`]
-      .filter(Boolean)
-      .join('\n\n');
-  }
-
-  private document(): string {
-    const parts = this.findings.map(({ task, result }) => {
-      const isOutput = task.job.kind === 'look' || task.job.kind === 'command';
-      return `## ${task.content}\n\n${isOutput ? fenced(result) : result}\n`;
-    });
-    return `# ${this.run.request.question.trim()}\n\n${this.withoutModel}\n\n${parts.join('\n')}`;
-  }
-
-  private report(): string {
-    const lines = this.findings.map(
-      ({ task, isDone, result }) => `- ${task.content}${isDone ? '' : `: ${result}`}`,
-    );
-    const failed = this.findings.filter((one) => !one.isDone).length;
-    const outcome = failed ? `${failed} of ${this.findings.length} steps failed.` : 'Done.';
-    const model = this.model ? `Written by ${this.model.name}.` : this.withoutModel;
-    return `<summary>${outcome} ${model}\n\n${lines.join('\n')}</summary>`;
-  }
-
-  private stateOf(task: PlannedTask, tasks: PlannedTask[]): string {
-    const finding = this.findings.find((one) => one.task === task);
-    if (finding) return finding.isDone ? 'done' : 'failed';
-    return tasks.indexOf(task) === this.findings.length ? 'running' : 'waiting';
+    const input = tool.read(call.input);
+    const wish = await tool.wish?.(input);
+    if (wish) await permissions.obtain(wish, agent.name);
+    await run.mayGoOn();
+    if (!tool.canBeginAgain) conversation.add({ begun: call.id });
+    return await appearance.use(tool.label?.(input), (how) => tool.use(input, how));
+  } catch (error) {
+    run.signal.throwIfAborted();
+    return `Error: ${(error as Error).message}`;
   }
 }
 
-/** The user may have taken lines away, written them anew, or added some. */
-function withUsersChanges(
-  tasks: PlannedTask[],
-  agreed: { id: string; content: string }[],
-): PlannedTask[] {
-  return agreed.map(({ id, content }) => {
-    const planned = tasks.find((task) => task.id === id);
-    return planned?.content === content ? planned : { id, content, job: { kind: 'think' } };
-  });
-}
+async function askModel(run: Run, agent: Agent): Promise<Answer> {
+  const { conversation, model, tools, instructions, task } = agent;
+  const question = {
+    task,
+    instructions,
+    tools,
+    signal: run.signal,
+    onCall: agent.onCall,
+    onRetry: (reason: string) => agent.appearance.note(`${reason} Trying again.`),
+  };
+  async function ask(): Promise<Answer> {
+    const messages = await conversation.messages();
+    return readCallInText(await model.ask({ ...question, messages }), tools);
+  }
+  async function sumUp(): Promise<void> {
+    const messages = await conversation.messages({ isShort: true });
+    messages.push({ role: 'user', content: SUM_UP });
+    const { text } = await model.ask({ ...question, messages, wantsWords: true });
+    conversation.add({ summary: `${task}\n\nWhat you did so far:\n${text}` });
+  }
 
-function fenced(text: string): string {
-  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((ticks) => ticks.length));
-  const fence = '`'.repeat(longest + 1);
-  return `${fence}\n${text}\n${fence}`;
+  if (conversation.tokens > LONG_CONVERSATION) await sumUp();
+  try {
+    return await ask();
+  } catch (error) {
+    if (!(error instanceof ModelFailed && error.isTooLong)) throw error;
+    await sumUp();
+    return ask();
+  }
 }

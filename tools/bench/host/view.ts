@@ -45,13 +45,13 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   const window = await openEmptyWindow(join(home, 'window'));
 
   let painted = 0;
-  const automation = await createAutomationBrowser({
+  const automation = createAutomationBrowser({
+    findNextPort: async (last) => last + 1,
     browser: findBrowser(),
     profileFolder: join(home, 'automation'),
-    firstPort: 9222,
+    port: 0,
     readCookies: async () => [],
     surfaces: () => countPictures(window.surfaces, () => painted++),
-    openViews: async () => {},
   });
   try {
     const { port } = server.address() as AddressInfo;

@@ -20,11 +20,7 @@ const browser = await launch({
 process.on('SIGTERM', () => browser.close());
 
 const [page] = await browser.pages();
-// Its first document may still take the place of an empty one.
-await page?.waitForFunction(
-  () =>
-    new Promise((painted) =>
-      requestAnimationFrame(() => requestAnimationFrame(() => painted(true))),
-    ),
+await page?.evaluate(
+  () => new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted))),
 );
 console.log('painted');

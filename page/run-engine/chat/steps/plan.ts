@@ -1,18 +1,13 @@
 import { isLive, type RunStream, taskOf, updateHistory } from '../stream/run-stream.ts';
 import { armAutoConfirm, findPlanMessage, reopenPlan } from '../task/plan-confirmation.ts';
 import { agentMessage, splitSummary } from '../task/task.ts';
-import {
-  forgetPlanText,
-  planTextBuffers,
-  planTextFlushTimers,
-  ttftRecords,
-} from '../task/task-registries.ts';
+import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task/task-registries.ts';
 import type { Subtask } from '../task/task-types.ts';
 import { nameProject } from './project-name.ts';
 import type { StepHandlers } from './step-handler.ts';
 import { truncateSummary } from './step-text.ts';
 
-/** Listeners hear of the growing plan about sixty times a second, however fast it arrives. */
+/** Observers get the growing plan about sixty times a second, however fast it comes. */
 const PLAN_TEXT_FLUSH_MS = 16;
 
 export const planSteps: StepHandlers<
@@ -27,8 +22,7 @@ export const planSteps: StepHandlers<
     if (planTextFlushTimers.has(taskId)) return;
     const flush = () => {
       planTextFlushTimers.delete(taskId);
-      const streamingDecomposeText = planTextBuffers.get(taskId) ?? '';
-      store.getState().updateTask(taskId, { streamingDecomposeText });
+      store.getState().setStreamingDecomposeText(taskId, planTextBuffers.get(taskId) ?? '');
     };
     planTextFlushTimers.set(taskId, setTimeout(flush, PLAN_TEXT_FLUSH_MS));
   },
@@ -37,19 +31,19 @@ export const planSteps: StepHandlers<
     const [head = '', ...rest] = summary_task.trim().split('|');
     const name = nameProject(run, project_name || head);
     const summary = (project_summary || rest.join('|')).trim();
-    const { tasks, updateTask } = run.store.getState();
+    const { tasks, setSummaryTask, getTokens } = run.store.getState();
     const taskId = task_id || run.taskId;
-    if (summary_task) updateTask(taskId, { summaryTask: summary_task });
+    if (summary_task && tasks[taskId]) setSummaryTask(taskId, summary_task);
     if (!name) return;
-    const { tokens = 0 } = tasks[taskId] ?? {};
+    const tokens = getTokens(taskId);
     updateHistory(run, { project_name: name, summary: truncateSummary(summary), tokens });
   },
 
   to_sub_tasks(run, { sub_tasks = [], summary_task = '' }) {
     const { store, taskId, type } = run;
-    const { updateTask } = store.getState();
-    forgetPlanText(taskId);
-    updateTask(taskId, { sessionMode: 'workforce', streamingDecomposeText: '' });
+    const { updateTask, clearStreamingDecomposeText, getTokens } = store.getState();
+    updateTask(taskId, { sessionMode: 'workforce' });
+    clearStreamingDecomposeText(taskId);
     ttftRecords.delete(taskId);
     const task = taskOf(run);
     const shown = task && findPlanMessage(task);
@@ -77,7 +71,7 @@ export const planSteps: StepHandlers<
     // The run waits for the user, who reloaded the page while it was planning.
     if (run.isFollowing && run.projectId) reopenPlan(store, taskId, run.projectId);
     else if (!type && !shown) armAutoConfirm(store, taskId, run.projectId);
-    updateSummary(run, summary_task, task.tokens);
+    updateSummary(run, summary_task, getTokens(taskId));
   },
 
   new_task_state(_run, { task_id, content }) {

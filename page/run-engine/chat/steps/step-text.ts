@@ -1,4 +1,4 @@
-import { isRecord } from '#api/json.ts';
+import { isRecord } from '../../events/json-value.ts';
 
 /** Any value as the user can read it. */
 export function toDisplayText(value: unknown): string {

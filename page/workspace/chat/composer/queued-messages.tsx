@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 /** A message that waits until the running task is done. */
 export interface QueuedMessageItem {
@@ -33,8 +32,11 @@ export function QueuedMessageList({
   return (
     <div className="flex flex-col rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 text-ds-text-meta">
       <div className="flex items-center gap-1.5">
-        <IconButton
-          label={title}
+        <Button
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          aria-label={title}
           aria-expanded={isExpanded}
           onClick={() => setIsExpanded(!isExpanded)}
         >
@@ -45,7 +47,7 @@ export function QueuedMessageList({
               !isExpanded && '-rotate-90',
             )}
           />
-        </IconButton>
+        </Button>
         <span className="font-bold tabular-nums">{queuedMessages.length}</span>
         <span className="text-ds-ink-muted-default">{title}</span>
       </div>
@@ -90,14 +92,17 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
             {t('chat.send-now')}
           </Button>
         )}
-        <IconButton
-          label={t('chat.remove-queued-message')}
+        <Button
+          variant="ghost"
+          size="xs"
+          buttonContent="icon-only"
+          aria-label={t('chat.remove-queued-message')}
           disabled={processing}
           className="translate-x-2 transition-[translate] group-focus-within:translate-x-0 group-hover:translate-x-0 motion-reduce:transition-none"
           onClick={onRemove}
         >
           <X aria-hidden />
-        </IconButton>
+        </Button>
       </span>
     </li>
   );

@@ -1,8 +1,8 @@
 import type { CDPSession, KeyInput, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Screen, startScreen } from '#page/testing/screen.ts';
+import { type BrowserScreen, startScreen } from '../testing/browser-screen.ts';
 
-let screen: Screen;
+let screen: BrowserScreen;
 let page: Page;
 let devTools: CDPSession;
 

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Button } from '#page/kit/components/button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 
 const CONFIRMED_MS = 2000;
@@ -25,8 +25,15 @@ export function CopyButton({ text }: { text: string }) {
     }
   }
   return (
-    <IconButton label={t('setting.copy')} onClick={copy}>
+    <Button
+      type="button"
+      variant="ghost"
+      size="xs"
+      buttonContent="icon-only"
+      aria-label={t('setting.copy')}
+      onClick={copy}
+    >
       {copiedAt ? <Check /> : <Copy />}
-    </IconButton>
+    </Button>
   );
 }

@@ -3,7 +3,6 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
@@ -89,9 +88,17 @@ export function SubtaskPlanningCard({
           )}
         </h4>
         {canExpand && (
-          <IconButton label={t('chat.expand-plan')} autoFocus={hasFocus} onClick={onExpand}>
+          <Button
+            type="button"
+            variant="ghost"
+            size="xs"
+            buttonContent="icon-only"
+            aria-label={t('chat.expand-plan')}
+            autoFocus={hasFocus}
+            onClick={onExpand}
+          >
             <Maximize2 />
-          </IconButton>
+          </Button>
         )}
       </header>
       {isSplitting && items.length === 0 && (

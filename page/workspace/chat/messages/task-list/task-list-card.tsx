@@ -3,7 +3,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getHost } from '#page/foundation/host.tsx';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Button } from '#page/kit/components/button.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task/task.ts';
@@ -103,9 +103,16 @@ export function TaskListCard({
               />
             </div>
             {isPlan ? (
-              <IconButton label={t('layout.add-new-task')} onClick={onAddTask}>
+              <Button
+                type="button"
+                variant="ghost"
+                size="xs"
+                buttonContent="icon-only"
+                aria-label={t('layout.add-new-task')}
+                onClick={onAddTask}
+              >
                 <Plus />
-              </IconButton>
+              </Button>
             ) : (
               <>
                 {isExpanded && (

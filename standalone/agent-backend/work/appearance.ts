@@ -1,0 +1,117 @@
+import type { Todo } from '#api/run-stream.ts';
+import type { Run } from '../runs/run.ts';
+import type { Label, ToolResult, ToolUse } from './tools/tool.ts';
+
+const LONGEST_OUTPUT = 4000;
+
+/** How the user sees one agent at work. */
+export class Appearance {
+  private tokens = 0;
+
+  constructor(
+    private readonly run: Run,
+    private readonly agent: { id: string; name: string },
+    /** What the agent is at: a task of the plan, an item of its own list, or nothing to be shown. */
+    private readonly subtask: () => string | null,
+  ) {}
+
+  note(notice: string): void {
+    const process_task_id = this.subtask();
+    if (process_task_id !== null) this.run.step('notice', { process_task_id, notice });
+  }
+
+  used(tokens: number): void {
+    this.tokens += tokens;
+    const { id } = this.agent;
+    this.run.step('request_usage', { agent_id: id, tokens, step_total_tokens: this.tokens });
+  }
+
+  /** Shows a use of a tool from its beginning to its end. */
+  async use(
+    label: Label | undefined,
+    work: (how: ToolUse) => Promise<ToolResult>,
+  ): Promise<ToolResult> {
+    const { signal } = this.run;
+    if (!label) return work({ signal, print() {}, wrote() {} });
+
+    const process_task_id = this.subtask() ?? '';
+    const agent_name = this.agent.name;
+    const how: ToolUse = {
+      signal,
+      print: (output) => this.run.step('terminal', { agent_name, process_task_id, output }),
+      wrote: (file_path) => this.run.step('write_file', { agent_name, process_task_id, file_path }),
+    };
+    const call = {
+      agent_id: this.agent.id,
+      agent_name,
+      process_task_id,
+      toolkit_name: label.kit,
+      method_name: label.method,
+    };
+    this.run.step('activate_toolkit', { ...call, message: label.input });
+    // Whoever stops the run stops what is shown of it, too.
+    const end = (message: string) =>
+      signal.aborted ||
+      this.run.step('deactivate_toolkit', { ...call, message: message.slice(0, LONGEST_OUTPUT) });
+    try {
+      const result = await work(how);
+      end(typeof result === 'string' ? result : result.text);
+      return result;
+    } catch (error) {
+      end((error as Error).message);
+      throw error;
+    }
+  }
+}
+
+/** What an agent that works alone has before it; the page shows its work along this list. */
+export class TodoList {
+  private todos: Todo[] = [];
+  private count = 0;
+
+  constructor(
+    private readonly run: Run,
+    private readonly agentId: string,
+    private readonly task: string,
+  ) {}
+
+  get isEmpty(): boolean {
+    return this.todos.length === 0;
+  }
+
+  /** The item at work; without a list it is the task itself. */
+  current(): string {
+    if (this.isEmpty) this.replace([{ content: this.task, status: 'in_progress' }]);
+    const { todos } = this;
+    const item = todos.find(({ status }) => status === 'in_progress') ?? todos.at(-1);
+    return item?.id ?? '';
+  }
+
+  replace(items: Pick<Todo, 'content' | 'status'>[]): void {
+    const before = this.todos;
+    const isFirstList = before.length === 1 && before[0]?.content === this.task;
+    this.todos = items.map(({ content, status }, index) => {
+      // An item keeps what was done for it, and the first one what was done before there was a list.
+      const known =
+        isFirstList && index === 0 ? before[0] : before.find((one) => one.content === content);
+      return { id: known?.id ?? this.nextId(), content, active_form: content, status };
+    });
+    this.run.step('todo_state', { agent_id: this.agentId, todos: this.todos });
+  }
+
+  /** The agent has answered: what it was at is over. */
+  finish(): void {
+    if (!this.todos.some(({ status }) => status === 'in_progress')) return;
+    this.replace(
+      this.todos.map(({ content, status }) => ({
+        content,
+        status: status === 'in_progress' ? 'completed' : status,
+      })),
+    );
+  }
+
+  private nextId(): string {
+    this.count += 1;
+    return `todo-${this.count}`;
+  }
+}

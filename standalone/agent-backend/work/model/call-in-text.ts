@@ -1,0 +1,36 @@
+import { randomUUID } from 'node:crypto';
+import type { Answer } from './model.ts';
+
+/** A call that stands alone at the end of an answer, as some small models write it. */
+const CALL =
+  /(?:<tool_call>|```(?:json)?)?\s*(\{[^{}]*"(?:name|tool)"[\s\S]*\})\s*(?:<\/tool_call>|```)?\s*$/;
+
+/** Models that don't know how to call a tool write down what they would call: that is meant as one. */
+export function readCallInText(answer: Answer, tools: object): Answer {
+  const [whole = '', json = ''] = CALL.exec(answer.text) ?? [];
+  if (answer.calls.length > 0 || !json) return answer;
+  let given: Record<string, unknown>;
+  try {
+    given = JSON.parse(json);
+  } catch {
+    return answer;
+  }
+  const name = String(given.name ?? given.tool);
+  const input = given.arguments ?? given.parameters ?? given.input;
+  if (!Object.hasOwn(tools, name) || typeof input !== 'object' || input === null) return answer;
+
+  const call = { id: `call-${randomUUID()}`, name, input };
+  const text = answer.text.slice(0, -whole.length).trim();
+  return {
+    ...answer,
+    text,
+    calls: [call],
+    message: {
+      role: 'assistant',
+      content: [
+        ...(text ? [{ type: 'text' as const, text }] : []),
+        { type: 'tool-call', toolCallId: call.id, toolName: name, input },
+      ],
+    },
+  };
+}

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import type { ModelMessage } from 'ai';
+import { type Answer, type Model, ModelFailed } from './model.ts';
+
+const DEED =
+  /\b(?:run|execute)\s+`([^`]+)`|\b(?:open|visit|go to|show)\s+<?(https?:\/\/[^\s<>"')]+)/gi;
+const NO_MODEL =
+  'No model was used: only what your message names literally was done. For everything else choose a model in Agents > Models.';
+
+const NO_BROWSER =
+  'There is no browser that could open a page here. The desktop application brings one for its agents.';
+
+interface Deed {
+  words: string;
+  name: 'run_command' | 'open_page';
+  input: object;
+}
+
+/**
+ * Stands in where no model is connected: calls for the commands and pages that the user's words name, and
+ * answers with what they gave. Null when the words name none, or are about something else.
+ */
+export function literalModel(question: string): Model | null {
+  const begins = question
+    .trim()
+    .replace(/^(?:please|now|then)[\s,]+/i, '')
+    .search(DEED);
+  if (begins !== 0) return null;
+  return {
+    name: 'Quelix without a model',
+    async ask({ task, tools, messages }) {
+      const begun = messages.findLastIndex(({ role }) => role === 'user');
+      const results = messages.slice(begun).flatMap(resultsOf);
+      const deeds = deedsIn(task);
+      if (tools.make_plan) {
+        return results[0] === undefined
+          ? call('make_plan', { title: task.slice(0, 60), tasks: deeds.map(planned) })
+          : answer(`${results.join('\n\n')}\n\n${NO_MODEL}`);
+      }
+      const deed = deeds[results.length];
+      if (deed && !tools[deed.name]) throw new ModelFailed(NO_BROWSER);
+      if (deed) return call(deed.name, deed.input);
+      const said = results.map(
+        (result, index) => `**${deeds[index]?.words}**\n\n${fenced(result)}`,
+      );
+      return answer([...said, ...(tools.update_todos ? [NO_MODEL] : [])].join('\n\n'));
+    },
+  };
+}
+
+function deedsIn(text: string): Deed[] {
+  return [...text.matchAll(DEED)].map(([words, command, url]) =>
+    command
+      ? { words, name: 'run_command', input: { command } }
+      : { words, name: 'open_page', input: { url } },
+  );
+}
+
+/** One after the other, as the user said them. */
+function planned({ words, name }: Deed, index: number) {
+  return {
+    id: String(index + 1),
+    content: words,
+    agent: name === 'open_page' ? 'browser_agent' : 'developer_agent',
+    depends_on: index > 0 ? [String(index)] : [],
+  };
+}
+
+function resultsOf({ role, content }: ModelMessage): string[] {
+  if (role !== 'tool') return [];
+  return content.flatMap((part) =>
+    part.type === 'tool-result' && part.output.type === 'text' ? [part.output.value] : [],
+  );
+}
+
+function call(name: string, input: object): Answer {
+  const toolCallId = randomUUID();
+  return {
+    message: {
+      role: 'assistant',
+      content: [{ type: 'tool-call', toolCallId, toolName: name, input }],
+    },
+    text: '',
+    calls: [{ id: toolCallId, name, input }],
+    tokens: 0,
+  };
+}
+
+function answer(text: string): Answer {
+  return { message: { role: 'assistant', content: text }, text, calls: [], tokens: 0 };
+}
+
+function fenced(text: string): string {
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((ticks) => ticks.length));
+  const fence = '`'.repeat(longest + 1);
+  return `${fence}\n${text}\n${fence}`;
+}

@@ -1,0 +1,188 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { AssistantModelMessage, LanguageModel, ModelMessage } from 'ai';
+import type { ModelConfig } from '#api/backend.ts';
+import type { Tool } from '../tools/tool.ts';
+import { connectProvider } from './providers.ts';
+
+const RETRY_AFTER_MS = [1000, 4000, 15_000];
+const LONGEST_WAIT_MS = 60_000;
+
+export interface Question {
+  /** What the messages are about, in the words that it was given. */
+  task: string;
+  instructions: string;
+  messages: ModelMessage[];
+  tools: Record<string, Tool>;
+  /** The answer is to call no tool. */
+  wantsWords?: boolean;
+  signal: AbortSignal;
+  /** Gives what is known so far of the arguments of a call that is being written. */
+  onCall?(tool: string, json: string): void;
+  /** Before it is asked again after a failure. */
+  onRetry?(reason: string): void;
+}
+
+export interface ToolCall {
+  id: string;
+  name: string;
+  input: unknown;
+}
+
+export interface Answer {
+  /** As the model gets it back with the next question, its thoughts included. */
+  message: AssistantModelMessage;
+  text: string;
+  calls: ToolCall[];
+  /** Used by question and answer, as far as the model tells. */
+  tokens: number;
+}
+
+export interface Model {
+  name: string;
+  ask(question: Question): Promise<Answer>;
+}
+
+/** A failure that no repetition helps; its message is for the user. */
+export class ModelFailed extends Error {
+  constructor(
+    message: string,
+    readonly isTooLong = false,
+  ) {
+    super(message);
+  }
+}
+
+/** Null when the settings name no service that could be asked. */
+export async function connectModel(
+  config: ModelConfig & { thinking_effort?: string },
+): Promise<Model | null> {
+  const provider = await connectProvider(config);
+  if (!provider) return null;
+  const name = config.model_type || 'The model';
+  const effort = config.thinking_effort;
+
+  return {
+    name,
+    async ask(question) {
+      for (let attempt = 0; ; attempt++) {
+        try {
+          return await askOnce(provider, question, effort);
+        } catch (error) {
+          // Stopping fails the request in many ways.
+          question.signal.throwIfAborted();
+          const failure = await explain(error, name);
+          const wait = RETRY_AFTER_MS[attempt];
+          if (!failure.isPassing || wait === undefined) {
+            throw new ModelFailed(failure.message, failure.isTooLong);
+          }
+          question.onRetry?.(failure.message);
+          const { signal } = question;
+          await sleep(Math.max(wait, failure.retryAfterMs), undefined, { signal }).catch(() =>
+            signal.throwIfAborted(),
+          );
+        }
+      }
+    },
+  };
+}
+
+async function askOnce(
+  model: LanguageModel,
+  { instructions, messages, tools, wantsWords, signal, onCall }: Question,
+  effort: string | undefined,
+): Promise<Answer> {
+  const { jsonSchema, streamText, tool } = await import('ai');
+  // Without a way to carry them out: what the model calls for is done after it was written down.
+  const callable = Object.entries(tools).map(([name, { description, schema }]) => [
+    name,
+    tool({ description, inputSchema: jsonSchema(schema) }),
+  ]);
+  const result = streamText({
+    model,
+    system: instructions,
+    messages,
+    tools: Object.fromEntries(callable),
+    ...(wantsWords && { toolChoice: 'none' }),
+    abortSignal: signal,
+    maxRetries: 0,
+    ...(effort && { providerOptions: { model: { reasoningEffort: effort } } }),
+    // Thrown below.
+    onError() {},
+  });
+  const inputs = new Map<string, { tool: string; json: string }>();
+  for await (const part of result.fullStream) {
+    if (part.type === 'error') throw part.error;
+    if (part.type === 'abort') throw new Error('The request was ended');
+    if (part.type === 'tool-input-start') inputs.set(part.id, { tool: part.toolName, json: '' });
+    const input = part.type === 'tool-input-delta' && inputs.get(part.id);
+    if (!input) continue;
+    input.json += part.delta;
+    onCall?.(input.tool, input.json);
+  }
+  const { messages: said } = await result.response;
+  const usage = await result.usage;
+  const text = (await result.text).trim();
+  const isCut = text && (await result.finishReason) === 'length';
+  return {
+    message: said.find((one) => one.role === 'assistant') ?? { role: 'assistant', content: text },
+    text: isCut ? `${text}\n\n(The model had no room to finish this answer.)` : text,
+    calls: (await result.toolCalls).map(({ toolCallId, toolName, input }) => ({
+      id: toolCallId,
+      name: toolName,
+      input,
+    })),
+    tokens: usage.totalTokens ?? (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0),
+  };
+}
+
+interface Failure {
+  message: string;
+  /** Asked again, it may answer. */
+  isPassing: boolean;
+  isTooLong: boolean;
+  retryAfterMs: number;
+}
+
+const TOO_LONG = /context.{0,20}(length|window|size)|too (long|many tokens)|maximum.{0,30}tokens/i;
+
+async function explain(error: unknown, model: string): Promise<Failure> {
+  const { APICallError } = await import('ai');
+  const passing = { isPassing: true, isTooLong: false, retryAfterMs: 0 };
+  if (!APICallError.isInstance(error)) {
+    return { ...passing, message: `${model} broke off its answer: ${reasonOf(error)}` };
+  }
+  const { statusCode, isRetryable, message, responseBody = '', responseHeaders } = error;
+  if (statusCode === undefined) {
+    const { host } = new URL(error.url);
+    return { ...passing, message: `${model} can't be reached at ${host}: ${reasonOf(error)}` };
+  }
+  const said = message || `HTTP ${statusCode}`;
+  const isTooLong = statusCode < 500 && TOO_LONG.test(`${message} ${responseBody}`);
+  const retryAfterMs = Math.min(
+    (Number(responseHeaders?.['retry-after']) || 0) * 1000,
+    LONGEST_WAIT_MS,
+  );
+  const rest = { isPassing: isRetryable && !isTooLong, isTooLong, retryAfterMs };
+  switch (statusCode) {
+    case 401:
+    case 403:
+      return {
+        ...rest,
+        message: `The service of ${model} refused the key (${said}). Check it in Agents > Models.`,
+      };
+    case 404:
+      return {
+        ...rest,
+        message: `The service doesn't know ${model} (${said}). Check its name and address in Agents > Models.`,
+      };
+    case 429:
+      return { ...rest, message: `The service of ${model} takes no more requests now (${said}).` };
+    default:
+      return { ...rest, message: `${model} failed: ${said}` };
+  }
+}
+
+function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return error.cause instanceof Error ? reasonOf(error.cause) : error.message;
+}

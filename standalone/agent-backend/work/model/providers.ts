@@ -1,0 +1,71 @@
+import type { LanguageModel } from 'ai';
+import { EnvHttpProxyAgent, fetch as proxiedFetch } from 'undici';
+import type { ModelConfig } from '#api/backend.ts';
+
+/** Slow models on the user's own computer read for long before they say their first word. */
+const SILENCE_LIMIT_MS = 30 * 60_000;
+const AZURE_API = 'v1';
+
+/** Null when the settings name no service that could be asked. */
+export async function connectProvider(config: ModelConfig): Promise<LanguageModel | null> {
+  const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
+  const parameters = config.model_config_dict ?? {};
+  const extra = (config.extra_params ?? {}) as Record<string, string | undefined>;
+  const fetch = patientFetch();
+
+  if (model_platform === 'aws-bedrock-converse' && model_type) {
+    const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
+    return createAmazonBedrock({
+      region: extra.region_name || 'us-east-1',
+      ...(api_key && { apiKey: api_key }),
+      accessKeyId: extra.aws_access_key_id,
+      secretAccessKey: extra.aws_secret_access_key,
+      sessionToken: extra.aws_session_token,
+      fetch,
+    })(model_type);
+  }
+
+  if (!/^https?:\/\//i.test(api_url) || !URL.canParse(api_url)) return null;
+  const baseURL = withVersion(api_url);
+  if (model_platform === 'anthropic') {
+    const { createAnthropic } = await import('@ai-sdk/anthropic');
+    return createAnthropic({ baseURL, apiKey: api_key, fetch })(model_type);
+  }
+
+  const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible');
+  const shared = {
+    name: 'model',
+    includeUsage: true,
+    transformRequestBody: (body: object) => ({ ...body, ...parameters, stream: true }),
+    fetch,
+  };
+  if (model_platform === 'azure') {
+    const resource = new URL(api_url).origin;
+    const version = extra.api_version || AZURE_API;
+    const deployment = extra.azure_deployment_name || model_type;
+    const path = /^\d/.test(version) ? `openai/deployments/${deployment}` : 'openai/v1';
+    return createOpenAICompatible({
+      ...shared,
+      baseURL: `${resource}/${path}`,
+      headers: { 'api-key': api_key },
+      ...(/^\d/.test(version) && { queryParams: { 'api-version': version } }),
+    })(deployment);
+  }
+  return createOpenAICompatible({ ...shared, baseURL, apiKey: api_key })(model_type);
+}
+
+/** Many services are known by their host alone, but answer below this path. */
+function withVersion(address: string): string {
+  const url = new URL(address);
+  if (url.pathname === '/') url.pathname = '/v1';
+  return url.href.replace(/\/+$/, '');
+}
+
+function patientFetch(): typeof fetch {
+  const dispatcher = new EnvHttpProxyAgent({
+    headersTimeout: SILENCE_LIMIT_MS,
+    bodyTimeout: SILENCE_LIMIT_MS,
+  });
+  return ((address: string, options: object) =>
+    proxiedFetch(address, { ...options, dispatcher })) as unknown as typeof fetch;
+}

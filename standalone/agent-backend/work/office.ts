@@ -1,0 +1,286 @@
+import type {
+  ChatRunRequest,
+  McpServer,
+  NewAgent,
+  PermissionProfile,
+  SkillSummary,
+} from '#api/backend.ts';
+import type { Run } from '../runs/run.ts';
+import { Appearance, TodoList } from './appearance.ts';
+import {
+  describeTask,
+  instructionsForCoordinator,
+  instructionsForMember,
+  instructionsForOne,
+  type Member,
+} from './briefing.ts';
+import { literalModel } from './model/literal-model.ts';
+import { connectModel, type Model } from './model/model.ts';
+import { Permissions } from './permissions.ts';
+import { type Task, Team } from './team.ts';
+import { commandTools } from './tools/commands.ts';
+import { Connectors } from './tools/connectors.ts';
+import { fileTools } from './tools/files.ts';
+import { Browsers, pageTools } from './tools/pages.ts';
+import { skillTools } from './tools/skills.ts';
+import { createTool, type Tool } from './tools/tool.ts';
+import { TOOLS_OF, type ToolName } from './tools.ts';
+import type { Agent } from './work.ts';
+import { type Conversation, WorkLog } from './work-log.ts';
+
+const NEEDS_MODEL =
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".';
+
+/** What the backend knows and the agents of a run need. */
+export interface Workplace {
+  folderOf(request: ChatRunRequest): Promise<string>;
+  permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
+  skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
+  skillFolder: string;
+  connectors(): Promise<Record<string, McpServer>>;
+  /** The file in which a run keeps what it needs to go on after it was cut off. */
+  logOf(runId: string): string;
+  /** What was said in the session before, the newest last. */
+  earlier(run: Run): { question: string; answer: string; files: string[] }[];
+}
+
+type CarryOut = (agent: Agent) => Promise<string>;
+
+const MEMBERS: Member[] = [
+  {
+    name: 'developer_agent',
+    description: 'writes and runs code and commands, works with files and data of any kind.',
+  },
+  {
+    name: 'browser_agent',
+    description: 'opens web pages, reads them, clicks and fills in forms; also writes files.',
+  },
+  {
+    name: 'document_agent',
+    description: 'reads and compares documents, writes texts, tables, reports and web pages.',
+  },
+];
+
+/** Null when there is nothing that the agents could do; the user has been told why then. */
+export async function openOffice(
+  run: Run,
+  place: Workplace,
+  folder: string,
+): Promise<Office | null> {
+  const { question, auth_source } = run.request;
+  const model = (await connectModel(run.request)) ?? literalModel(question);
+  if (model) return new Office(run, place, folder, model);
+  const message = auth_source
+    ? "The agents can't use a subscription yet. Choose another model in Agents > Models."
+    : NEEDS_MODEL;
+  run.step('error', { message, retryable: false });
+  return null;
+}
+
+/** What the agents of one run share, and who they are. */
+class Office {
+  private readonly log;
+  private readonly permissions;
+  private readonly browsers;
+  private readonly connectors;
+
+  constructor(
+    private readonly run: Run,
+    private readonly place: Workplace,
+    private readonly folder: string,
+    private readonly model: Model,
+  ) {
+    this.log = new WorkLog(place.logOf(run.id));
+    this.permissions = new Permissions(run, place.permissionOf(run.request));
+    this.browsers = new Browsers(run.request);
+    this.connectors = new Connectors(folder, (notice) =>
+      run.step('notice', { process_task_id: '', notice }),
+    );
+  }
+
+  /** Works out the user's request. `hasWorked` is false for an answer that needed no work. */
+  lead(carryOut: CarryOut): Promise<{ answer: string; hasWorked: boolean }> {
+    const isTeam = this.run.request.session_mode === 'workforce';
+    return isTeam ? this.leadTeam(carryOut) : this.leadOne(carryOut);
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([this.browsers.leave(), this.connectors.end()]);
+    this.log.remove();
+  }
+
+  private async leadOne(carryOut: CarryOut) {
+    const { run, folder, model, permissions } = this;
+    const { question, installed_mcp } = run.request;
+    const name = 'single_agent';
+    const id = `${run.id}:${name}`;
+    const skills = await this.place.skillsOf(run.request, name);
+    const todos = new TodoList(run, id, question);
+    const tools = {
+      ...this.ownTools(name, TOOLS_OF.single_agent, skills),
+      ...(await this.connectorTools(installed_mcp?.mcpServers)),
+      update_todos: createTool('update_todos', {
+        async use({ items }) {
+          todos.replace(items);
+          return 'The user sees the list.';
+        },
+        canBeginAgain: true,
+      }),
+    };
+    run.step('create_agent', { agent_name: name, agent_id: id, tools: Object.keys(tools) });
+    const conversation = this.log.of(name);
+    if (conversation.isEmpty) await this.begin(conversation);
+    const answer = await carryOut({
+      name,
+      task: question,
+      instructions: instructionsForOne(folder, skills),
+      model,
+      tools,
+      conversation,
+      appearance: new Appearance(run, { id, name }, () => todos.current()),
+      permissions,
+    });
+    todos.finish();
+    return { answer, hasWorked: !todos.isEmpty };
+  }
+
+  private async leadTeam(carryOut: CarryOut) {
+    const { run, folder, model, permissions } = this;
+    const { question } = run.request;
+    const name = 'coordinator_agent';
+    for (const member of this.members()) {
+      const tools = this.toolNamesOf(member.name);
+      run.step('create_agent', {
+        agent_name: member.name,
+        agent_id: this.idOf(member.name),
+        tools,
+      });
+    }
+    const team = new Team({
+      run,
+      log: this.log,
+      idOf: (member) => this.idOf(member),
+      hasMember: (member) => this.members().some((one) => one.name === member),
+      carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
+    });
+    const conversation = this.log.of(name);
+    if (conversation.isEmpty) await this.begin(conversation);
+    const members = () => this.members();
+    const answer = await carryOut({
+      name,
+      task: question,
+      // The user may add workers on the way.
+      get instructions() {
+        return instructionsForCoordinator(folder, members());
+      },
+      model,
+      tools: { make_plan: team.planTool, ask_user: this.askTool(name) },
+      conversation,
+      appearance: new Appearance(run, { id: this.idOf(name), name }, () =>
+        team.hasPlan ? '' : null,
+      ),
+      permissions,
+      onCall: (tool, json) => team.showPlan(tool, json),
+    });
+    return { answer, hasWorked: team.hasPlan };
+  }
+
+  /** A member of the team with one task of the plan. */
+  private async member({ agent: name, id, content }: Task, needed: string[]): Promise<Agent> {
+    const { run, folder } = this;
+    const worker = this.worker(name);
+    const skills = await this.place.skillsOf(run.request, name);
+    const servers = worker ? worker.mcp_tools : run.request.installed_mcp;
+    const tools = {
+      ...this.ownTools(name, this.toolNamesOf(name), skills),
+      ...(await this.connectorTools(servers?.mcpServers, worker !== undefined)),
+    };
+    const conversation = this.log.of(`task ${id}`);
+    if (conversation.isEmpty) {
+      conversation.add(await this.describe([content, ...needed].join('\n\n')));
+    }
+    const description = this.members().find((one) => one.name === name)?.description ?? '';
+    const ownModel = worker?.custom_model_config;
+    return {
+      name,
+      task: content,
+      instructions: instructionsForMember({ name, description }, folder, skills),
+      model: (ownModel && (await connectModel(ownModel))) || this.model,
+      tools,
+      conversation,
+      appearance: new Appearance(run, { id: this.idOf(name), name }, () => id),
+      permissions: this.permissions,
+    };
+  }
+
+  private members(): Member[] {
+    return [...MEMBERS, ...this.run.request.new_agents];
+  }
+
+  private worker(name: string): NewAgent | undefined {
+    return this.run.request.new_agents.find((one) => one.name === name);
+  }
+
+  private idOf(name: string): string {
+    return `${this.run.id}:${name}`;
+  }
+
+  private toolNamesOf(name: string): ToolName[] {
+    if (name in TOOLS_OF) return TOOLS_OF[name as keyof typeof TOOLS_OF];
+    const chosen = this.worker(name)?.tools ?? [];
+    return TOOLS_OF.browser_agent.filter((tool) => {
+      if (tool === 'run_command') return chosen.includes('Terminal Toolkit');
+      if (TOOLS_OF.developer_agent.includes(tool)) return true;
+      return chosen.includes('Browser Toolkit');
+    });
+  }
+
+  private ownTools(agent: string, names: ToolName[], skills: SkillSummary[]) {
+    const { folder, browsers, place } = this;
+    const readable = [...this.run.request.attaches, place.skillFolder];
+    const all: Record<string, Tool> = {
+      ...commandTools(folder),
+      ...fileTools({ folder, readable }),
+      ...(browsers.isOffered && pageTools(browsers)),
+      ...(skills.length > 0 && skillTools(skills)),
+      ask_user: this.askTool(agent),
+    };
+    return Object.fromEntries(
+      names.flatMap((name): [string, Tool][] => (all[name] ? [[name, all[name]]] : [])),
+    );
+  }
+
+  /** Those of a worker are chosen one by one; the others have all that the user connected. */
+  private async connectorTools(servers: Record<string, McpServer> = {}, areChosen = false) {
+    const all = areChosen ? servers : { ...(await this.place.connectors()), ...servers };
+    return this.connectors.tools(all);
+  }
+
+  private askTool(agent: string): Tool {
+    return createTool('ask_user', {
+      use: async ({ question }) => {
+        const { reply } = await this.run.ask({ interaction_type: 'question', agent, question });
+        return reply || 'The user gave no answer.';
+      },
+      canBeginAgain: true,
+    });
+  }
+
+  /** What was said in the session, then the user's new words. */
+  private async begin(conversation: Conversation): Promise<void> {
+    const { question, project_context } = this.run.request;
+    const earlier = this.place.earlier(this.run);
+    for (const before of earlier) {
+      const files = before.files.length > 0 ? `\n\nFiles: ${before.files.join(', ')}` : '';
+      conversation.add({ told: before.question });
+      conversation.add({ said: { role: 'assistant', content: before.answer + files }, calls: [] });
+    }
+    const context = earlier.length === 0 && project_context;
+    const words = context ? `<before>\n${context}\n</before>\n\n${question}` : question;
+    conversation.add(await this.describe(words));
+  }
+
+  private describe(words: string) {
+    return describeTask(words, { folder: this.folder, attaches: this.run.request.attaches });
+  }
+}

@@ -1,0 +1,41 @@
+import { runCommand } from './shell.ts';
+import { createTool, type Tool } from './tool.ts';
+
+const TIME_LIMIT_S = 600;
+
+export function commandTools(folder: string): Record<string, Tool> {
+  return {
+    run_command: createTool('run_command', {
+      label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
+      wish: async ({ command }) => ({
+        title: 'Run a command',
+        question: command,
+        target: folder,
+        key: `run ${command}`,
+        changesSomething: true,
+        isRoutine: onlyLooks(command),
+      }),
+      async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print }) {
+        const end = await runCommand({
+          command,
+          folder,
+          signal,
+          limitMs: timeout_seconds * 1000,
+          onOutput: print,
+        });
+        const output = end.output.trimEnd() || '(no output)';
+        if (end.isOutOfTime) return `${output}\n\nEnded after ${timeout_seconds} seconds.`;
+        return `${output}\n\nExit code: ${end.exitCode ?? 'none, it was ended by a signal'}`;
+      },
+    }),
+  };
+}
+
+const LOOKING = /^\s*(ls|dir|cat|head|tail|wc|grep|pwd|file|stat|du|df|cut|tr|diff|cmp|echo)(\s|$)/;
+
+/** Whether a command only reads what is in the folder. When in doubt it doesn't. */
+export function onlyLooks(command: string): boolean {
+  // Whatever redirects, substitutes, or leads out of the folder.
+  if (/[<>`$&;\n\r\\~%^]|\.\.|(^|[\s'"=:])\//.test(command)) return false;
+  return command.split('|').every((part) => LOOKING.test(part));
+}

@@ -1,0 +1,138 @@
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { JSONSchema7 } from 'ai';
+import type { McpServer } from '#api/backend.ts';
+import { normalizeConnectorArgs } from '#api/connectors.ts';
+import type { Tool } from './tool.ts';
+
+/** Some are downloaded when they are first started. */
+const START_LIMIT_MS = 60_000;
+const CALL_LIMIT_MS = 10 * 60_000;
+const LONGEST_RESULT = 60_000;
+const LONGEST_NAME = 64;
+
+type Servers = Record<string, McpServer>;
+type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
+
+/** The MCP servers of a run, each started once, however many agents use it. */
+export class Connectors {
+  private readonly started = new Map<string, Promise<Record<string, Tool>>>();
+  private readonly clients: Client[] = [];
+
+  constructor(
+    private readonly folder: string,
+    /** Tells of a server that doesn't work; the run goes on without it. */
+    private readonly onFailure: (message: string) => void,
+  ) {}
+
+  async tools(servers: Servers): Promise<Record<string, Tool>> {
+    const found = await Promise.all(
+      Object.entries(servers).map(([name, server]) => {
+        const key = JSON.stringify([name, server]);
+        let starting = this.started.get(key);
+        if (!starting) {
+          starting = this.start(name, server).catch((error: Error) => {
+            this.onFailure(`The connector ${name} doesn't work: ${error.message}`);
+            return {};
+          });
+          this.started.set(key, starting);
+        }
+        return starting;
+      }),
+    );
+    return Object.assign({}, ...found);
+  }
+
+  async end(): Promise<void> {
+    await Promise.allSettled(this.clients.map((client) => client.close()));
+  }
+
+  private async start(name: string, server: McpServer): Promise<Record<string, Tool>> {
+    const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
+    const client = new Client({ name: 'quelix', version: '1' });
+    this.clients.push(client);
+    const limit = { timeout: START_LIMIT_MS };
+    await client.connect(await this.openTransport(server), limit);
+    const listed: Listed[] = [];
+    for (let cursor: string | undefined; ; ) {
+      const page = await client.listTools({ cursor }, limit);
+      listed.push(...page.tools);
+      cursor = page.nextCursor;
+      if (!cursor) break;
+    }
+    return Object.fromEntries(
+      listed.map((tool) => [toolName(name, tool.name), connectorTool(client, name, tool)]),
+    );
+  }
+
+  private async openTransport(server: McpServer): Promise<Transport> {
+    const { command, args, env, url } = server;
+    if (command) {
+      const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
+      // By itself it would start without the proxy, and without what the user's tools need.
+      const surroundings = { ...process.env, ...env } as Record<string, string>;
+      const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
+      return new StdioClientTransport({ ...start, cwd: this.folder, stderr: 'ignore' });
+    }
+    if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
+    const requestInit = { headers: server.headers as Record<string, string> | undefined };
+    if (server.type === 'sse') {
+      const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
+      return new SSEClientTransport(new URL(url), { requestInit });
+    }
+    const { StreamableHTTPClientTransport } = await import(
+      '@modelcontextprotocol/sdk/client/streamableHttp.js'
+    );
+    return new StreamableHTTPClientTransport(new URL(url), { requestInit }) as Transport;
+  }
+}
+
+/** Model services take few other letters, and no long names. */
+function toolName(server: string, tool: string): string {
+  return `${server}__${tool}`.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME);
+}
+
+function connectorTool(client: Client, server: string, tool: Listed): Tool {
+  const { name, description = '', inputSchema, annotations } = tool;
+  const method = annotations?.title ?? name;
+  return {
+    description,
+    schema: inputSchema as JSONSchema7,
+    // The server knows best what it takes.
+    read: (input) => input,
+    label: (input) => ({ kit: server, method, input: JSON.stringify(input) }),
+    wish: async (input) =>
+      annotations?.readOnlyHint
+        ? null
+        : {
+            title: `Use ${server}`,
+            question: `${method}\n${JSON.stringify(input, null, 2)}`,
+            target: server,
+            key: `${server} ${name}`,
+            changesSomething: true,
+            isRoutine: annotations?.destructiveHint === false,
+          },
+    async use(input, { signal }) {
+      const call = { name, arguments: input as Record<string, unknown> };
+      const result = await client.callTool(call, undefined, {
+        signal,
+        timeout: CALL_LIMIT_MS,
+        resetTimeoutOnProgress: true,
+      });
+      const text = readContent(result.content).slice(0, LONGEST_RESULT);
+      if (result.isError) throw new Error(text);
+      return text || JSON.stringify(result.structuredContent ?? 'Done, without an answer.');
+    },
+  };
+}
+
+function readContent(content: unknown): string {
+  if (!Array.isArray(content)) return '';
+  return content
+    .map((part) => {
+      if (part.type === 'text') return part.text;
+      if (part.type === 'resource') return part.resource.text ?? part.resource.uri;
+      return part.type === 'resource_link' ? part.uri : `(${part.type})`;
+    })
+    .join('\n');
+}

@@ -1,0 +1,116 @@
+import { extname } from 'node:path';
+import { XMLParser } from 'fast-xml-parser';
+import { readArchive } from '../../library/archive.ts';
+
+/** The text of an office document or a PDF; null for any other file. */
+export async function readDocument(path: string, bytes: Buffer): Promise<string | null> {
+  switch (extname(path).toLowerCase()) {
+    case '.pdf': {
+      const { extractText } = await import('unpdf');
+      const { text } = await extractText(new Uint8Array(bytes), { mergePages: false });
+      return text.map((page, index) => `--- Page ${index + 1}\n${page}`).join('\n');
+    }
+    case '.docx': {
+      const { extractRawText } = await import('mammoth');
+      return (await extractRawText({ buffer: bytes })).value.replace(/\n{3,}/g, '\n\n');
+    }
+    case '.pptx':
+      return readSlides(await readArchive(bytes));
+    case '.xlsx':
+      return readSheets(await readArchive(bytes));
+    default:
+      return null;
+  }
+}
+
+type Parts = Map<string, Buffer>;
+
+function readSlides(parts: Parts): string {
+  return numberedParts(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
+    .map(([number, xml]) => {
+      const paragraphs = elementsOf(xml, 'p').map((paragraph) => textOf(paragraph));
+      return [`--- Slide ${number}`, ...paragraphs.filter(Boolean)].join('\n');
+    })
+    .join('\n');
+}
+
+/** Every sheet as lines of cells with tabs between them. */
+function readSheets(parts: Parts): string {
+  const strings = elementsOf(parse(parts.get('xl/sharedStrings.xml')), 'si').map(textOf);
+  const names = elementsOf(parse(parts.get('xl/workbook.xml')), 'sheet').map(
+    (sheet) => (sheet as Record<string, string>)['@name'],
+  );
+  return numberedParts(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/)
+    .map(([number, xml], index) => {
+      const rows = elementsOf(xml, 'row').map((row) => {
+        const cells: string[] = [];
+        for (const cell of elementsOf(row, 'c') as Record<string, string>[]) {
+          // Empty cells are left out of the file.
+          const column = columnOf(cell['@r'] ?? '') ?? cells.length;
+          while (cells.length < Math.min(column, 1000)) cells.push('');
+          cells.push(cell['@t'] === 's' ? (strings[Number(cell.v)] ?? '') : textOf(cell));
+        }
+        return cells.join('\t');
+      });
+      return [`--- Sheet ${names[index] ?? number}`, ...rows].join('\n');
+    })
+    .join('\n');
+}
+
+function columnOf(reference: string): number | null {
+  const letters = /^[A-Z]+/.exec(reference)?.[0];
+  if (!letters) return null;
+  return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+}
+
+function numberedParts(parts: Parts, name: RegExp): [number: number, xml: unknown][] {
+  return [...parts]
+    .flatMap(([path, bytes]): [number, unknown][] => {
+      const number = name.exec(path)?.[1];
+      return number ? [[Number(number), parse(bytes)]] : [];
+    })
+    .sort(([a], [b]) => a - b);
+}
+
+const parser = new XMLParser({
+  ignoreAttributes: false,
+  attributeNamePrefix: '@',
+  removeNSPrefix: true,
+  parseTagValue: false,
+  trimValues: false,
+  htmlEntities: true,
+});
+
+function parse(bytes: Buffer | undefined): unknown {
+  return bytes ? parser.parse(bytes) : {};
+}
+
+/** All elements with this name, at any depth, in their order. */
+function elementsOf(node: unknown, name: string): unknown[] {
+  if (Array.isArray(node)) return node.flatMap((one) => elementsOf(one, name));
+  if (typeof node !== 'object' || node === null) return [];
+  return Object.entries(node).flatMap(([key, value]) =>
+    key === name ? [value].flat() : elementsOf(value, name),
+  );
+}
+
+function textOf(node: unknown): string {
+  if (typeof node === 'string') return node.trim() ? node : '';
+  if (Array.isArray(node)) return node.map(textOf).join('');
+  if (typeof node !== 'object' || node === null) return '';
+  const { t, v, '#text': text } = node as Record<string, unknown>;
+  const own = t ?? v ?? text;
+  if (own !== undefined) return textValue(own);
+  return Object.entries(node)
+    .filter(([key]) => !key.startsWith('@'))
+    .map(([, value]) => textOf(value))
+    .join('');
+}
+
+function textValue(node: unknown): string {
+  if (Array.isArray(node)) return node.map(textValue).join('');
+  if (typeof node === 'object' && node !== null) {
+    return textValue((node as Record<string, unknown>)['#text'] ?? '');
+  }
+  return String(node);
+}

@@ -1,0 +1,118 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
+import { fileTools } from './files.ts';
+import type { Tool } from './tool.ts';
+
+let root: string;
+let folder: string;
+let tools: Record<string, Tool>;
+
+beforeEach(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
+  folder = join(root, 'work');
+  await mkdir(folder);
+  tools = fileTools({ folder, readable: [join(root, 'attached.txt')] });
+});
+afterEach(() => rm(root, { recursive: true }));
+
+const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+const use = (name: string, input: object) => (tools[name] as Tool).use(input, how);
+const wish = (name: string, input: object) => tools[name]?.wish?.(input);
+const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
+const get = (path: string) => readFile(join(folder, path), 'utf8');
+
+test('shows a change as the user can read it, and makes it only of what was read', async () => {
+  await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
+  const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };
+  await expect(wish('edit_file', edit)).rejects.toThrow('Read it before');
+  await use('read_file', { path: 'tea.txt' });
+  expect(await wish('edit_file', edit)).toMatchObject({
+    question: 'tea.txt\n\n@@ -1,3 +1,3 @@\n green\n-black\n+red\n white',
+    isRoutine: true,
+  });
+  // The user takes time to answer, and goes on working.
+  await put('tea.txt', 'green\r\nblack\r\nwhite\r\nblue\r\n');
+  await expect(use('edit_file', edit)).rejects.toThrow('has changed since');
+  await use('read_file', { path: 'tea.txt' });
+  await use('edit_file', edit);
+  expect(await get('tea.txt')).toBe('green\r\nred\r\nwhite\r\nblue\r\n');
+});
+
+test('refuses an edit that could mean several places, and keeps who may do what', async () => {
+  await writeFile(join(folder, 'run.sh'), 'a\na\n', { mode: 0o755 });
+  await use('read_file', { path: 'run.sh' });
+  const edit = { path: 'run.sh', old_text: 'a', new_text: 'b' };
+  await expect(use('edit_file', edit)).rejects.toThrow('2 times');
+  await use('edit_file', { ...edit, replace_all: true });
+  expect(await get('run.sh')).toBe('b\nb\n');
+  expect((await stat(join(folder, 'run.sh'))).mode & 0o777).toBe(0o755);
+});
+
+test('asks before it leaves the folder, also by a link', async () => {
+  await writeFile(join(root, 'secret.txt'), 'x');
+  await writeFile(join(root, 'attached.txt'), 'x');
+  await symlink(root, join(folder, 'up'));
+  for (const path of ['../secret.txt', join(root, 'secret.txt'), 'up/secret.txt']) {
+    expect(await wish('read_file', { path })).toMatchObject({ isRoutine: false });
+    expect(await wish('list_files', { path })).toMatchObject({ isRoutine: false });
+  }
+  expect(await wish('read_file', { path: join(root, 'attached.txt') })).toBeNull();
+  const content = 'x';
+  for (const path of ['up/new.txt', '.git/config', '../new.txt']) {
+    expect(await wish('write_file', { path, content })).toMatchObject({ isRoutine: false });
+  }
+});
+
+test('finds files and lines, and gives up on an expression without end', async () => {
+  await mkdir(join(folder, 'src'));
+  await put('src/a.ts', 'const tea = 1;\nconst milk = 2;\n');
+  await put('b.md', 'Tea (green)');
+  await put('c.bin', Buffer.of(0, 1, 2));
+  expect(await use('list_files', { pattern: '*.{ts,md}' })).toBe('b.md  11\nsrc/a.ts  31');
+  expect(await use('list_files', { pattern: 'src/**/*.ts' })).toBe('src/a.ts  31');
+  expect(await use('search_files', { pattern: 'tea' })).toBe(
+    'b.md:1: Tea (green)\nsrc/a.ts:1: const tea = 1;',
+  );
+  expect(await use('search_files', { pattern: '(green', glob: '*.md' })).toContain('b.md:1');
+  await put('b.md', `${'a'.repeat(1000)}!`);
+  await expect(use('search_files', { pattern: '(a+)+$' })).rejects.toThrow('too long');
+});
+
+test('reads long texts in pieces, pictures as pictures, and office documents as text', async () => {
+  await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n'));
+  expect(await use('read_file', { path: 'long.txt' })).toMatch(/2000\tline 2000\n….*go on at 2001/);
+  expect(await use('read_file', { path: 'long.txt', offset: 3000 })).toBe('3000\tline 3000');
+  await put('dot.png', Buffer.of(0x89));
+  expect(await use('read_file', { path: 'dot.png' })).toMatchObject({
+    picture: join(folder, 'dot.png'),
+  });
+
+  const sheet = `<worksheet><sheetData><row><c r="A1" t="s"><v>0</v></c><c r="C1"><v>12.5</v></c></row></sheetData></worksheet>`;
+  await put(
+    'prices.xlsx',
+    await zip({
+      'xl/workbook.xml': '<workbook><sheets><sheet name="Prices"/></sheets></workbook>',
+      'xl/sharedStrings.xml':
+        '<sst><si><r><t>Green </t></r><r><t>tea &amp; milk</t></r></si></sst>',
+      'xl/worksheets/sheet1.xml': sheet,
+    }),
+  );
+  expect(await use('read_file', { path: 'prices.xlsx' })).toContain(
+    '--- Sheet Prices\n2\tGreen tea & milk\t\t12.5',
+  );
+  const slide =
+    '<p:sld><p:sp><a:p><a:r><a:t>Tea</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:sp></p:sld>';
+  await put('talk.pptx', await zip({ 'ppt/slides/slide1.xml': slide }));
+  expect(await use('read_file', { path: 'talk.pptx' })).toContain('--- Slide 1\n2\tTea time');
+});
+
+async function zip(parts: Record<string, string>): Promise<Buffer> {
+  const archive = new ZipFile();
+  for (const [path, text] of Object.entries(parts)) archive.addBuffer(Buffer.from(text), path);
+  archive.end();
+  return buffer(archive.outputStream);
+}

@@ -1,0 +1,289 @@
+import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { runInNewContext } from 'node:vm';
+import mime from 'mime';
+import { isInside } from '#disk/inside.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { readFolder } from '../changed-files.ts';
+import { readDocument } from './documents.ts';
+import { createTool, type Label, type Tool, type Wish } from './tool.ts';
+
+const MOST_LISTED = 500;
+const MOST_FOUND = 200;
+const LINES_AT_ONCE = 2000;
+const CHARACTERS_AT_ONCE = 60_000;
+const LONGEST_LINE = 2000;
+const LARGEST_TEXT = 20 * 1024 * 1024;
+const LARGEST_PICTURE = 5 * 1024 * 1024;
+const SEARCH_LIMIT_MS = 2000;
+const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
+
+interface Places {
+  /** Where the agent works; other paths are relative to it. */
+  folder: string;
+  /** Further files and folders that may be read freely, such as attachments. */
+  readable: string[];
+}
+
+export function fileTools(places: Places): Record<string, Tool> {
+  const folder = places.folder;
+  /** The text of each file as the agent last saw it. */
+  const seen = new Map<string, string>();
+  const find = (path = '.') => resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
+  const show = (path: string) =>
+    isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
+  const label = (method: string, input = '.'): Label => ({ kit: 'File Toolkit', method, input });
+
+  async function wishToRead(given: string | undefined): Promise<Wish | null> {
+    const path = await realPlace(find(given));
+    const roots = await Promise.all([folder, ...places.readable].map(realPlace));
+    if (roots.some((root) => isInside(root, path))) return null;
+    return {
+      title: 'Read outside the folder',
+      question: path,
+      target: path,
+      key: `read ${path}`,
+      changesSomething: false,
+      isRoutine: false,
+    };
+  }
+
+  async function wishToWrite(path: string, text: string): Promise<Wish> {
+    const before = await readText(path);
+    const { createTwoFilesPatch } = await import('diff');
+    const patch = createTwoFilesPatch('', '', before ?? '', text, '', '', { context: 3 });
+    const isHere = isInside(await realPlace(folder), await realPlace(path));
+    return {
+      title: before === null ? 'Create a file' : 'Change a file',
+      // Without the lines that would name both sides.
+      question: `${show(path)}\n\n${patch.split(/\r?\n/).slice(4, -1).join('\n')}`,
+      target: path,
+      key: `write ${path}`,
+      changesSomething: true,
+      // A hidden file may be the settings of a program, which would then run what it says.
+      isRoutine: isHere && !/(^|\/)\./.test(show(path)),
+    };
+  }
+
+  /** Fails when the file isn't as the agent knows it. */
+  async function knownText(path: string): Promise<string | null> {
+    const text = await readText(path);
+    if (text === null || text === seen.get(path)) return text;
+    throw new Error(
+      seen.has(path)
+        ? `${show(path)} has changed since you read it. Read it again.`
+        : `${show(path)} exists. Read it before you change it.`,
+    );
+  }
+
+  async function edited(input: {
+    path: string;
+    old_text: string;
+    new_text: string;
+    replace_all?: boolean;
+  }): Promise<string> {
+    const path = find(input.path);
+    const text = await knownText(path);
+    if (text === null) throw new Error(`There is no file ${show(path)}.`);
+    // Models write plain line ends, whatever the file has.
+    const asThere = (part: string) =>
+      text.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
+    const parts = text.split(asThere(input.old_text));
+    if (parts.length === 1) throw new Error(`old_text isn't in ${show(path)}.`);
+    if (parts.length > 2 && !input.replace_all) {
+      throw new Error(`old_text is in ${show(path)} ${parts.length - 1} times. Give more of it.`);
+    }
+    return parts.join(asThere(input.new_text));
+  }
+
+  async function write(path: string, text: string): Promise<void> {
+    const target = await realPlace(path);
+    const mode = (await stat(target).catch(() => null))?.mode ?? 0o666 & ~process.umask();
+    await mkdir(dirname(target), { recursive: true });
+    await writeWholeFile(target, text);
+    await chmod(target, mode);
+    seen.set(path, text);
+  }
+
+  async function filesBelow(given: string | undefined, pattern: string | undefined) {
+    const start = find(given);
+    const stats = await stat(start).catch(() => null);
+    if (!stats) throw new Error(`There is no ${show(start)}.`);
+    if (stats.isFile()) return [{ path: start, size: stats.size }];
+    const fits = pattern ? globExpression(pattern) : /./;
+    return [...(await readFolder(start))]
+      .map(([path, { size }]) => ({ path, size }))
+      .filter(({ path }) => fits.test(relative(start, path).replaceAll(sep, '/')))
+      .sort((a, b) => a.path.localeCompare(b.path));
+  }
+
+  return {
+    list_files: createTool('list_files', {
+      label: ({ path }) => label('list files', path),
+      wish: ({ path }) => wishToRead(path),
+      async use({ path, pattern }) {
+        const files = await filesBelow(path, pattern);
+        if (files.length === 0) return 'No files.';
+        const lines = files.slice(0, MOST_LISTED).map((one) => `${show(one.path)}  ${one.size}`);
+        const rest = files.length - lines.length;
+        return [...lines, ...(rest > 0 ? [`… and ${rest} more`] : [])].join('\n');
+      },
+    }),
+
+    read_file: createTool('read_file', {
+      label: ({ path }) => label('read file', path),
+      wish: ({ path }) => wishToRead(path),
+      async use({ path: given, offset = 1, limit = LINES_AT_ONCE }) {
+        const path = find(given);
+        const stats = await stat(path).catch(() => null);
+        if (!stats) throw new Error(`There is no file ${show(path)}.`);
+        if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
+        if (PICTURES.test(mime.getType(path) ?? '')) {
+          if (stats.size > LARGEST_PICTURE) throw new Error('The picture is too large to be seen.');
+          return { text: 'The picture follows.', picture: path };
+        }
+        if (stats.size > LARGEST_TEXT) throw new Error('Too large to be read. Use a command.');
+        const bytes = await readFile(path);
+        const document = await readDocument(path, bytes);
+        const text = document ?? decode(bytes);
+        if (text === null)
+          throw new Error(`${show(path)} is no text. Use a command to look at it.`);
+        if (document === null) seen.set(path, text);
+        return numbered(text, offset, limit);
+      },
+    }),
+
+    search_files: createTool('search_files', {
+      label: ({ pattern }) => label('search files', pattern),
+      wish: ({ path }) => wishToRead(path),
+      async use({ pattern, path, glob }) {
+        const expression = readExpression(pattern);
+        const found: string[] = [];
+        const endAt = Date.now() + SEARCH_LIMIT_MS;
+        for (const file of await filesBelow(path, glob)) {
+          if (file.size > LARGEST_TEXT) continue;
+          const text = decode(await readFile(file.path).catch(() => Buffer.of(0)));
+          if (text === null) continue;
+          const lines = text.split(/\r?\n/).map((line) => line.slice(0, LONGEST_LINE));
+          for (const at of matchingLines(expression, lines, endAt - Date.now())) {
+            found.push(`${show(file.path)}:${at + 1}: ${lines[at]?.trim().slice(0, 300)}`);
+          }
+          if (found.length >= MOST_FOUND) return `${found.join('\n')}\n… There may be more.`;
+        }
+        return found.join('\n') || 'Nothing found.';
+      },
+    }),
+
+    write_file: createTool('write_file', {
+      label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'write to file', input: path }),
+      async wish({ path, content }) {
+        await knownText(find(path));
+        return wishToWrite(find(path), content);
+      },
+      async use({ path: given, content }, { wrote }) {
+        const path = find(given);
+        // It may have changed while the user was asked.
+        await knownText(path);
+        await write(path, content);
+        wrote(path);
+        return `${show(path)} written.`;
+      },
+    }),
+
+    edit_file: createTool('edit_file', {
+      label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'edit file', input: path }),
+      wish: async (input) => wishToWrite(find(input.path), await edited(input)),
+      async use(input, { wrote }) {
+        const path = find(input.path);
+        await write(path, await edited(input));
+        wrote(path);
+        return `${show(path)} changed.`;
+      },
+    }),
+  };
+}
+
+/** Where a path leads once all links are followed, also when nothing is there yet. */
+async function realPlace(path: string): Promise<string> {
+  const found = await realpath(path).catch(() => null);
+  if (found !== null) return found;
+  const parent = dirname(path);
+  return parent === path ? path : join(await realPlace(parent), basename(path));
+}
+
+/** Null when there is no such file. */
+async function readText(path: string): Promise<string | null> {
+  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null;
+    throw error;
+  });
+  if (!bytes) return null;
+  const text = decode(bytes);
+  // Written back, it would be another file.
+  if (text === null || !Buffer.from(text).equals(bytes)) {
+    throw new Error(`${basename(path)} is no plain UTF-8 text. Use a command to change it.`);
+  }
+  return text;
+}
+
+/** Null for what is no text. */
+function decode(bytes: Buffer): string | null {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes.includes(0)) return null;
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+function numbered(text: string, offset: number, limit: number): string {
+  const lines = text.split(/\r?\n/);
+  const shown: string[] = [];
+  let length = 0;
+  for (const [index, line] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
+    const cut = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line;
+    length += cut.length;
+    if (length > CHARACTERS_AT_ONCE) break;
+    shown.push(`${offset + index}\t${cut}`);
+  }
+  const next = offset + shown.length;
+  const rest = next <= lines.length ? [`… ${lines.length} lines in all; go on at ${next}.`] : [];
+  return [...shown, ...rest].join('\n');
+}
+
+function readExpression(pattern: string): RegExp {
+  try {
+    return new RegExp(pattern, 'i');
+  } catch {
+    return new RegExp(pattern.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i');
+  }
+}
+
+/** The places of the lines that match. Some expressions would otherwise hold up the whole backend. */
+function matchingLines(expression: RegExp, lines: string[], limitMs: number): number[] {
+  const script = 'lines.flatMap((line, at) => (expression.test(line) ? [at] : []))';
+  try {
+    return runInNewContext(script, { lines, expression }, { timeout: Math.max(1, limitMs) });
+  } catch {
+    throw new Error('The search took too long. Use a simpler expression or fewer files.');
+  }
+}
+
+function globExpression(glob: string): RegExp {
+  // A plain "*.md" means files at any depth.
+  const whole = glob.includes('/') ? glob.replace(/^\.?\//, '') : `**/${glob}`;
+  const source = whole.replace(/\*\*\/|\*\*|[*?]|\{[^}]*\}|[\\^$.+()[\]{}|]/g, (part) => {
+    if (part === '**/') return '(?:.*/)?';
+    if (part === '**') return '.*';
+    if (part === '*') return '[^/]*';
+    if (part === '?') return '[^/]';
+    if (part.length === 1) return `\\${part}`;
+    return `(?:${part
+      .slice(1, -1)
+      .replace(/[\\^$.*+?()[\]|]/g, '\\$&')
+      .replaceAll(',', '|')})`;
+  });
+  return new RegExp(`^${source}$`, 'i');
+}

@@ -1,0 +1,223 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
+import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
+import { createTool, type Label, type Tool, type Wish } from './tool.ts';
+
+const LOADING_LIMIT_MS = 30_000;
+/** After a click: for what it sets off to begin, and then to settle. */
+const REACTION_MS = 300;
+const SETTLING_LIMIT_MS = 5000;
+const LONGEST_PAGE = 40_000;
+
+/** The pages that the agents of a run may use: views that the user can watch, and browsers of the user's. */
+export class Browsers {
+  private readonly offered: RunBrowser[];
+  private readonly connected: Browser[] = [];
+
+  constructor({ cdp_browsers = [], browser_port }: ChatRunRequest) {
+    this.offered = [...cdp_browsers];
+    // A view that nobody uses yet is found there, too.
+    if (browser_port) this.offered.push({ id: '', port: browser_port, isExternal: false });
+  }
+
+  get isOffered(): boolean {
+    return this.offered.length > 0;
+  }
+
+  /** A page for one agent alone. */
+  async take(): Promise<Page> {
+    const { connect } = await import('puppeteer-core');
+    while (this.offered[0]) {
+      const { port, endpoint, isExternal, targetUrl } = this.offered[0];
+      if (targetUrl) this.offered.shift();
+      const browserURL = endpoint ?? `http://127.0.0.1:${port}`;
+      const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
+      if (browser) this.connected.push(browser);
+      const isFree = (address: string) =>
+        targetUrl ? address === targetUrl : address.startsWith('about:blank#');
+      const page = isExternal
+        ? await browser?.newPage()
+        : await browser
+            ?.targets()
+            .find((one) => one.type() === 'page' && isFree(one.url()))
+            ?.page();
+      if (page) return page;
+      if (!targetUrl) this.offered.shift();
+    }
+    throw new Error('No browser is free. Work without one, or tell the user.');
+  }
+
+  /** The pages stay as they are, for the user to see. */
+  async leave(): Promise<void> {
+    await Promise.all(this.connected.map((browser) => browser.disconnect()));
+  }
+}
+
+/** What a click there sets off shows itself on the page, and isn't sent anywhere. */
+const HARMLESS = /^(link|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox)$/;
+const USABLE =
+  /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem|Date|DateTime|InputTime|ColorWell)$/;
+
+export function pageTools(browsers: Browsers): Record<string, Tool> {
+  let page: Page | null = null;
+  let dialogs: string[] = [];
+  let refs = new Map<string, SerializedAXNode>();
+
+  async function takePage(): Promise<Page> {
+    const taken = await browsers.take();
+    // An open dialog would hold up everything.
+    taken.on('dialog', (dialog) => {
+      dialogs.push(`The page said: "${dialog.message()}". It was answered with OK.`);
+      dialog.accept().catch(() => {});
+    });
+    return taken;
+  }
+
+  function openedPage(): Page {
+    if (page) return page;
+    throw new Error('No page is open. Use open_page.');
+  }
+
+  async function read(): Promise<string> {
+    const open = openedPage();
+    const tree = await open.accessibility.snapshot({ includeIframes: true });
+    refs = new Map();
+    const text = tree ? describe(tree, refs) : '';
+    const cut = text.length > LONGEST_PAGE ? `${text.slice(0, LONGEST_PAGE)}\n… cut` : text;
+    const parts = [`Title: ${await open.title()}`, `Address: ${open.url()}`, ...dialogs, '', cut];
+    dialogs = [];
+    return parts.join('\n');
+  }
+
+  async function readWhenSettled(): Promise<string> {
+    const open = openedPage();
+    await sleep(REACTION_MS);
+    await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
+    // While it moves on there is no tree to be read.
+    return read().catch(async () => {
+      await sleep(REACTION_MS);
+      return read();
+    });
+  }
+
+  async function elementOf(ref: string) {
+    const element = await refs.get(ref)?.elementHandle();
+    if (element) return element;
+    throw new Error(`${ref} isn't on the page any more. Use read_page.`);
+  }
+
+  function wishToUse(ref: string, deed: string): Wish | null {
+    const { host = '', href = '' } = page ? new URL(page.url()) : {};
+    const name = refs.get(ref)?.name || refs.get(ref)?.role || ref;
+    return {
+      title: 'Use a web page',
+      question: `${deed} "${name}" on ${host || href}`,
+      target: href,
+      key: `${deed} ${name} ${host}`,
+      changesSomething: true,
+      isRoutine: refs.get(ref)?.role === 'searchbox',
+    };
+  }
+
+  const label = (method: string, input: string): Label => ({
+    kit: 'Browser Toolkit',
+    method,
+    input,
+  });
+  const nameOf = (ref: string) => refs.get(ref)?.name || ref;
+
+  return {
+    open_page: createTool('open_page', {
+      // The window finds the view that goes there by this address.
+      label: ({ url }) => label('visit page', webAddress(url)),
+      async use({ url }) {
+        page ??= await takePage();
+        await page
+          .goto(webAddress(url), { timeout: LOADING_LIMIT_MS, waitUntil: 'domcontentloaded' })
+          .catch((error: Error) => {
+            throw new Error(`The page could not be opened: ${error.message}`);
+          });
+        return readWhenSettled();
+      },
+    }),
+    read_page: createTool('read_page', {
+      label: () => label('read page', page?.url() ?? ''),
+      use: read,
+    }),
+    click: createTool('click', {
+      label: ({ ref }) => label('click', nameOf(ref)),
+      wish: async ({ ref }) =>
+        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : wishToUse(ref, 'Click'),
+      async use({ ref }) {
+        const element = await elementOf(ref);
+        // What is covered or without a size can still be meant.
+        await element.click().catch(() => element.evaluate((one) => (one as HTMLElement).click()));
+        return readWhenSettled();
+      },
+    }),
+    type_text: createTool('type_text', {
+      label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
+      wish: async ({ ref, submit }) => (submit ? wishToUse(ref, 'Fill in and send') : null),
+      async use({ ref, text, submit }) {
+        const element = await elementOf(ref);
+        // A choice is known by what the user reads, or by its value.
+        const value = await element.evaluate((one, wanted) => {
+          if (!(one instanceof HTMLSelectElement)) return wanted;
+          const option = [...one.options].find(
+            ({ label: shown, value: own }) => shown.trim() === wanted.trim() || own === wanted,
+          );
+          return option?.value ?? null;
+        }, text);
+        if (value === null) throw new Error(`"${text}" isn't one of the options.`);
+        await element.asLocator().setTimeout(SETTLING_LIMIT_MS).fill(value);
+        if (submit) await element.press('Enter');
+        return readWhenSettled();
+      },
+    }),
+  };
+}
+
+function webAddress(given: string): string {
+  const isLocal = /^(localhost|127\.|\[::1\])/i.test(given);
+  const address = /^[a-z][a-z\d+.-]*:(?!\d)/i.test(given)
+    ? given
+    : `${isLocal ? 'http' : 'https'}://${given}`;
+  // Others lead to the user's files, or into the browser itself.
+  if (!URL.canParse(address) || !/^https?:/i.test(address)) {
+    throw new Error(`${given} is no address of a web page.`);
+  }
+  return address;
+}
+
+/** The page's text, line by line, with a ref before everything that can be used. */
+function describe(tree: SerializedAXNode, refs: Map<string, SerializedAXNode>): string {
+  const lines: string[] = [];
+  function add(node: SerializedAXNode, around = ''): void {
+    const { role, name = '', children = [] } = node;
+    if (USABLE.test(role)) {
+      const ref = `e${refs.size + 1}`;
+      refs.set(ref, node);
+      lines.push(`[${ref}] ${role} "${name}"${stateOf(node)}`);
+    } else if (role === 'heading') lines.push(`\n# ${name}`);
+    // What an element is called is mostly its own text.
+    else if (name && !around.includes(name) && role !== 'RootWebArea') lines.push(name);
+    for (const child of children) add(child, role === 'RootWebArea' ? '' : name || around);
+  }
+  add(tree);
+  return lines.join('\n');
+}
+
+function stateOf({ value, checked, selected, disabled, required, url }: SerializedAXNode): string {
+  const states = [
+    value !== undefined && `= "${value}"`,
+    checked !== undefined && (checked ? 'checked' : 'not checked'),
+    selected && 'selected',
+    disabled && 'disabled',
+    required && 'required',
+    url && `→ ${url}`,
+  ];
+  return states
+    .filter(Boolean)
+    .map((state) => ` ${state}`)
+    .join('');
+}

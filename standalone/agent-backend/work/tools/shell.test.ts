@@ -1,0 +1,20 @@
+import { tmpdir } from 'node:os';
+import { expect, test } from 'vitest';
+import { runCommand } from './shell.ts';
+
+test.skipIf(process.platform === 'win32')('tells only so much of a flood of output', async () => {
+  let told = '';
+  const { exitCode, output } = await runCommand({
+    command: 'yes | head -c 20000000',
+    folder: tmpdir(),
+    signal: new AbortController().signal,
+    limitMs: 60_000,
+    onOutput: (text) => {
+      told += text;
+    },
+  });
+  expect(exitCode).toBe(0);
+  expect(output.length).toBeLessThan(31_000);
+  expect(told.length).toBeLessThan(1_200_000);
+  expect(told).toMatch(/not shown\.\n$/);
+});

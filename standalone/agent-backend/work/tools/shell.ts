@@ -1,0 +1,106 @@
+import { spawn } from 'node:child_process';
+import { endGroup } from '../../process-group.ts';
+
+/** Of each end of a long output: the beginning says what it is, the end how it went. */
+const KEPT_OUTPUT = 15_000;
+/** All that is told is also written down, and some commands never stop printing. */
+const TOLD_OUTPUT = 1_000_000;
+/** For the last words of a command whose children go on in the background. */
+const LAST_WORDS_MS = 500;
+
+interface CommandRun {
+  command: string;
+  folder: string;
+  signal: AbortSignal;
+  limitMs: number;
+  onOutput(text: string): void;
+}
+
+interface CommandEnd {
+  /** Null when a signal ended it. */
+  exitCode: number | null;
+  /** Without its middle, when there is very much of it. */
+  output: string;
+  isOutOfTime: boolean;
+}
+
+/**
+ * Runs a command in the user's shell, in this folder; it ends when the run is stopped. What it leaves in
+ * the background, such as a server, goes on until then, or until the application ends.
+ */
+export function runCommand(run: CommandRun): Promise<CommandEnd> {
+  const { command, folder, signal, limitMs, onOutput } = run;
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, {
+      cwd: folder,
+      shell: true,
+      // A group of its own, so that what the command started ends with it.
+      detached: process.platform !== 'win32',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    const stop = () => endGroup(child, 'SIGKILL');
+    const output = new LongText();
+    let told = 0;
+    let isOutOfTime = false;
+    let isOver = false;
+    function tell(text: string): void {
+      if (isOver || told >= TOLD_OUTPUT) return;
+      told += text.length;
+      onOutput(text);
+      if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
+    }
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', (text: string) => {
+        tell(text);
+        output.add(text);
+      });
+    }
+    const timer = setTimeout(() => {
+      isOutOfTime = true;
+      stop();
+    }, limitMs);
+    signal.addEventListener('abort', stop, { once: true });
+    process.once('exit', stop);
+
+    function forget(): void {
+      signal.removeEventListener('abort', stop);
+      process.off('exit', stop);
+    }
+    function end(exitCode: number | null): void {
+      isOver = true;
+      clearTimeout(timer);
+      if (signal.aborted) reject(signal.reason);
+      else resolve({ exitCode, output: output.toString(), isOutOfTime });
+    }
+    child.on('error', (error) => {
+      forget();
+      clearTimeout(timer);
+      reject(error);
+    });
+    child.on('exit', (exitCode) => setTimeout(() => end(exitCode), LAST_WORDS_MS));
+    child.on('close', (exitCode) => {
+      forget();
+      end(exitCode);
+    });
+  });
+}
+
+/** Keeps both ends of a text. */
+class LongText {
+  private start = '';
+  private end = '';
+  private left = 0;
+
+  add(text: string): void {
+    const room = KEPT_OUTPUT - this.start.length;
+    this.start += text.slice(0, room);
+    const end = this.end + text.slice(room);
+    this.end = end.slice(-KEPT_OUTPUT);
+    this.left += end.length - this.end.length;
+  }
+
+  toString(): string {
+    const gap = this.left > 0 ? `\n\n… ${this.left} characters left out …\n\n` : '';
+    return this.start + gap + this.end;
+  }
+}

@@ -1,0 +1,19 @@
+import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { SkillSummary } from '#api/backend.ts';
+import { createTool, type Tool } from './tool.ts';
+
+export function skillTools(skills: SkillSummary[]): Record<string, Tool> {
+  return {
+    use_skill: createTool('use_skill', {
+      label: ({ name }) => ({ kit: 'Skill Toolkit', method: 'load skill', input: name }),
+      async use({ name: given }) {
+        const name = given.replace(/^#/, '');
+        const skill = skills.find((one) => one.name === name || one.skillDirName === name);
+        if (!skill) throw new Error(`There is no skill ${name}.`);
+        const text = await readFile(skill.path, 'utf8');
+        return `${text}\n\nThe skill's own files are in ${dirname(skill.path)}`;
+      },
+    }),
+  };
+}

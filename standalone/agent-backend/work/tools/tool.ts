@@ -1,0 +1,72 @@
+import type { JSONSchema7 } from 'ai';
+import { z } from 'zod';
+import { TOOLS, type ToolInput, type ToolName } from '../tools.ts';
+
+/** What a call would do that the user may want to be asked about. */
+export interface Wish {
+  /** Names the kind of action to the user. */
+  title: string;
+  /** The exact command, or the file with its change. */
+  question: string;
+  /** What it is done to. */
+  target: string;
+  /** The user's answer for the whole task holds for all wishes with the same key. */
+  key: string;
+  changesSomething: boolean;
+  /** Such a step passes without a question when the user lets the agents decide. */
+  isRoutine: boolean;
+}
+
+/** How the user sees a call: what is used, how, and on what. */
+export interface Label {
+  kit: string;
+  method: string;
+  input: string;
+}
+
+export interface ToolUse {
+  signal: AbortSignal;
+  /** Shows output while it comes. */
+  print(text: string): void;
+  /** Tells of a file that was written. */
+  wrote(path: string): void;
+}
+
+export type ToolResult = string | { text: string; picture: string };
+
+/** Something that an agent can do; what it throws is told to the model. */
+export interface Tool {
+  description: string;
+  schema: JSONSchema7;
+  /** Fails with what is wrong with the arguments. */
+  read(input: unknown): unknown;
+  /** A tool without one shows itself in its own way. */
+  label?(input: unknown): Label;
+  /** Null when nobody needs to be asked. */
+  wish?(input: unknown): Promise<Wish | null>;
+  use(input: unknown, how: ToolUse): Promise<ToolResult>;
+  /** It only waits, for the user or for agents with logs of their own, so it can begin anew. */
+  canBeginAgain?: boolean;
+}
+
+interface Deeds<Input> {
+  label?(input: Input): Label;
+  wish?(input: Input): Promise<Wish | null>;
+  use(input: Input, how: ToolUse): Promise<ToolResult>;
+  canBeginAgain?: boolean;
+}
+
+/** Gives one of the tools that have a name and arguments their deeds. */
+export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolInput<Name>>): Tool {
+  const { description, input } = TOOLS[name];
+  return {
+    description,
+    schema: z.toJSONSchema(input, { io: 'input' }) as JSONSchema7,
+    read(given) {
+      const { data, error } = input.safeParse(given);
+      if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
+      return data;
+    },
+    ...(deeds as Deeds<unknown>),
+  };
+}

@@ -1,0 +1,177 @@
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { AssistantModelMessage, ModelMessage, ToolResultPart, UserModelMessage } from 'ai';
+import mime from 'mime';
+import { appendLine, readWholeLines } from '#disk/append-line.ts';
+import type { ToolCall } from './model/model.ts';
+
+const CHARACTERS_PER_TOKEN = 4;
+const SHORT_RESULT = 1000;
+
+/** One thing that an agent was told, said or did; pictures are files. */
+type Entry =
+  | { told: string; pictures?: string[] }
+  | { said: AssistantModelMessage; calls: ToolCall[] }
+  /** The id of a call that may have taken effect from here on. */
+  | { begun: string }
+  | { result: string; call: ToolCall; picture?: string }
+  /** Takes the place of everything before. */
+  | { summary: string };
+
+type Line = { agent: string; entry: Entry } | { fact: string; value: unknown };
+
+/**
+ * What a run must know to go on after it was cut off at any moment: what its agents said and did, and
+ * facts such as the plan.
+ */
+export class WorkLog {
+  private readonly conversations = new Map<string, Conversation>();
+  private readonly facts = new Map<string, unknown>();
+  private readonly descriptor: number;
+
+  constructor(private readonly file: string) {
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    for (const text of readWholeLines(file)) {
+      const line = JSON.parse(text) as Line;
+      if ('fact' in line) this.facts.set(line.fact, line.value);
+      else this.of(line.agent).entries.push(line.entry);
+    }
+    this.descriptor = openSync(file, 'a', 0o600);
+  }
+
+  of(agent: string): Conversation {
+    let conversation = this.conversations.get(agent);
+    if (!conversation) {
+      conversation = new Conversation((entry) => this.write({ agent, entry }));
+      this.conversations.set(agent, conversation);
+    }
+    return conversation;
+  }
+
+  recall<Value>(fact: string): Value | undefined {
+    return this.facts.get(fact) as Value | undefined;
+  }
+
+  remember<Value>(fact: string, value: Value): Value {
+    this.write({ fact, value });
+    this.facts.set(fact, value);
+    return value;
+  }
+
+  /** Of no use once the run has ended, however it did. */
+  remove(): void {
+    closeSync(this.descriptor);
+    rmSync(this.file, { force: true });
+  }
+
+  /** Kept for good when it returns. */
+  private write(line: Line): void {
+    appendLine(this.descriptor, JSON.stringify(line));
+  }
+}
+
+export class Conversation {
+  readonly entries: Entry[] = [];
+
+  constructor(private readonly write: (entry: Entry) => void) {}
+
+  add(entry: Entry): void {
+    this.write(entry);
+    this.entries.push(entry);
+  }
+
+  get isEmpty(): boolean {
+    return this.entries.length === 0;
+  }
+
+  /** Roughly, as models count. */
+  get tokens(): number {
+    return JSON.stringify(this.current()).length / CHARACTERS_PER_TOKEN;
+  }
+
+  /** What the agent answered in the end; null while it is at work. */
+  lastAnswer(): string | null {
+    const last = this.entries.at(-1);
+    if (!last || !('said' in last) || last.calls.length > 0) return null;
+    const { content } = last.said;
+    if (typeof content === 'string') return content;
+    return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
+  }
+
+  /** How often in a row the agent has called for the same. */
+  repetitionsOf({ name, input }: ToolCall): number {
+    const calls = this.entries.flatMap((entry) => ('result' in entry ? [entry.call] : []));
+    const other = calls.findLastIndex(
+      (call) => call.name !== name || JSON.stringify(call.input) !== JSON.stringify(input),
+    );
+    return calls.length - 1 - other;
+  }
+
+  /** Calls of the last answer that have no result yet, and whether each had begun. */
+  openCalls(): { call: ToolCall; hasBegun: boolean }[] {
+    const at = this.entries.findLastIndex((entry) => 'said' in entry);
+    const answer = this.entries[at];
+    if (!answer || !('said' in answer)) return [];
+    const since = this.entries.slice(at);
+    return answer.calls
+      .filter(({ id }) => !since.some((entry) => 'result' in entry && entry.call.id === id))
+      .map((call) => ({
+        call,
+        hasBegun: since.some((entry) => 'begun' in entry && entry.begun === call.id),
+      }));
+  }
+
+  private current(): Entry[] {
+    const start = this.entries.findLastIndex((entry) => 'summary' in entry);
+    return this.entries.slice(Math.max(0, start));
+  }
+
+  /** As a model takes it; a short one has only the beginnings of results. */
+  async messages({ isShort = false } = {}): Promise<ModelMessage[]> {
+    const messages: ModelMessage[] = [];
+    let pictures: string[] = [];
+    // Those in a tool's result would arrive as a flood of letters, and nothing may come between results.
+    const showPictures = async () => {
+      if (pictures.length > 0) messages.push(await userMessage('', pictures));
+      pictures = [];
+    };
+    for (const entry of this.current()) {
+      if ('begun' in entry) continue;
+      if ('result' in entry) {
+        const result = isShort ? entry.result.slice(0, SHORT_RESULT) : entry.result;
+        messages.push({ role: 'tool', content: [resultPart(entry.call, result)] });
+        if (entry.picture && !isShort) pictures.push(entry.picture);
+        continue;
+      }
+      await showPictures();
+      if ('said' in entry) messages.push(entry.said);
+      else if ('summary' in entry) messages.push({ role: 'user', content: entry.summary });
+      else messages.push(await userMessage(entry.told, entry.pictures));
+    }
+    await showPictures();
+    return messages;
+  }
+}
+
+function resultPart(call: ToolCall, value: string): ToolResultPart {
+  return {
+    type: 'tool-result',
+    toolCallId: call.id,
+    toolName: call.name,
+    output: { type: 'text', value },
+  };
+}
+
+async function userMessage(text: string, pictures: string[] = []): Promise<UserModelMessage> {
+  const parts = await Promise.all(
+    pictures.map(async (path) => {
+      const data = await readFile(path).catch(() => null);
+      if (!data) return { type: 'text' as const, text: `(${path} is gone)` };
+      const mediaType = mime.getType(path) ?? 'image/png';
+      return { type: 'file' as const, mediaType, data };
+    }),
+  );
+  if (parts.length === 0) return { role: 'user', content: text };
+  return { role: 'user', content: text ? [{ type: 'text', text }, ...parts] : parts };
+}
