@@ -26,7 +26,7 @@ export class DesktopApplication {
 
   constructor(
     readonly home: string,
-    private readonly cloudPort: number,
+    readonly cloudPort: number,
   ) {}
 
   get userData(): string {

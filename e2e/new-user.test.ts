@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
@@ -36,4 +38,15 @@ test('a new user signs up, chooses, and is known at the next start', async ({ qu
   await quelix.page.getByRole('menuitem', { name: 'Log out' }).click();
   await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');
   await new FirstRun(quelix.page).expectOver();
+});
+
+test("a program that was faster to take the cloud's port learns nothing", async ({ quelix }) => {
+  let visits = 0;
+  const stranger = createServer(() => visits++).listen(quelix.cloudPort, '127.0.0.1');
+  await once(stranger, 'listening');
+  await quelix.start();
+  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(quelix.page).expectStep('Choose your language');
+  expect(visits).toBe(0);
+  stranger.close();
 });

@@ -33,6 +33,7 @@ export function findFolders(machine: Machine) {
     desktopInstanceId: join(userData, 'desktop-instance-id'),
     log: join(userData, 'logs', 'quelix.log'),
     cloud: join(userData, 'cloud'),
+    cloudPort: join(userData, 'cloud-port'),
     windowProfile: join(userData, 'profiles', 'window'),
     previewProfile: join(userData, 'profiles', 'preview'),
     automationProfile: join(userData, 'profiles', 'automation'),

@@ -28,7 +28,7 @@ beforeAll(async () => {
     const answer = await fetch(`${service}/health`, { headers: { Origin: page } });
     expect(answer.headers.get('access-control-allow-origin')).toBe(page);
   }
-}, 60_000);
+});
 
 afterAll(async () => {
   const gone = once(server, 'exit');

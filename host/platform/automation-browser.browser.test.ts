@@ -1,11 +1,16 @@
+import { execFile } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { chromium } from '@playwright/test';
 import { type Browser, connect, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { createAutomationBrowser } from './automation-browser.ts';
 import { bundleLayer, openLayerPage, startBrowser } from './drawn/layer-in-browser.ts';
 import { findBrowser } from './find-browser.ts';
@@ -62,21 +67,24 @@ beforeAll(async () => {
   );
   window = opened.page;
 
-  automation = createAutomationBrowser({
-    findNextPort: async (last) => last + 1,
+  const profileFolder = join(folder, 'profile');
+  automation = await createAutomationBrowser({
     browser: findBrowser(),
-    profileFolder: join(folder, 'profile'),
-    port: await freePort(),
+    profileFolder,
+    firstPort: await freePort(),
     readCookies: async () => [
       { name: 'bad', value: '' },
       { name: 'saved', value: 'yes', domain: '127.0.0.1', path: '/' },
     ],
     surfaces: () => surfaces,
+    async openViews() {
+      view ??= await automation.openView(START, {
+        onNavigated: (address) => navigated.push(address),
+        onGone: gone,
+      });
+    },
   });
-  view = await automation.openView(START, {
-    onNavigated: (address) => navigated.push(address),
-    onGone: gone,
-  });
+  expect(existsSync(profileFolder)).toBe(false);
   agents = await connect({
     browserURL: `http://127.0.0.1:${automation.port}`,
     defaultViewport: null,
@@ -119,13 +127,44 @@ const WHITE = [255, 255, 255];
 const nearly = (wanted: number[]) =>
   wanted.map((part) => expect.closeTo(part, -1) as unknown as number);
 const seen = (x: number, y: number, wanted: number[]) =>
-  vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)), 5000);
+  vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)));
 
-test('the agents find the view at the port, with the saved cookies', async () => {
+test('the browser starts for the agents, who find the view there, with the saved cookies', async () => {
   expect(page.url()).toBe(START);
   await page.goto(siteAddress);
   expect(navigated).toEqual([siteAddress]);
   expect(await page.evaluate('document.cookie')).toBe('saved=yes');
+});
+
+test('agents who drive it with another library find it as well, at the same time', async () => {
+  const others = await chromium.connectOverCDP(`http://127.0.0.1:${automation.port}`);
+  const [context] = others.contexts();
+  expect(context?.pages().map((one) => one.url())).toEqual([siteAddress]);
+  const opened = await context?.newPage();
+  await opened?.goto(`${siteAddress}other`);
+  expect(await opened?.title()).toBe('');
+  await opened?.close();
+  await others.close();
+  expect(await page.evaluate('location.href')).toBe(siteAddress);
+});
+
+const isRoot = process.platform === 'linux' && process.getuid?.() === 0;
+test.skipIf(!isRoot)('nobody else on this computer gets in', async () => {
+  const visit = `fetch('http://127.0.0.1:${automation.port}/json/version')
+    .then(({ status }) => console.log(status), ({ cause }) => console.log(cause.code))`;
+  const asUser = (uid: number) => promisify(execFile)(process.execPath, ['-e', visit], { uid });
+  expect((await asUser(0)).stdout).toBe('200\n');
+  expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|UND_ERR_SOCKET)$/m);
+});
+
+test('a web page can neither ask nor drive it', async () => {
+  const address = `127.0.0.1:${automation.port}`;
+  const headers = { Origin: siteAddress.slice(0, -1) };
+  expect((await fetch(`http://${address}/json/list`, { headers })).status).toBe(403);
+  const { webSocketDebuggerUrl } = await (await fetch(`http://${address}/json/version`)).json();
+  const socket = new WebSocket(webSocketDebuggerUrl, { headers });
+  const [error] = await once(socket, 'error');
+  expect(error.message).toContain('403');
 });
 
 test('the page is painted in its place, laid out for it, and follows it', async () => {

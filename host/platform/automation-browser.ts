@@ -1,6 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
+import { openAgentsPort } from './agents-port/agents-port.ts';
+import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { signInToProxy } from './proxy.ts';
 import { PaintedView } from './views/painted-view.ts';
@@ -19,26 +21,25 @@ export interface AutomationBrowserOptions {
   /** Full path of the browser. */
   browser: string;
   profileFolder: string;
-  port: number;
-  /** Asked when another program was faster to take the last one. */
-  findNextPort(last: number): Promise<number>;
+  /** The agents find the browser on the first free one from here on. */
+  firstPort: number;
   /** The address of the proxy to the network, with its credentials. */
   proxy?: string | null;
   /** Put in at each start. */
   readCookies(): Promise<BrowserCookie[]>;
   /** Of the window that is open at the moment. */
   surfaces(): WindowSurfaces | null;
+  /** Opens the views that the agents expect, whenever one of them comes. */
+  openViews(): Promise<void>;
 }
 
 /** Above the page's own layers that hold a place for a view. */
 const LEVEL = 201;
-const PORT_LIMIT_MS = 2000;
-const PORT_CHECK_MS = 20;
-const MOST_PORTS = 10;
 const END_MS = 2000;
 
 interface Running extends StartedBrowser {
   control: CDPSession;
+  pipe: SharedPipe;
   screens: Screens;
   /** By the id of their target. */
   views: Map<string, CDPSession>;
@@ -46,34 +47,18 @@ interface Running extends StartedBrowser {
   firstPage: string | null;
 }
 
-export function createAutomationBrowser(options: AutomationBrowserOptions): AutomationBrowser {
-  const { run, end } = startWhenNeeded(startOnOwnPort);
-  let { port } = options;
+export async function createAutomationBrowser(
+  options: AutomationBrowserOptions,
+): Promise<AutomationBrowser> {
+  const { run, end } = startWhenNeeded(() => start(options));
   let isClosed = false;
-
-  async function startOnOwnPort(): Promise<Running> {
-    for (let tried = 0; tried < MOST_PORTS; tried++) {
-      const started = await start(options, port);
-      try {
-        if (await holdsPort(started, port)) {
-          await putInCookies(started.control, await options.readCookies());
-          return started;
-        }
-      } catch (error) {
-        await started.end();
-        throw error;
-      }
-      // The agents would drive the pages of somebody else there.
-      await started.end();
-      port = await options.findNextPort(port);
-    }
-    throw new Error('The browser listens on no port');
-  }
+  const agentsPort = await openAgentsPort(options.firstPort, async () => {
+    await options.openViews();
+    return run();
+  });
 
   return {
-    get port() {
-      return port;
-    },
+    port: agentsPort.port,
     async openView(address, events) {
       const started = await run();
       try {
@@ -88,42 +73,23 @@ export function createAutomationBrowser(options: AutomationBrowserOptions): Auto
     },
     async close() {
       isClosed = true;
+      agentsPort.close();
       await end();
     },
   };
 }
 
-/** Chromium goes on without a port when the one that it should have is taken. */
-async function holdsPort({ firstPage }: Running, port: number): Promise<boolean> {
-  return (await listPages(port)).some(({ id }) => id === firstPage);
-}
-
-/** Those of whoever answers there. */
-async function listPages(port: number): Promise<{ id: string }[]> {
-  const deadline = Date.now() + PORT_LIMIT_MS;
-  while (Date.now() < deadline) {
-    const signal = AbortSignal.timeout(PORT_LIMIT_MS);
-    const answer = await fetch(`http://127.0.0.1:${port}/json/list`, { signal }).catch(() => null);
-    if (answer) return (await answer.json().catch(() => [])) as { id: string }[];
-    await delay(PORT_CHECK_MS);
-  }
-  return [];
-}
-
-async function start(options: AutomationBrowserOptions, port: number): Promise<Running> {
-  const started = await startWindowless(options, [
-    '--window-size=1280,800',
-    // Chromium listens on the loopback address only, and answers no web page there.
-    `--remote-debugging-port=${port}`,
-    '--remote-debugging-pipe',
-  ]);
+async function start(options: AutomationBrowserOptions): Promise<Running> {
+  const started = await startWindowless(options, ['--window-size=1280,800']);
   try {
     const control = await started.browser.target().createCDPSession();
+    const pipe = new SharedPipe(started.browser, control);
     const views = new Map<string, CDPSession>();
     const { session, targetId: firstPage } = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(session, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    return { ...started, control, screens: new Screens(), views, firstPage };
+    await putInCookies(control, await options.readCookies());
+    return { ...started, control, pipe, screens: new Screens(), views, firstPage };
   } catch (error) {
     await started.end();
     throw error;

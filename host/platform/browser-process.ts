@@ -17,6 +17,8 @@ export interface LaunchOptions {
   bounds: { x?: number; y?: number; width: number; height: number };
   /** The address of the proxy to the network, with its credentials. */
   proxy?: string | null;
+  /** Hosts, with their ports, that are to be looked for elsewhere. */
+  detours?: Record<string, string>;
   /** Without a window, for tests on machines without a display. */
   headless?: boolean;
   /** Opens a debugging port beside the private pipe, for tests only. */
@@ -115,6 +117,13 @@ function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/**
+ * What no window of the application shows. The last two are lists below an address bar: hidden pages,
+ * two for each window.
+ */
+export const UNUSED_FEATURES =
+  'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+
 /** Every browser of the application starts with these, whether it shows a window or not. */
 export function browserSwitches(profileFolder: string): string[] {
   return [
@@ -135,7 +144,7 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     // The page talks to the services on this machine's loopback address.
-    '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints',
+    `--disable-features=LocalNetworkAccessChecks,${UNUSED_FEATURES}`,
     // The profile holds no password; without these the system would ask for its keyring's.
     '--password-store=basic',
     '--use-mock-keychain',
@@ -157,6 +166,8 @@ function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   if (bounds.x !== undefined && bounds.y !== undefined) {
     lines.push(`--window-position=${bounds.x},${bounds.y}`);
   }
+  const detours = Object.entries(options.detours ?? {}).map((ends) => `MAP ${ends.join(' ')}`);
+  if (detours.length > 0) lines.push(`--host-resolver-rules=${detours.join(',')}`);
   if (options.debuggable) lines.push('--remote-debugging-port=0');
   if (options.headless) lines.push(firstPage);
   return lines;

@@ -51,7 +51,7 @@ test('a downloaded file goes where the user says, or nowhere', async () => {
   await vi.waitFor(async () => {
     expect(ask).toHaveBeenCalledOnce();
     expect(await readdir(folder)).toEqual([]);
-  }, 10_000);
+  });
   expect(await readFile(join(home, 'kept.txt'), 'utf8')).toBe('This is a.txt');
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ message: '“c.txt” was not saved.' }));
 });

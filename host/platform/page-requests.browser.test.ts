@@ -86,7 +86,7 @@ async function open(html: string): Promise<void> {
 }
 
 const hears = (...texts: string[]) =>
-  vi.waitFor(() => expect(said.toSorted()).toEqual(texts.toSorted()), 10_000);
+  vi.waitFor(() => expect(said.toSorted()).toEqual(texts.toSorted()));
 
 /** A previewed document, sandboxed as the page does it. */
 function sandboxed(html: string, policy?: string): string {
@@ -126,7 +126,7 @@ test('the page reads a file, seeks in a sound and shows a PDF file', async () =>
   await vi.waitFor(async () => {
     const types = browser.targets().map((target) => target.url());
     expect(types.some((address) => address.startsWith('chrome-extension:'))).toBe(true);
-  }, 10_000);
+  });
 });
 
 test('a fenced document can neither read nor frame a local file, and nobody frames a web page', async () => {
@@ -169,7 +169,7 @@ test('the page goes to no other address', async () => {
     location.href = paper;
   }, toLocalFileTwin('/paper.pdf'));
   await page.evaluate("location = 'https://example.test/'");
-  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']), 10_000);
+  await vi.waitFor(() => expect(outside).toEqual(['https://example.test/']));
   expect(page.url()).toBe(`${PAGE_ORIGIN}/`);
 });
 

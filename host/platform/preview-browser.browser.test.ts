@@ -81,7 +81,7 @@ afterAll(async () => {
 });
 
 const stands = (expected: Partial<PreviewViewState>) =>
-  vi.waitFor(() => expect(state).toMatchObject({ isLoading: false, ...expected }), 10_000);
+  vi.waitFor(() => expect(state).toMatchObject({ isLoading: false, ...expected }));
 const place = { x: 10, y: 20, width: 300, height: 200, radius: 12, opacity: 1 };
 
 test('a view browses, tells where it stands, and is painted only while it has a place', async () => {
@@ -91,7 +91,7 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   expect(shown).toBeNull();
 
   browser.place(view, place);
-  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
   expect(shown?.place).toEqual({ ...place, level: 30 });
 
   await browser.load(view, `${site}/untitled`);
@@ -108,7 +108,7 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   expect(events).toContain('navigated-in-page');
 
   browser.place(view, null);
-  await vi.waitFor(() => expect(shown).toBeNull(), 10_000);
+  await vi.waitFor(() => expect(shown).toBeNull());
   browser.close(view);
 });
 
@@ -116,16 +116,16 @@ test('a page that another one opens takes its place until it closes', async () =
   const view = 'popups';
   await browser.load(view, `${site}/opener`);
   browser.place(view, place);
-  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
   const click = { x: 20, y: 20, button: 'left', clickCount: 1 } as const;
   shown?.input({ mouse: { ...click, type: 'mousePressed' } });
   shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
 
   await stands({ url: `${site}/popup`, canGoBack: true });
-  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
   browser.go(view, 'back');
   await stands({ url: `${site}/opener`, canGoBack: false });
-  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
   browser.close(view);
   // Some servers reject headless browsers.
   expect([...agents].join()).not.toContain('Headless');

@@ -38,7 +38,7 @@ beforeAll(async () => {
 afterAll(() => browser?.close());
 
 const nextCall = async (...call: unknown[]) => {
-  await vi.waitFor(() => expect(asked.at(-1)).toEqual(call), 10_000);
+  await vi.waitFor(() => expect(asked.at(-1)).toEqual(call));
   asked.length = 0;
 };
 

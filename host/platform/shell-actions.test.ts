@@ -115,7 +115,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     install(program);
     await registerUrlScheme('quelix', [program, ...args]);
     await openAddress('quelix://oauth?code=1&state=a%20b');
-    await vi.waitFor(() => expect(existsSync(log)).toBe(true), 10_000);
+    await vi.waitFor(() => expect(existsSync(log)).toBe(true));
     expect(noted().join('\n')).toBe(
       [name, ...args, 'quelix://oauth?code=1&state=a%20b'].join('\n'),
     );
@@ -126,8 +126,8 @@ test('what is started again outlives the process that started it', async () => {
   const mark = join(folder, 'mark');
   const program = `setTimeout(() => require('fs').writeFileSync(process.argv[1], 'alive'), 300)`;
   await relaunch([process.execPath, '-e', program, mark]);
-  await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'), 10_000);
-  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be restarted');
+  await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'));
+  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be started again');
 });
 
 test.runIf(process.platform === 'linux').each([

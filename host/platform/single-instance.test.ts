@@ -80,9 +80,7 @@ test('a second instance hands its arguments to the first', async () => {
   });
 });
 
-test('of several started at once, over a killed one, exactly one is the first', {
-  timeout: 60_000,
-}, async () => {
+test('of several started at once, over a killed one, exactly one is the first', async () => {
   for (let round = 0; round < 12; round++) {
     const startAt = Date.now() + 150;
     const all = Array.from({ length: 4 }, () => start(startAt));
@@ -93,7 +91,7 @@ test('of several started at once, over a killed one, exactly one is the first', 
   }
 });
 
-test('a first instance that hangs is told to the user', { timeout: 15_000 }, async () => {
+test('a first instance that hangs is told to the user', async () => {
   const first = start();
   expect(await first.says()).toBe('first');
   first.child.kill('SIGSTOP');

@@ -3,11 +3,11 @@ import type { Rectangle } from '#bridge/records.ts';
 
 /**
  * A browser of its own, without a window, whose pages the agents drive through a debugging port on
- * the loopback address. It can reach nothing of the application's window.
+ * the loopback address. It can reach nothing of the application's window, and runs once somebody
+ * needs it.
  */
 export interface AutomationBrowser {
   port: number;
-  /** Starts the browser when it doesn't run: the agents can end it. */
   openView(startAddress: string, events: AutomationViewEvents): Promise<AutomationView>;
   close(): Promise<void>;
 }

@@ -1,5 +1,10 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import { browserSwitches, type StartedBrowser, startChromium } from './browser-process.ts';
+import {
+  browserSwitches,
+  type StartedBrowser,
+  startChromium,
+  UNUSED_FEATURES,
+} from './browser-process.ts';
 import { proxySwitches } from './proxy.ts';
 
 interface WindowlessOptions {
@@ -20,7 +25,7 @@ export function startWindowless(
     '--headless',
     '--no-startup-window',
     // The last of its kind counts: pages from the web keep away from this computer's services.
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    `--disable-features=${UNUSED_FEATURES}`,
     ...moreSwitches,
   ];
   // Its pages are driven by sessions of their own.

@@ -1,7 +1,10 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { text } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { findFolders } from '#host/folders.ts';
 import { createCloud } from './cloud.ts';
 
@@ -11,32 +14,70 @@ beforeEach(async () => {
 });
 afterEach(() => rm(home, { recursive: true }));
 
-test('is there again after a crash, however soon it came, and ends with the application', async () => {
-  const starts = join(home, 'starts');
-  const script = `require('node:fs').appendFileSync(${JSON.stringify(starts)}, process.pid + ' ');
-    setInterval(() => {}, 1000);`;
-  const cloud = createCloud(
-    {
-      folders: findFolders({ platform: 'linux', env: {}, home, temporary: home }),
-      log: { info() {}, warn() {}, error() {} },
-      notify() {},
-    },
+const findTestFolders = () => findFolders({ platform: 'linux', env: {}, home, temporary: home });
+
+/** With a program in place of the real one that notes its start and answers whoever connects. */
+async function openCloud(port: number | null = null) {
+  const script = `require('node:fs').appendFileSync(${JSON.stringify(join(home, 'starts'))}, process.pid + ' ');
+    process.on('message', (_, connection) => connection.end('the cloud'));`;
+  const cloud = await createCloud(
+    { folders: findTestFolders(), log: { info() {}, warn() {}, error() {} }, notify() {} },
     {
       program: { command: process.execPath, parameters: ['--eval', script] },
-      port: 0,
+      port,
       pageOrigin: 'https://page.test',
     },
   );
+  onTestFinished(cloud.stop);
+  return cloud;
+}
+
+const askAt = (address: string) => text(connect(Number(new URL(address).port), '127.0.0.1'));
+
+test('is there again after a crash, however soon it came, and ends with the application', async () => {
   const pids = async () =>
-    (await readFile(starts, 'utf8').catch(() => '')).trim().split(' ').filter(Boolean).map(Number);
+    (await readFile(join(home, 'starts'), 'utf8').catch(() => ''))
+      .trim()
+      .split(' ')
+      .filter(Boolean)
+      .map(Number);
   const waitForStart = async (count: number) => {
-    await expect.poll(pids, { timeout: 10_000 }).toHaveLength(count);
+    await expect.poll(pids).toHaveLength(count);
     return (await pids()).at(-1) ?? Number.NaN;
   };
 
+  const cloud = await openCloud();
   cloud.start();
   process.kill(await waitForStart(1), 'SIGKILL');
   const second = await waitForStart(2);
+  expect(await askAt(cloud.address)).toBe('the cloud');
   await cloud.stop();
   expect(() => process.kill(second, 0)).toThrow('ESRCH');
+});
+
+test('an installation keeps the port that it began with', async () => {
+  const first = await openCloud();
+  await first.stop();
+  expect((await openCloud()).address).toBe(first.address);
+});
+
+test('one from before they chose their own keeps the common one', async () => {
+  await mkdir(findTestFolders().cloud, { recursive: true });
+  const port = 46_517 + ((process.getuid?.() ?? 0) % 1000);
+  expect((await openCloud()).address).toBe(`http://127.0.0.1:${port}`);
+});
+
+test('what the page says reaches the cloud, even before it runs, and never who has its port', async () => {
+  const stranger = createServer();
+  stranger.listen(0, '127.0.0.1');
+  onTestFinished(() => void stranger.close());
+  await once(stranger, 'listening');
+  const { port } = stranger.address() as AddressInfo;
+
+  const cloud = await openCloud(port);
+  expect(cloud.address).toBe(`http://127.0.0.1:${port}`);
+  expect(cloud.detours).toEqual({ [`127.0.0.1:${port}`]: new URL(cloud.actualAddress).host });
+  const answer = askAt(cloud.actualAddress);
+  cloud.start();
+  expect(await answer).toBe('the cloud');
 });

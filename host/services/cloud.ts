@@ -1,34 +1,66 @@
-import { CLOUD_ENVIRONMENT } from '#api/cloud-environment.ts';
+import { randomInt } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { createServer, type Socket } from 'node:net';
+import { CLOUD_ENVIRONMENT, CLOUD_PORT } from '#api/cloud-environment.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { findFreePort } from './backend/free-port.ts';
 import { type Program, type RunningProgram, startProgram } from './backend/index.ts';
+import { listenOnLoopback } from './loopback-server.ts';
 import type { ServiceContext } from './service.ts';
 
 const END_LIMIT_MS = 5000;
 /** After unexpected ends it is started anew at most once in this time. */
 const RECOVERY_PAUSE_MS = 60_000;
+/** Below the ports that systems give to outgoing connections. */
+const NEW_PORTS = [20_000, 32_000] as const;
 
 interface CloudOptions {
   program: Program;
-  port: number;
+  /** In place of the one that belongs to this installation. */
+  port: number | null;
   pageOrigin: string;
 }
 
-/** Keeps the cloud service running that comes with the application. */
-export function createCloud({ folders, log }: ServiceContext, options: CloudOptions) {
+/**
+ * Keeps the cloud service running that comes with the application. Its port is held here from the
+ * start to the end, so that no other program can pass for it and be told the user's password.
+ */
+export async function createCloud(context: ServiceContext, options: CloudOptions) {
+  const { folders, log } = context;
   let running: RunningProgram | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
   let recovery: NodeJS.Timeout | undefined;
+  /** Null once it has been started: those that came before wait for it. */
+  let early: Socket[] | null = [];
+
+  const server = createServer({ pauseOnConnect: true }, (connection) => {
+    connection.on('error', () => {});
+    if (running) running.giveConnection(connection);
+    else if (early) early.push(connection);
+    else connection.destroy();
+  });
+  const knownPort = options.port ?? (await findOwnPort(context));
+  const port = await listenOnLoopback(server, knownPort).catch(() => {
+    log.warn(`[CLOUD] Another program has port ${knownPort}`);
+    return listenOnLoopback(server);
+  });
+  const known = `127.0.0.1:${knownPort}`;
+  const actual = `127.0.0.1:${port}`;
 
   function start(): void {
     const started = startProgram(options.program, {
       env: {
         ...process.env,
-        [CLOUD_ENVIRONMENT.port]: String(options.port),
         [CLOUD_ENVIRONMENT.data]: folders.cloud,
         [CLOUD_ENVIRONMENT.pageOrigins]: options.pageOrigin,
       },
       onErrorLine: (line) => log.info(`CLOUD: ${line}`),
+      takesConnections: true,
     });
     running = started;
+    for (const connection of early ?? []) started.giveConnection(connection);
+    early = null;
     void started.ended.then(({ reason }) => {
       // Ended on purpose.
       if (running !== started) return;
@@ -46,12 +78,32 @@ export function createCloud({ folders, log }: ServiceContext, options: CloudOpti
   }
 
   return {
+    /** The same at every start: the page's stores belong to it. */
+    address: `http://${known}`,
+    /** Where others than the page find it. */
+    actualAddress: `http://${actual}`,
+    /** Where the page's browser finds it, when another program has its port. */
+    detours: known === actual ? {} : { [known]: actual },
     start,
     async stop(): Promise<void> {
       clearTimeout(recovery);
+      server.close();
       const ending = running;
       running = null;
       await ending?.end(END_LIMIT_MS);
     },
   };
+}
+
+/** An installation keeps the port that it began with. */
+async function findOwnPort({ folders, log }: ServiceContext): Promise<number> {
+  const kept = Number(await readFile(folders.cloudPort, 'utf8').catch(() => ''));
+  if (kept) return kept;
+  // Before each installation chose its own, all had the same one, moved by the user's id.
+  if (existsSync(folders.cloud)) return CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
+  const port = await findFreePort(randomInt(...NEW_PORTS));
+  await writeWholeFile(folders.cloudPort, String(port)).catch((error: Error) =>
+    log.error(`[CLOUD] Could not keep the port: ${error.message}`),
+  );
+  return port;
 }

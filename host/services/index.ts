@@ -1,6 +1,5 @@
 import { fileURLToPath } from 'node:url';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
-import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import {
@@ -12,7 +11,6 @@ import {
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
-import { findFreePort } from './backend/free-port.ts';
 import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
 import { createBrowserPool } from './browser-pool/index.ts';
@@ -63,15 +61,16 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   // The services below may need the proxy.
   const proxy = await openProxy(context);
-  const automationBrowser = createAutomationBrowser({
+  const automationBrowser = await createAutomationBrowser({
     browser,
     profileFolder: folders.automationProfile,
-    port: await findFreePort(FIRST_BROWSER_PORT),
-    findNextPort: (last) => findFreePort(last + 1),
+    firstPort: FIRST_BROWSER_PORT,
     proxy,
     readCookies: () => readSavedCookies(context),
     surfaces: () => window()?.surfaces ?? null,
+    openViews: () => automationViews.openAll(),
   });
+  const automationViews = createAutomationViews(context, automationBrowser);
 
   const getCipher = shareCipher(openSecretCipher);
   const vault = createSecretVault(context, getCipher);
@@ -88,23 +87,24 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   });
   const broker = await openBroker(vault, subscription);
 
-  // Each user of the computer has their own cloud service, always at the same address.
-  const cloudPort = Number(settings.cloudPort) || CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
-  const cloudUrl = settings.cloudUrl ?? `http://127.0.0.1:${cloudPort}`;
   const cloud = settings.cloudUrl
     ? null
-    : createCloud(context, {
+    : await createCloud(context, {
         program: program('cloud.js'),
-        port: cloudPort,
+        port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
       });
+  const cloudUrl = cloud?.address ?? settings.cloudUrl ?? '';
   const backend = createBackend(context, {
     program: settings.agentBackend
       ? outsideBackendProgram(folders, settings.agentBackend)
       : program('agent-backend.js'),
     surroundings: async () => ({
       pageOrigin: PAGE_ORIGIN,
-      serverUrl: (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ?? cloudUrl,
+      serverUrl:
+        (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ??
+        cloud?.actualAddress ??
+        settings.cloudUrl,
       browserPort: automationBrowser.port,
       browserCookies: folders.browserCookies,
       broker,
@@ -128,7 +128,6 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const terminals = createTerminals(context, {
     pageCaughtUp: async () => window()?.pageCaughtUp(),
   });
-  const automationViews = createAutomationViews(context, automationBrowser);
   const previewViews = createPreviewViews(context, {
     browser,
     profileFolder: folders.previewProfile,
@@ -172,7 +171,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       backend,
       runtimes,
       updates,
-      createLogs(context, { version, window }),
+      createLogs(context, { version, window, detours: cloud?.detours }),
     ].map((service): HostOperations => service.operations),
     /** The addresses that the page needs. */
     pageSettings: {
@@ -185,6 +184,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     needsInstallation,
     findLocalFile: files.findLocalFile,
     fileDropped: files.fileDropped,
+    /** Where the page's browser finds those of its hosts that are elsewhere. */
+    detours: cloud?.detours ?? {},
     hasUnfinishedRuns: backend.hasUnfinishedRuns,
     takeSubscriptionCallback: subscription.takeCallback,
 
@@ -204,9 +205,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       cloud?.start();
       void runtimes.provide();
       void seedExampleSkills(context, resource('example-skills'));
-      for (const [name, service] of Object.entries({ browserPool, automationViews })) {
-        service.start().catch((error: Error) => log.error(`[WINDOW] ${name}: ${error.message}`));
-      }
+      void browserPool.start();
     },
     stop: () => endInOrder(ending, log),
   };

@@ -1,6 +1,5 @@
 import { once } from 'node:events';
-import type { Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Server } from 'node:net';
 
 /** Listens on the loopback address and returns the port. With 0, the system chooses one. */
 export async function listenOnLoopback(server: Server, port = 0): Promise<number> {

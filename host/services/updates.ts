@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
+import { isRecord } from '#api/json.ts';
 import type { AvailableUpdate } from '#bridge/records.ts';
 import type { Service, ServiceContext } from './service.ts';
 
@@ -163,10 +164,6 @@ function readFeed(feed: unknown, address: string): Release | null {
     throw new Error('The release feed is invalid');
   }
   return { version, url: new URL(found.url, address), sha256: found.sha256.toLowerCase() };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }
 
 function isNewer(candidate: string, current: string): boolean {

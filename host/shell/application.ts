@@ -168,7 +168,8 @@ export function createApplication(options: ApplicationOptions) {
 
   async function createWindow(): Promise<void> {
     stopRunningInBackground();
-    const { operations, needsInstallation, pageSettings, findLocalFile } = await openingServices;
+    const { operations, needsInstallation, pageSettings, detours, findLocalFile } =
+      await openingServices;
     const start: PageStart = { needsInstallation };
     const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
       globalThis.quelixSettings = ${JSON.stringify(pageSettings)};`;
@@ -176,6 +177,7 @@ export function createApplication(options: ApplicationOptions) {
       title: NAME,
       browser: options.browser,
       profileFolder: folders.windowProfile,
+      detours,
       debuggable: settings.debuggable !== null,
       headless: settings.headless !== null,
       bounds: await windowState.restore(),

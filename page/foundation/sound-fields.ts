@@ -1,3 +1,4 @@
+import { isRecord } from '#api/json.ts';
 /**
  * Of a saved record, the fields whose values are of the same kind as those in `examples`. The others
  * are damaged: the store goes on with its own.
@@ -12,10 +13,6 @@ export function soundFields<Examples extends object>(
       Object.hasOwn(examples, name) && kindOf(value) === kindOf(examples[name as keyof Examples]),
   );
   return Object.fromEntries(sound) as Partial<Examples>;
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }
 
 function kindOf(value: unknown): string {

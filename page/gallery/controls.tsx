@@ -1,6 +1,7 @@
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import type { AppearanceMode } from '#page/foundation/appearance/theme-choice.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import { type AppearanceMode, THEME_CATALOG } from '#page/kit/theme/contract.ts';
+import { THEME_CATALOG } from '#page/kit/theme/contract.ts';
 
 const MODES: AppearanceMode[] = ['light', 'dark', 'system'];
 

@@ -1,5 +1,5 @@
-import type { LocaleCode } from '#page/foundation/texts/language.ts';
 import { english } from './en-US/index.ts';
+import type { LocaleCode } from './languages.ts';
 
 export { english };
 

@@ -15,11 +15,6 @@ export const ThinkingEffort = {
 } as const;
 export type ThinkingEffort = (typeof ThinkingEffort)[keyof typeof ThinkingEffort];
 
-/** Of tasks, chats, projects, messages and queued items. */
-export function generateId(): string {
-  return `${Date.now()}-${Math.floor(Math.random() * 10_000)}`;
-}
-
 /** The first value that says something; the empty text when none does. */
 export function firstText(...values: unknown[]): string {
   for (const value of values) {

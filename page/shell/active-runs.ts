@@ -1,9 +1,8 @@
-import type { RunList, RunRecord } from '#api/backend.ts';
+import type { RunList } from '#api/backend.ts';
+import { isUnfinishedRun } from '#page/run-engine/events/index.ts';
 
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
 export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';
-
-const UNFINISHED_RUN_STATUSES: RunRecord['status'][] = ['pending', 'running', 'waiting_for_user'];
 
 /** The browser opens no more connections to the backend, and others need some too. */
 const LOOKUPS_AT_ONCE = 4;
@@ -44,7 +43,7 @@ function hasActiveDurableRuns(answer: unknown): boolean {
   if (typeof status !== 'string') {
     throw new Error('Canonical Run registry returned an invalid status');
   }
-  if (!UNFINISHED_RUN_STATUSES.includes(status)) {
+  if (!isUnfinishedRun(status)) {
     throw new Error(`Canonical Run registry ignored its active-status filter: ${status}`);
   }
   return true;

@@ -2,16 +2,12 @@ import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { ONBOARDING_LANGUAGE_OPTIONS } from '#page/foundation/texts/language.ts';
+import type { AppearanceMode, ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';
-import {
-  type AppearanceMode,
-  listThemePickerOptions,
-  resolveThemeSeed,
-  type ThemeMode,
-} from '#page/kit/theme/contract.ts';
+import { listThemePickerOptions, resolveThemeSeed } from '#page/kit/theme/contract.ts';
+import { ONBOARDING_LANGUAGE_OPTIONS } from '#page/locales/languages.ts';
 
 export function LanguageStep() {
   const { t } = useTranslation();

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useShallow } from 'zustand/shallow';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { spaceItemDisplayName } from '#page/kit/components/shell-layout.ts';
 import { PlainList } from './plain-list.tsx';
 
 /** The user's Spaces. */
@@ -16,7 +16,7 @@ export default function HomeScreen() {
     <PlainList
       title={t('layout.spaces')}
       emptyText={t('layout.spaces-hub-empty-title')}
-      items={spaces.map((space) => ({ id: space.id, name: spaceItemDisplayName(space, t) }))}
+      items={spaces.map((space) => ({ id: space.id, name: spaceDisplayName(space.name, t) }))}
       onOpen={(spaceId) => {
         getSpaceStore().setActiveSpace(spaceId);
         void navigate('/');

@@ -17,6 +17,7 @@ import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
 import { watchReadiness } from './installation/readiness.ts';
+import { MarkdownInPage } from './markdown-in-page.tsx';
 import { SettingsOpenRedirect } from './redirects.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useSpaces } from './use-spaces.ts';
@@ -40,18 +41,20 @@ export default function Layout() {
   useSpaces();
 
   return (
-    <div className="flex h-dvh flex-col overflow-hidden">
-      {(pathname === '/' || isHomeOrSettingsPath(pathname)) && (
-        <div inert={isBlocked} className="shrink-0 transition-opacity inert:opacity-40">
-          <TopBar />
+    <MarkdownInPage>
+      <div className="flex h-dvh flex-col overflow-hidden">
+        {(pathname === '/' || isHomeOrSettingsPath(pathname)) && (
+          <div inert={isBlocked} className="shrink-0 transition-opacity inert:opacity-40">
+            <TopBar />
+          </div>
+        )}
+        <SettingsOpenRedirect />
+        <div className="flex min-h-0 flex-1 flex-col">
+          {isBlocked ? <InstallScreen /> : <Outlet />}
+          <InstallFailureDialog />
         </div>
-      )}
-      <SettingsOpenRedirect />
-      <div className="flex min-h-0 flex-1 flex-col">
-        {isBlocked ? <InstallScreen /> : <Outlet />}
-        <InstallFailureDialog />
       </div>
-    </div>
+    </MarkdownInPage>
   );
 }
 

@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/foundation/texts/language.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -24,6 +23,7 @@ import { Keycap } from '#page/kit/components/keycap.tsx';
 import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
+import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
 import { logOut } from './log-out.ts';
 

@@ -3,6 +3,7 @@ import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react
 import { useTranslation } from 'react-i18next';
 import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import {
@@ -16,7 +17,6 @@ import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/po
 import {
   SPACE_SELECTOR_LIST_CLASS,
   SPACE_SELECTOR_ROW_CLASS,
-  spaceItemDisplayName,
   TOPBAR_PILL_CLASS,
 } from '#page/kit/components/shell-layout.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -34,7 +34,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
   const [renamed, setRenamed] = useState<Space | null>(null);
   const [deleted, setDeleted] = useState<Space | null>(null);
   const active = useSpaceStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']);
-  const name = active ? spaceItemDisplayName(active, t) : t('layout.spaces-select-space');
+  const name = active ? spaceDisplayName(active.name, t) : t('layout.spaces-select-space');
 
   /** Closes the list first: a dialog gives the focus back to what had it when it opened. */
   function leaving<Args extends unknown[]>(action: (...args: Args) => void) {
@@ -112,7 +112,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
   const spaces = useListedSpaces()
-    .map((space) => ({ space, name: spaceItemDisplayName(space, t) }))
+    .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
     .filter(({ name }) => name.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase()));
 
   return (

@@ -8,6 +8,7 @@ import {
   runAfterPendingSave,
   useAppCommand,
 } from '#page/foundation/navigation-state.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useNewSpaceCreation } from '#page/home/new-space/new-space-creation.ts';
@@ -17,7 +18,6 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
   SIDEBAR_GUTTER,
   SIDEBAR_WIDTH,
-  spaceItemDisplayName,
   TOPBAR_ACTIVE_CLASS,
   TOPBAR_BUTTON_STATE_CLASSES,
   TOPBAR_PILL_CLASS,
@@ -117,7 +117,7 @@ function WorkspacePill() {
         onClick={() => void runAfterPendingSave(() => navigate('/'))}
       >
         <span className="truncate">
-          {space ? spaceItemDisplayName(space, t) : t('layout.spaces-select-space')}
+          {space ? spaceDisplayName(space.name, t) : t('layout.spaces-select-space')}
         </span>
       </button>
     </TooltipSimple>

@@ -1,4 +1,4 @@
-export { openFilesTab } from './sidebar/open-files-tab.ts';
+export { openFilesTab } from './session/open-files-tab.ts';
 export { markWrittenFiles } from './written-files.ts';
 
 /** The screens come when they are first shown. */

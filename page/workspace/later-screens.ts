@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
+import type { AutomationsView } from '#page/automations/automations-view.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import type { AutomationsView } from './automations-view.ts';
 
 interface LaterScreens {
   /** The files of the active session. */
@@ -26,7 +26,7 @@ interface LaterScreens {
     open: boolean;
     onOpenChange: (open: boolean) => void;
     /** Absent: a new one. */
-    worker?: TaskAgent;
+    worker?: OwnWorker;
   }> | null;
   /** Where the user chooses a model; it stands on the home page. */
   hasModelSettings: boolean;

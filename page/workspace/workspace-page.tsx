@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect } from 'react';
-import { useTranslation } from 'react-i18next';
+import { useAutomationsView } from '#page/automations/automations-view.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import {
   getPageTabStore,
   usePageTabStore,
@@ -10,20 +10,15 @@ import {
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { SidebarLayout } from '#page/kit/components/sidebar-layout.tsx';
 import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';
-import {
-  getProjectStore,
-  useActiveChat,
-  useProjectStore,
-} from '#page/run-engine/projects/project-store.ts';
-import { useAutomationsView } from './automations-view.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
-import { useKeptDrafts } from './kept-drafts.ts';
+import { useKeptDrafts } from './drafts/drafts-after-reload.ts';
 import { laterScreens } from './later-screens.ts';
-import { openSession } from './session/open-session.ts';
+import { findSessionToShow, openSession } from './session/open-session.ts';
+import { useSharedSession } from './session/open-shared-task.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
-import { useSharedSession } from './session/shared-session.ts';
-import { AllSessionsList } from './sidebar/all-sessions-list.tsx';
+import { SessionTasks } from './session/session-tasks.tsx';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
 import { WorkspaceStartComposer } from './start/workspace-start-composer.tsx';
 
@@ -46,7 +41,7 @@ export default function WorkspacePage() {
     files: Files && <Files />,
     triggers: Automations && <Automations {...automations} />,
     dispatch: Dispatch && <Dispatch />,
-    runs: <SessionRuns />,
+    runs: <SessionTasks />,
   };
   const hasBackground = tab === 'workforce' || tab === 'project' || tab === 'new-project';
   return (
@@ -88,34 +83,8 @@ function useSessionGuard(tab: WorkspaceTab): void {
       (tab === 'dispatch' && !Dispatch);
     if (isMissing) getPageTabStore().setActiveWorkspaceTab('workforce');
     if (isMissing || activeProjectId || !SCREENS_OF_A_SESSION.includes(tab)) return;
-    const { getProjectsForSpace, lastVisitedProjectBySpace } = getSpaceStore();
-    const sessions = activeSpaceId ? getProjectsForSpace(activeSpaceId) : [];
-    const lastVisited = lastVisitedProjectBySpace[activeSpaceId ?? ''];
-    const session = sessions.find(({ id }) => id === lastVisited) ?? sessions[0];
+    const session = findSessionToShow(activeSpaceId);
     if (!session) getPageTabStore().setActiveWorkspaceTab('workforce');
     else void openSession(session.id, tab);
   }, [tab, activeProjectId, activeSpaceId]);
-}
-
-/** The tasks of the active session. */
-function SessionRuns() {
-  const { t } = useTranslation();
-  const tasks = useActiveChat((chat) => chat?.tasks) ?? {};
-  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId ?? null);
-  const chat = () => getProjectStore().getActiveChatStore()?.getState();
-  return (
-    <AllSessionsList
-      tasks={tasks}
-      activeSessionId={activeTaskId}
-      onSelectSession={(taskId) => {
-        chat()?.setActiveTaskId(taskId);
-        getPageTabStore().setActiveWorkspaceTab('project');
-      }}
-      onDeleteSession={(taskId) => {
-        if (!window.confirm(t('layout.delete-task-confirmation'))) return;
-        chat()?.removeTask(taskId);
-        if (taskId === activeTaskId) getPageTabStore().setActiveWorkspaceTab('workforce');
-      }}
-    />
-  );
 }

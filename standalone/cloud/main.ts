@@ -8,7 +8,8 @@ async function main(env: NodeJS.ProcessEnv): Promise<void> {
   if (!folder) throw new Error(`${CLOUD_ENVIRONMENT.data} is not set`);
   const cloud = await startCloud({
     folder,
-    port: Number(env[CLOUD_ENVIRONMENT.port] || CLOUD_PORT),
+    // The host accepts the connections itself, and hands them over.
+    port: process.connected ? null : Number(env[CLOUD_ENVIRONMENT.port] || CLOUD_PORT),
     origins: (env[CLOUD_ENVIRONMENT.pageOrigins] ?? '').split(/\s+/).filter(Boolean),
     controlled: env[TEST_CONTROL] === '1',
   });

@@ -4,7 +4,7 @@ import type { Context } from 'hono';
 import type { CloudRequests } from '#api/cloud.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
-import { createService, listen } from '../http/service.ts';
+import { createService, listen, takeConnections } from '../http/service.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { automationRoutes } from './automations.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
@@ -16,7 +16,8 @@ import { spaceRoutes } from './spaces.ts';
 
 interface CloudOptions {
   folder: string;
-  port: number;
+  /** Null: the process that started this one hands over its connections. */
+  port: number | null;
   /** The origins of the pages that may use it. */
   origins: string[];
   /** Adds the control requests for tests. */
@@ -71,7 +72,8 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     return account;
   }
 
-  const { server, port: openPort } = await listen(app, port);
+  const { server, port: openPort } =
+    port === null ? { server: takeConnections(app), port } : await listen(app, port);
   const sockets = openSockets(server, origins, accounts);
   return {
     port: openPort,

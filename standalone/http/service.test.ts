@@ -8,7 +8,7 @@ test('ends when its parent was gone before it could look for it', async () => {
   const close = vi.fn();
   const { pid: gone } = spawnSync(process.execPath, ['--version']);
   endOnSignal(createServer(), close, gone);
-  await expect.poll(() => exit.mock.calls, { timeout: 5000 }).toEqual([[0]]);
+  await expect.poll(() => exit.mock.calls).toEqual([[0]]);
   expect(close).toHaveBeenCalledOnce();
   exit.mockRestore();
 });

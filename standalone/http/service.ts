@@ -1,5 +1,6 @@
 import type { Server } from 'node:http';
-import { type HttpBindings, serve } from '@hono/node-server';
+import type { Socket } from 'node:net';
+import { createAdaptorServer, type HttpBindings, serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { isLoopbackHost } from '#api/loopback.ts';
@@ -72,6 +73,18 @@ export function listen(app: Hono, port: number): Promise<{ port: number; server:
     });
     server.once('error', reject);
   });
+}
+
+/** Answers on connections that the process which started this one has accepted. */
+export function takeConnections(app: Hono): Server {
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  process.on('message', (_message, connection: Socket | undefined) => {
+    // Gone while it was on its way.
+    if (!connection) return;
+    server.emit('connection', connection);
+    connection.resume();
+  });
+  return server;
 }
 
 const PARENT_CHECK_MS = 1000;

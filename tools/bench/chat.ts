@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
-import { startScreen } from '#page/workspace/chat/composer/testing/browser-screen.ts';
+import { startScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../bench.mjs';
 import type { BenchSession } from './chat/session-page.tsx';
 

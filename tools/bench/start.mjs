@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../../host/platform/browser-places.mjs';
+import { processorSeconds, residentMegabytes, sharedOutMegabytes } from './start/processes.mjs';
+import { openWindow } from './start/user.mjs';
 
 const host = fileURLToPath(new URL('../../dist/host/main.js', import.meta.url));
 const emptyWindow = fileURLToPath(new URL('start/empty-window.mjs', import.meta.url));
@@ -64,6 +66,53 @@ export async function measure({ env: desktop, figure, median }) {
     unit: 'MB',
     atMost: 120,
   });
+  figure({
+    name: 'memory of everything, sign-in page shown',
+    value: await median(3, async () => {
+      const started = await startHost();
+      await sleep(5000);
+      const megabytes = await sharedOutMegabytes(started.process.pid);
+      await started.end();
+      return megabytes;
+    }),
+    unit: 'MB',
+    atMost: 400,
+  });
+
+  const startWindow = () =>
+    openWindow(env.QUELIX_USER_DATA, () =>
+      startHost({ QUELIX_TEST_DEBUGGABLE: '1', QUELIX_TEST_CONTROL: '1' }),
+    );
+  const user = await startWindow();
+  await user.signUp();
+  await user.leave();
+  figure({
+    name: 'start to a composer that takes letters',
+    value: await median(7, async () => {
+      const startedAt = performance.now();
+      const window = await startWindow();
+      await window.type('tea');
+      const time = performance.now() - startedAt;
+      await window.leave();
+      return time / (await timeOf(startEmptyWindow));
+    }),
+    unit: 'times',
+    atMost: 3,
+  });
+
+  const window = await startWindow();
+  await window.letAgentWait();
+  figure({
+    name: 'processor time while an agent waits',
+    value: await median(3, async () => {
+      const before = await processorSeconds(window.host.process.pid);
+      await sleep(5000);
+      return ((await processorSeconds(window.host.process.pid)) - before) * 20;
+    }),
+    unit: '%',
+    atMost: 5,
+  });
+  await window.leave();
 }
 
 /** @param {() => ReturnType<typeof start>} startProgram */
@@ -101,10 +150,4 @@ async function start(command, env, line) {
       await gone;
     },
   };
-}
-
-/** @param {number | undefined} id */
-async function residentMegabytes(id) {
-  const kilobytes = /^VmRSS:\s+(\d+) kB$/m.exec(await readFile(`/proc/${id}/status`, 'utf8'))?.[1];
-  return Number(kilobytes) / 1024;
 }

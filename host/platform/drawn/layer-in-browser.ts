@@ -18,7 +18,7 @@ export interface LayerPage {
   told: string[][];
 }
 
-export function startBrowser(): Promise<Browser> {
+export function startBrowser(switches: string[] = []): Promise<Browser> {
   return launch({
     executablePath: findBrowser(),
     pipe: true,
@@ -26,6 +26,7 @@ export function startBrowser(): Promise<Browser> {
       ...['--disable-quic', '--disable-background-networking', '--disable-component-update'],
       ...['--disable-sync', '--no-first-run'],
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...switches,
     ],
   });
 }

@@ -79,14 +79,13 @@ async function readable(text: string) {
   await vi.waitFor(async () => {
     const { nodes } = await session.send('Accessibility.getFullAXTree');
     expect(nodes.map(({ name }) => name?.value)).toContain(text);
-  }, 10_000);
+  });
   await session.detach();
 }
 
 /** A dialog reacts to keys only once it has taken the focus from the page. */
 /** The message comes from another process. */
-const lastTold = (told: unknown[]) =>
-  vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told), 10_000);
+const lastTold = (told: unknown[]) => vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told));
 const dialogShown = () =>
   opened.page.waitForFunction('document.activeElement.matches("html > div")');
 

@@ -82,7 +82,7 @@ beforeEach(async () => {
   const log = { info() {}, warn() {}, error() {} };
   const notify = (...notice: unknown[]) => void told.push(notice);
   views = createAutomationViews({ folders, log, notify }, browser);
-  await views.start();
+  await views.openAll();
 });
 afterEach(() => vi.useRealTimers());
 

@@ -31,7 +31,7 @@ interface View {
 export function createAutomationViews(
   { log, notify }: ServiceContext,
   browser: AutomationBrowser,
-): Service & { start(): Promise<void>; hideAll(): Promise<void>; stop(): Promise<void> } {
+): Service & { openAll(): Promise<void>; hideAll(): Promise<void>; stop(): Promise<void> } {
   const views = new Map<string, View>();
   const renewals = new Map<string, number[]>();
   let place: Rectangle = { x: 0, y: 0, width: MINIMUM_SIZE, height: MINIMUM_SIZE };
@@ -115,14 +115,14 @@ export function createAutomationViews(
   }
 
   /** Settles when every view is there, or has failed and was logged. */
-  async function openMissing(): Promise<void> {
+  async function openAll(): Promise<void> {
     if (isStopped) return;
     await Promise.allSettled(VIEW_IDS.map((id) => (views.get(id) ?? open(id)).opened));
   }
 
   /** The views that a run may take. */
   async function offer(): Promise<View[]> {
-    await openMissing();
+    await openAll();
     const free = [...views.values()].filter((view) => !isActive(view));
     const fresh = free.filter((view) => !view.isOffered);
     if (fresh.length > 0) return fresh;
@@ -139,10 +139,7 @@ export function createAutomationViews(
   }
 
   return {
-    start() {
-      isStopped = false;
-      return openMissing();
-    },
+    openAll,
     hideAll,
     async stop() {
       isStopped = true;

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import type { Socket } from 'node:net';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { endProcessTree } from './process-tree.ts';
@@ -17,6 +18,10 @@ interface ProgramOptions {
   env: NodeJS.ProcessEnv;
   onErrorLine(line: string): void;
   onOutputLine?(line: string): void;
+  /** What it reads from its standard input: unlike its environment nobody else can look it up. */
+  input?: string;
+  /** For a Node program that serves connections which this one has accepted. */
+  takesConnections?: boolean;
 }
 
 interface ProgramEnd {
@@ -32,6 +37,8 @@ export interface RunningProgram {
   ended: Promise<ProgramEnd>;
   /** Ends it with all that it started, by force when it takes longer than `patienceMs`. */
   end(patienceMs: number): Promise<void>;
+  /** The connection must not have been read from. */
+  giveConnection(connection: Socket): void;
 }
 
 /** Starts a program without a shell and hands on what it says, line by line. */
@@ -39,12 +46,21 @@ export function startProgram(program: Program, options: ProgramOptions): Running
   const child = spawn(program.command, program.parameters, {
     cwd: program.folder,
     env: options.env,
-    stdio: ['ignore', options.onOutputLine ? 'pipe' : 'ignore', 'pipe'],
+    stdio: [
+      options.input === undefined ? 'ignore' : 'pipe',
+      options.onOutputLine ? 'pipe' : 'ignore',
+      'pipe',
+      ...(options.takesConnections ? ['ipc' as const] : []),
+    ],
     // Leads a group of its own, so that all it starts can be ended with it. Windows ends the tree of
     // a process as it is, and would open a console here.
     detached: process.platform !== 'win32',
     windowsHide: true,
   });
+
+  // It may end before it has read anything.
+  child.stdin?.on('error', () => {});
+  child.stdin?.end(options.input);
 
   let lastLine = '';
   forEachLine(child.stdout, options.onOutputLine);
@@ -73,6 +89,11 @@ export function startProgram(program: Program, options: ProgramOptions): Running
       if (child.pid === undefined) return;
       await endProcessTree(child.pid, patienceMs);
       await ended;
+    },
+    giveConnection(connection) {
+      child.send('connection', connection, {}, (error) => {
+        if (error) connection.destroy();
+      });
     },
   };
 }

@@ -26,7 +26,6 @@ const bundle = join(root, 'node_modules', '.cache', `agent-backend-${process.pid
 
 // Processes start slowly on a busy machine.
 vi.setConfig({ testTimeout: 30_000 });
-const patience = { timeout: 10_000 };
 
 let home: string;
 let log: string[];
@@ -109,7 +108,7 @@ test('the real backend starts once for all who ask, serves page and host, and en
   expect((await fetch(runs)).status).toBe(401);
   expect(await backend.hasUnfinishedRuns()).toBe(false);
 
-  const pid = await vi.waitFor(pidOnDisk, patience);
+  const pid = await vi.waitFor(pidOnDisk);
   await backend.stop();
   expect(await identify(pid)).toBeNull();
   expect(existsSync(findTestFolders().backendPort)).toBe(false);
@@ -133,11 +132,11 @@ test('a backend that dies is started again once, then given up', async () => {
     fetch(`http://127.0.0.1:${await backend.operations['get-backend-port']?.()}/die`);
   await backend.start();
   await die();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(2), patience);
+  await vi.waitFor(() => expect(outcomes()).toHaveLength(2));
   expect(outcomes()[1]).toMatchObject({ success: true });
 
   await die();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(3), patience);
+  await vi.waitFor(() => expect(outcomes()).toHaveLength(3));
   expect(outcomes()[2]).toEqual({
     success: false,
     error: 'The agent backend ended unexpectedly: Out of memory',
@@ -182,7 +181,7 @@ test('a backend that never answers and ignores its end is ended by force, with i
     error: 'The agent backend does not answer',
   });
   for (const pid of await starts()) {
-    await vi.waitFor(async () => expect(await identify(pid)).toBeNull(), patience);
+    await vi.waitFor(async () => expect(await identify(pid)).toBeNull());
   }
 });
 
@@ -203,7 +202,7 @@ test('only the very process that an earlier run left behind is ended', async () 
   await backend.start();
   expect(await identify(stranger?.pid ?? 0)).not.toBeNull();
 
-  await vi.waitFor(async () => expect(await pidOnDisk()).not.toBe(stranger?.pid), patience);
+  await vi.waitFor(async () => expect(await pidOnDisk()).not.toBe(stranger?.pid));
   await writeWholeFile(record, JSON.stringify({ port: 5001, ...leftOver }));
   await backend.operations['restart-backend']?.();
   expect(await identify(leftOver?.pid ?? 0)).toBeNull();
@@ -212,7 +211,7 @@ test('only the very process that an earlier run left behind is ended', async () 
 test('stopping during a start leaves nothing behind', async () => {
   const backend = await supervise(HEALTHY, { firstLookMs: 2000 });
   const starting = backend.start();
-  const [pid = 0] = await vi.waitFor(starts, patience);
+  const [pid = 0] = await vi.waitFor(starts);
   await backend.stop();
   expect(await starting).toMatchObject({ success: false });
   expect(await identify(pid)).toBeNull();

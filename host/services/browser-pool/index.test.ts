@@ -118,11 +118,12 @@ test('a browser that has gone leaves the list after two checks, a busy one stays
   const fetched = vi.spyOn(globalThis, 'fetch');
   async function check(count: number): Promise<void> {
     fetched.mockClear();
-    vi.advanceTimersByTime(3000);
-    await vi.waitFor(() => expect(fetched).toHaveBeenCalledTimes(count));
+    // None begins before the last one has ended.
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(3000);
+      expect(fetched).toHaveBeenCalledTimes(count);
+    });
     await Promise.allSettled(fetched.mock.results.map(({ value }) => value));
-    // What follows the answers.
-    await new Promise((resolve) => setTimeout(resolve, 50));
   }
   const busy = browsers[0] as FakeBrowser;
   browsers[1]?.end();

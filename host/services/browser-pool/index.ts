@@ -60,7 +60,8 @@ export function createBrowserPool(
     const nowSilent = new Set<string>();
     await Promise.all(
       browsers.map(async ({ id, port }) => {
-        if (!(await answersOn(port))) nowSilent.add(id);
+        // The application's own starts when it is asked.
+        if (port !== ownPort() && !(await answersOn(port))) nowSilent.add(id);
       }),
     );
     const left = browsers.filter(({ id }) => !(silent.has(id) && nowSilent.has(id)));

@@ -14,6 +14,8 @@ import { createTaskLogUpload } from './upload.ts';
 interface LogsOptions {
   version: string;
   window(): Pick<AppWindow, 'chooseSavePath'> | null;
+  /** Hosts, with their ports, that are to be looked for elsewhere. */
+  detours?: Record<string, string>;
 }
 
 type Saved = CancellableResult<{ savedPath: string }>;
@@ -21,7 +23,7 @@ type Saved = CancellableResult<{ savedPath: string }>;
 /** Exports logs for the user and for support. */
 export function createLogs(
   { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
-  { version, window }: LogsOptions,
+  { version, window, detours }: LogsOptions,
 ): Service {
   /** Returns the older file first. */
   async function logFiles(): Promise<string[]> {
@@ -70,7 +72,7 @@ export function createLogs(
     operations: {
       'export-log': (kind, email) => exportLog(kind, email).catch(reportFailure),
       'export-diagnostics': (report) => exportDiagnostics(report).catch(reportFailure),
-      'upload-log': createTaskLogUpload({ folders, log }),
+      'upload-log': createTaskLogUpload({ folders, log }, detours),
     },
   };
 

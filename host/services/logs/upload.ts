@@ -12,7 +12,10 @@ import { maskSecrets } from './mask-secrets.ts';
 const UPLOAD_LIMIT_MS = 60_000;
 
 /** Uploads a task's logs to the cloud service. */
-export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'folders' | 'log'>) {
+export function createTaskLogUpload(
+  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  detours: Record<string, string> = {},
+) {
   // Two uploads of one task would delete each other's archive.
   const inTurn = createTurns();
 
@@ -30,7 +33,9 @@ export function createTaskLogUpload({ folders, log }: Pick<ServiceContext, 'fold
       // Streamed from disk, because a long task writes long logs.
       form.append('file', await openAsBlob(archive), basename(archive));
       form.append('task_id', safeId(taskId));
-      const response = await fetch(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`, {
+      const address = new URL(`${serverUrl.replace(/\/+$/, '')}/api/chat/logs`);
+      address.host = detours[address.host] ?? address.host;
+      const response = await fetch(address, {
         method: 'POST',
         headers: { authorization: `Bearer ${token}` },
         body: form,

@@ -104,7 +104,7 @@ test('the backend that ships needs nothing and bothers nobody', async () => {
   expect(await runtimes.provide()).toEqual({ success: true });
   expect(notify).not.toHaveBeenCalled();
   expect(await readFile(folders.installedVersion, 'utf8')).toBe('1.0.0');
-  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1), 10_000);
+  await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1));
 });
 
 test('an outside backend gets all it needs once, and what is new later', async () => {
@@ -173,7 +173,7 @@ test('an aborted installation can be tried again; meanwhile another one has to w
   const status = () => runtimes.operations['get-installation-status']?.();
   await writeFile(join(home, 'slow'), '');
   const result = runtimes.provide();
-  await vi.waitFor(asked, { timeout: 10_000 });
+  await vi.waitFor(asked);
   expect(await status()).toMatchObject({ isInstalling: true, hasLockFile: true });
   const other = open('1.0.0');
   expect(await other.provide()).toEqual({

@@ -128,7 +128,7 @@ async function beginSignIn(): Promise<URL> {
 
 /** Resolves to what the page is told at the end. */
 async function outcome(): Promise<unknown> {
-  await vi.waitFor(() => expect(notify).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(notify).toHaveBeenCalled());
   const [[name, change] = []] = notify.mock.calls;
   expect(name).toBe('subscription-auth:codex-status-changed');
   notify.mockClear();
@@ -157,7 +157,7 @@ test('a user signs in through the browser, and out again', async () => {
   const [name = ''] = await readdir(join(home, '.quelix', 'secure'));
   expect(await readFile(join(home, '.quelix', 'secure', name), 'utf8')).not.toContain('access 1');
   // The callback server is closed.
-  await vi.waitFor(() => expect(fetch(back)).rejects.toThrow(), 10_000);
+  await vi.waitFor(() => expect(fetch(back)).rejects.toThrow());
 
   const disconnect = subscription.operations['codex-subscription-disconnect'];
   expect(await disconnect?.(EMAIL)).toEqual({ success: true });

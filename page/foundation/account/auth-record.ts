@@ -1,14 +1,19 @@
+import { isRecord } from '#api/json.ts';
+import type { LanguageChoice } from '#page/locales/languages.ts';
 import {
   type AppearanceMode,
   DEFAULT_THEME_ID,
   defaultThemeContrast,
   type ThemeCatalog,
   type ThemeMode,
-} from '#page/kit/theme/contract.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+} from '../appearance/theme-choice.ts';
+import {
+  readWorkspaceBackground,
+  type WorkspaceBackground,
+} from '../appearance/workspace-background.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import { isRecord, soundFields } from '../sound-fields.ts';
-import type { LanguageChoice } from '../texts/language.ts';
+import { soundFields } from '../sound-fields.ts';
+import type { OwnWorker } from './workers.ts';
 
 /** What remains over restarts. Its names are those of records that users have on their machines. */
 export interface AuthRecord {
@@ -41,11 +46,8 @@ export interface AuthRecord {
   /** The services that the session belongs to. */
   authEnvironmentKey: string;
   /** The user's own workers, by e-mail. */
-  workerListData: Record<string, TaskAgent[]>;
+  workerListData: Record<string, OwnWorker[]>;
 }
-
-const WORKSPACE_BACKGROUND_IDS = ['empty', 'dots', 'blocks', 'ruled', 'dotted', 'dashed'] as const;
-export type WorkspaceBackground = (typeof WORKSPACE_BACKGROUND_IDS)[number];
 
 export const DEFAULT_CLOUD_MODEL_ID = 'gpt-5.5';
 
@@ -107,7 +109,7 @@ export function migrateAuthRecord(saved: unknown, environmentKey: string): unkno
     authEnvironmentKey: environmentKey,
     cloud_model_type: modelIdOrDefault(saved.cloud_model_type),
     codex_model_type: modelIdOrDefault(saved.codex_model_type),
-    workspaceMainBackground: migrateBackground(saved.workspaceMainBackground),
+    workspaceMainBackground: readWorkspaceBackground(saved.workspaceMainBackground),
     appearance,
     appearanceMode: keepsMode ? saved.appearanceMode : appearance,
     customThemeCatalog: { light: themes.light ?? {}, dark: themes.dark ?? {} },
@@ -122,11 +124,6 @@ function migrateSession(saved: Record<string, unknown>, environmentKey: string):
 
 function modelIdOrDefault(saved: unknown): string {
   return typeof saved === 'string' && saved ? saved : DEFAULT_CLOUD_MODEL_ID;
-}
-
-function migrateBackground(saved: unknown): WorkspaceBackground {
-  if (saved === 'margin-ruled') return 'ruled';
-  return WORKSPACE_BACKGROUND_IDS.find((id) => id === saved) ?? 'empty';
 }
 
 /** The id in the token's payload; null when there is none. Says nothing of the token's validity. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { memoryStorage } from '../testing/memory-storage.ts';
 import { decodeTokenUserId, migrateAuthRecord } from './auth-record.ts';
+import type { OwnWorker } from './workers.ts';
 
 const HERE = 'these services';
 
@@ -208,7 +208,7 @@ describe('a session', () => {
 
 test('a removed connector takes only the workers with it that had nothing else', async () => {
   const { getAuthStore } = await startPage();
-  const worker = (name: string, tools?: string[]) => ({ name, tools }) as TaskAgent;
+  const worker = (name: string, tools?: string[]) => ({ name, tools }) as OwnWorker;
   const picked = [{ key: 'crm-1', name: 'CRM', mcp_name: 'crm' }];
   const withKey = { ...worker('seller', ['CRM', 'Mail']), workerInfo: { selectedTools: picked } };
   getAuthStore().setAuth(SESSION);
@@ -216,7 +216,7 @@ test('a removed connector takes only the workers with it that had nothing else',
     worker('writer'),
     worker('thinker', []),
     worker('clerk', ['crm-1']),
-    withKey as TaskAgent,
+    withKey as OwnWorker,
   ]);
   getAuthStore().checkAgentTool('crm-1');
   const { workerListData } = getAuthStore();

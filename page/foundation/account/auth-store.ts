@@ -1,8 +1,7 @@
 import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
-import type { AppearanceMode, ThemeMode, ThemeSeed } from '#page/kit/theme/contract.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { AppearanceMode, ThemeMode, ThemeSeed } from '../appearance/theme-choice.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import {
   trackModelConfigured,
@@ -21,6 +20,7 @@ import {
 } from './auth-record.ts';
 import { clearCachedUserData } from './user-caches.ts';
 import { resetSpacesForUser, syncSpacesForUser } from './user-spaces.ts';
+import type { OwnWorker } from './workers.ts';
 import { workersWithoutTool } from './workers.ts';
 
 export interface SignIn {
@@ -54,7 +54,7 @@ export interface AuthStore extends AuthRecord {
   setWorkspaceMainBackground(background: AuthRecord['workspaceMainBackground']): void;
   setLocalProxyValue(value: string | null): void;
   /** Replaces the signed-in user's workers. */
-  setWorkerList(workers: TaskAgent[]): void;
+  setWorkerList(workers: OwnWorker[]): void;
   /** After a connector was removed: its name or key leaves the user's workers. */
   checkAgentTool(tool: string): void;
 }

@@ -1,9 +1,9 @@
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { useAuthStore } from './auth-store.ts';
+import type { OwnWorker } from './workers.ts';
 
-const NO_WORKERS: TaskAgent[] = [];
+const NO_WORKERS: OwnWorker[] = [];
 
 /** The signed-in user's own workers. */
-export function useWorkerList(): TaskAgent[] {
+export function useWorkerList(): OwnWorker[] {
   return useAuthStore(({ email, workerListData }) => workerListData[email ?? ''] ?? NO_WORKERS);
 }

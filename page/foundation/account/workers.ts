@@ -1,10 +1,45 @@
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+/** One tool as the user picked it for a worker: a built-in integration or an MCP server. */
+export interface SelectedTool {
+  id: number;
+  key: string;
+  name: string;
+  description: string;
+  isLocal: boolean;
+  /** Of an integration. */
+  toolkit?: string;
+  /** Of an MCP server. */
+  mcp_name?: string;
+}
+
+/** The form in which the user described a worker. */
+export interface WorkerInfo {
+  name: string;
+  description: string;
+  /** Toolkits of the picked integrations. */
+  tools: string[];
+  /** The backend's configuration of the picked MCP servers. */
+  mcp_tools: { mcpServers: Record<string, unknown> };
+  selectedTools: SelectedTool[];
+  model_provider_id?: number;
+}
+
+/** An agent that the user described. */
+export interface OwnWorker {
+  agent_id: string;
+  name: string;
+  /** The worker's name; of a built-in agent, its type, such as "developer_agent". */
+  type: string;
+  /** Their display names. */
+  tools?: string[];
+  /** Absent for built-in agents. */
+  workerInfo?: WorkerInfo;
+}
 
 /**
  * Workers without a connector that was removed. Who had only that one is of no use any more; who
  * never had a tool works without any.
  */
-export function workersWithoutTool(workers: TaskAgent[], tool: string): TaskAgent[] {
+export function workersWithoutTool(workers: OwnWorker[], tool: string): OwnWorker[] {
   return workers.flatMap((worker) => {
     const { tools = [] } = worker;
     const removed = displayNames(worker, tool);
@@ -15,7 +50,7 @@ export function workersWithoutTool(workers: TaskAgent[], tool: string): TaskAgen
 }
 
 /** A worker lists its tools as they were shown, while a connector is removed by its key or name. */
-function displayNames(worker: TaskAgent, tool: string): string[] {
+function displayNames(worker: OwnWorker, tool: string): string[] {
   const picked = worker.workerInfo?.selectedTools ?? [];
   const sameTool = picked.filter(({ key, mcp_name }) => key === tool || mcp_name === tool);
   return [tool, ...sameTool.map(({ name }) => name)];

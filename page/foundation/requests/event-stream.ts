@@ -1,4 +1,5 @@
 import { type EventSourceMessage, fetchEventSource } from '@microsoft/fetch-event-source';
+import { scheduleNextTask } from '../next-task.ts';
 import { buildLocalHeaders, resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
@@ -67,21 +68,10 @@ async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Prom
   const pieces = new TransformStream<Uint8Array, Uint8Array>({
     async transform(bytes, controller) {
       for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
-        if (start > 0) await nextTask();
+        if (start > 0) await new Promise<void>(scheduleNextTask);
         controller.enqueue(bytes.subarray(start, start + PIECE_BYTES));
       }
     },
   });
   return new Response(response.body.pipeThrough(pieces), response);
-}
-
-function nextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
-  });
 }

@@ -75,3 +75,9 @@ function reasonOf(body: Record<string, unknown>): string | undefined {
   }
   return typeof body.message === 'string' && body.message ? body.message : undefined;
 }
+
+/** Reads a list that a service sends either bare or as `items`; empty for anything else. */
+export function listOf<Item>(answer: unknown): Item[] {
+  const items = Array.isArray(answer) ? answer : (answer as { items?: unknown } | null)?.items;
+  return Array.isArray(items) ? items : [];
+}

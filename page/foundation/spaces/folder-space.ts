@@ -1,4 +1,5 @@
 import { getAuthStore } from '../account/auth-store.ts';
+import { lastSegment } from '../file-names.ts';
 import type { Host } from '../host.tsx';
 import { RequestError } from '../requests/service-response.ts';
 import { type Translate, translate } from '../texts/translation.ts';
@@ -44,7 +45,7 @@ export async function createSpaceFromFolderPicker({
 
   const { activeSpaceId } = store;
   const spaceId = await store.createSpaceOnServer({
-    name: rootPath.split(/[\\/]/).findLast(Boolean) ?? translate('layout.folder-space'),
+    name: lastSegment(rootPath) || translate('layout.folder-space'),
     sourceType: 'folder',
     rootPath,
     metadata: { createdFrom },

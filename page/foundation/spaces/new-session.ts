@@ -1,5 +1,5 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
-import { generateId } from '#page/run-engine/vocabulary.ts';
+import { generateId } from '../ids.ts';
 import { runtimeProjects } from './runtime-projects.ts';
 import { isLegacySpace } from './space-kinds.ts';
 import { isLocalLegacySpaceId } from './space-state.ts';

@@ -1,7 +1,7 @@
 import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
+import { isRecord } from '#api/json.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import { isRecord } from '../sound-fields.ts';
 import type { ProjectsBySpaceId } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import {

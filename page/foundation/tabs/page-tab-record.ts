@@ -1,6 +1,6 @@
 import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
-import { isRecord } from '../sound-fields.ts';
+import { isRecord } from '#api/json.ts';
 import { type SessionPreviewState, sanitizePreviewStates } from './session-preview.ts';
 
 export const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;

@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { Rectangle } from '#bridge/records.ts';
 import { getHost } from '../host.tsx';
+import { uniqueId } from '../ids.ts';
 import { soundFields } from '../sound-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
 import {
@@ -24,12 +25,7 @@ import {
   type ReviewIdentity,
   type ReviewWish,
 } from './preview-tabs.ts';
-import {
-  acknowledgeHandoffs,
-  distinctIds,
-  newReviewHandoffId,
-  withoutHandoffs,
-} from './review-handoffs.ts';
+import { acknowledgeHandoffs, distinctIds, withoutHandoffs } from './review-handoffs.ts';
 import {
   CLOSED_PREVIEW,
   changeTab,
@@ -260,7 +256,7 @@ export const pageTabStore = createStore<PageTabStore>()(
           const comments = distinctIds(commentIds);
           const handoffs =
             reviewTabId && comments.length
-              ? [{ ...draft, handoffId: newReviewHandoffId(), reviewTabId, commentIds: comments }]
+              ? [{ ...draft, handoffId: uniqueId(), reviewTabId, commentIds: comments }]
               : [];
           set({
             workspaceChatDraftRequestSequence: requestId,

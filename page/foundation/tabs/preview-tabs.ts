@@ -1,5 +1,15 @@
-import type { AssetRef } from '#page/run-engine/chat/task/task-types.ts';
+import { extensionOf, lastSegment } from '../file-names.ts';
 import { translate } from '../texts/translation.ts';
+
+/** Where the cloud keeps a file. */
+export interface AssetRef {
+  chatFileId?: number;
+  key: string;
+  bucket: string;
+  filename: string;
+  size?: number;
+  contentType: string;
+}
 
 /** A file as a preview needs it: from a folder's listing, or written by a task. */
 export interface PreviewFile {
@@ -18,6 +28,12 @@ export interface PreviewFile {
   mimeType?: string;
   supportsRanges?: boolean;
   content?: string;
+}
+
+export function previewFileAt(path: string, name?: string): PreviewFile {
+  const shownName = name || lastSegment(path) || path;
+  const type = extensionOf(shownName);
+  return { name: shownName, path, ...(type && { type }) };
 }
 
 export interface BrowserNavigation {

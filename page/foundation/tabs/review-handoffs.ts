@@ -4,12 +4,6 @@ import type { PreviewTab } from './preview-tabs.ts';
 type Handoffs = Pick<PageTabRecord, 'workspaceReviewHandoffs'>;
 type HandoffsAndPreviews = Handoffs & Pick<PageTabRecord, 'sessionPreviewByProject'>;
 
-/** A page that isn't served securely has no random UUIDs. */
-export function newReviewHandoffId(): string {
-  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID();
-  return `review-${Date.now()}-${Math.random().toString(36).slice(2)}`;
-}
-
 export function distinctIds(ids: string[]): string[] {
   return [...new Set(ids.map((id) => id.trim()).filter(Boolean))];
 }

@@ -1,8 +1,8 @@
 import { type BackendModule, createInstance } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
+import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from '#page/locales/languages.ts';
 import { getAuthStore } from '../account/auth-store.ts';
-import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from './language.ts';
 
 declare module 'i18next' {
   interface CustomTypeOptions {

@@ -4,11 +4,9 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { SessionMode } from '#page/run-engine/vocabulary.ts';
-import {
-  BottomBox,
-  type BottomBoxProps,
-  buildLegacyApprovalVariant,
-} from '#page/workspace/chat/composer/index.ts';
+import { buildLegacyApprovalVariant } from '#page/workspace/chat/composer/approval/control-variant.ts';
+import type { BottomBoxProps } from '#page/workspace/chat/composer/bottom-box.tsx';
+import { BottomBox } from '#page/workspace/chat/composer/bottom-box.tsx';
 
 const queryClient = new QueryClient();
 

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef } from 'react';
+import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { buildThemeContract } from '#page/kit/theme/build-contract.ts';
-import { THEME_CATALOG, type ThemeMode } from '#page/kit/theme/contract.ts';
+import { THEME_CATALOG } from '#page/kit/theme/contract.ts';
 import { applyTheme } from '#page/kit/theme/theme.ts';
 
 const STATUS_DOTS = [

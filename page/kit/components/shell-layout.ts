@@ -1,6 +1,3 @@
-import type { Translate } from '#page/foundation/texts/translation.ts';
-import { spaceDisplayName } from '../../foundation/spaces/space-names.ts';
-
 // What sidebar, top bar, space selector and profile menu share, so that they stay in line. In pixels.
 export const SIDEBAR_WIDTH = 240;
 /** Between the sidebar, while it is shown, and the content. */
@@ -32,11 +29,3 @@ export const FILL_COLUMN_CLASS = 'flex size-full min-h-0 min-w-0 flex-col';
 export const SIDE_PANEL_WIDTH_CLASS = 'w-[min(360px,40vw)] max-w-[400px]';
 /** A side panel that is collapsed to a rail. */
 export const SIDE_PANEL_RAIL_WIDTH_CLASS = 'w-[40px]';
-
-/** What the space selector shows of a Space, and searches in. */
-export function spaceItemDisplayName(
-  space: { name?: string | null },
-  translate: Translate,
-): string {
-  return spaceDisplayName(space.name, translate);
-}

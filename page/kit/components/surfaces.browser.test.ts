@@ -1,48 +1,16 @@
-import type { Browser, KeyInput, Page } from 'puppeteer-core';
-import { build, type Rolldown } from 'vite';
+import type { KeyInput, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
-import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+import { atRest, type Screen, startScreen } from '#page/testing/screen.ts';
 
-const ORIGIN = 'https://kit.test';
-
-let files: Map<string, string>;
-let browser: Browser;
+let screen: Screen;
 let page: Page;
 
 beforeAll(async () => {
-  [files, browser] = await Promise.all([bundleScreen(), startBrowser()]);
+  screen = await startScreen('kit/components/surfaces-in-browser.tsx');
 });
-afterAll(() => browser.close());
-
-async function bundleScreen() {
-  const result = (await build({
-    logLevel: 'error',
-    build: { write: false, rollupOptions: { input: 'kit/components/surfaces-in-browser.tsx' } },
-  })) as Rolldown.RolldownOutput;
-  const built = new Map<string, string>();
-  let head = '';
-  for (const file of result.output) {
-    built.set(`/${file.fileName}`, String(file.type === 'chunk' ? file.code : file.source));
-    if (file.type === 'chunk' && file.isEntry) {
-      head += `<script type="module" src="/${file.fileName}"></script>`;
-    }
-    if (file.fileName.endsWith('.css')) head += `<link rel="stylesheet" href="/${file.fileName}">`;
-  }
-  return built.set('/', `<!doctype html><meta charset="utf-8">${head}<body>`);
-}
-
-const TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css' };
-
+afterAll(() => screen.close());
 beforeEach(async () => {
-  page = await browser.newPage();
-  await page.setRequestInterception(true);
-  page.on('request', (request) => {
-    const { pathname } = new URL(request.url());
-    const contentType = TYPES[pathname.split('.').at(-1) ?? ''] ?? 'text/html';
-    void request.respond({ contentType, body: files.get(pathname) ?? '' });
-  });
-  await page.goto(ORIGIN);
+  page = await screen.open();
   return () => page.close();
 });
 
@@ -55,7 +23,7 @@ async function type(...keys: KeyInput[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
 /** Nobody answers a question in the moment in which it comes up. */
-const settled = () => page.waitForFunction(() => document.getAnimations().length === 0);
+const settled = () => atRest(page);
 const told = () => page.evaluate('told');
 const focused = () => page.evaluate(() => document.activeElement?.textContent);
 const isShown = (selector: string) =>

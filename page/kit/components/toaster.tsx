@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { Toaster as ToastContainer, type ToasterProps } from 'sonner';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useAppearance } from '#page/foundation/appearance/appearance.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 
 export { toast } from 'sonner';
@@ -23,7 +23,7 @@ const TOAST_CLASSES = {
 
 /** Shows what `toast` is called with; the page has one. */
 export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
-  const appearance = useAuthStore((state) => state.appearance);
+  const appearance = useAppearance((state) => state.appearance);
   const { t } = useTranslation(undefined, { i18n });
   const container = (
     <ToastContainer

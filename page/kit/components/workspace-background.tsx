@@ -1,6 +1,6 @@
 import type { ParseKeys } from 'i18next';
 import type { ComponentType, CSSProperties } from 'react';
-import type { WorkspaceBackground } from '#page/foundation/account/auth-record.ts';
+import type { WorkspaceBackground } from '#page/foundation/appearance/workspace-background.ts';
 
 const LINE = 'var(--ds-hairline-subtle-default)';
 const RULES = {

@@ -6,6 +6,6 @@ export {
   registerSourceCodeViewer,
   type SourceCodeViewerProps,
 } from './lazy-source-code-viewer.tsx';
-export { fileEntryFromPath, joinContentPath } from './local-targets.ts';
 export { MarkDown, type MarkDownProps } from './markdown.tsx';
+export { MarkdownContext, type MarkdownSurroundings } from './surroundings.ts';
 export { isWholeHtmlDocument } from './whole-html.ts';

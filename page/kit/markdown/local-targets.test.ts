@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { fileEntryFromPath, joinContentPath, localPath } from './local-targets.ts';
+import { joinContentPath, localPath } from './local-targets.ts';
 
 describe('the file that a link or an image names', () => {
   test.each<[string, string | undefined, string | null]>([
@@ -39,13 +39,4 @@ test.each([
   ['\\\\server\\share', 'a.md', '\\\\server\\share\\a.md'],
 ])('%s and %s give %s', (folder, path, joined) => {
   expect(joinContentPath(folder, path)).toBe(joined);
-});
-
-test('a file entry has the name and the type of its path', () => {
-  expect(fileEntryFromPath('C:\\a\\Report.MD')).toEqual({
-    name: 'Report.MD',
-    path: 'C:\\a\\Report.MD',
-    type: 'md',
-  });
-  expect(fileEntryFromPath('/a/.env', 'Secrets')).toEqual({ name: 'Secrets', path: '/a/.env' });
 });

@@ -1,5 +1,3 @@
-import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-
 /** What leads out of the computer's files, and what a template fills in later. */
 const NOT_LOCAL =
   /^(?!file:)(?:[a-z][a-z\d+.-]*:\/\/|mailto:|tel:|data:|vbscript:|javascript:|\/\/|#)|\$\{/i;
@@ -42,11 +40,4 @@ export function joinContentPath(folder: string, path: string): string {
     else if (segment && segment !== '.') segments.push(segment);
   }
   return root + segments.join(isWindows && !folder.includes('/') ? '\\' : '/');
-}
-
-/** What `openFilePreview` takes. */
-export function fileEntryFromPath(path: string, name?: string): PreviewFile {
-  const shownName = name || path.split(/[\\/]/).findLast(Boolean) || path;
-  const [, type] = /[^.]\.([^.]+)$/.exec(shownName) ?? [];
-  return { name: shownName, path, ...(type ? { type: type.toLowerCase() } : {}) };
 }

@@ -1,8 +1,9 @@
 import { StrictMode } from 'react';
 import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
+import { createRoot, type Root } from 'react-dom/client';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { getPageTabStore, selectSessionPreview } from '#page/foundation/tabs/page-tab-store.ts';
+import { MarkdownInPage } from '#page/shell/markdown-in-page.tsx';
 import { HostProvider } from '../../foundation/host.tsx';
 import '#page/foundation/texts/translation.ts';
 import '../../styles.css';
@@ -12,6 +13,8 @@ import { MarkDown, type MarkDownProps } from './markdown.tsx';
 export interface MarkdownScreen {
   /** Draws the properties in place of the last ones. */
   show(properties: MarkDownProps, withHost?: boolean): void;
+  /** An empty page, as if nothing had been shown before. */
+  clear(): void;
   /** The calls of the callbacks, and the files that were read. */
   told: string[];
   /** The paths and addresses that the preview shows. */
@@ -39,24 +42,32 @@ window.open = (address) => {
   return null;
 };
 
-// Those of the last page are remembered.
-getPageTabStore().removeSessionPreviewProject('project');
-getPageTabStore().setSessionPreviewProject('project');
-const root = createRoot(document.body.appendChild(document.createElement('div')));
+let root: Root | undefined;
 const screen: MarkdownScreen = {
   show(properties, withHost = true) {
     const drawing = (
       <StrictMode>
         <HostProvider host={withHost ? { desktopApi } : {}}>
-          <MarkDown
-            {...properties}
-            onTyping={() => told.push('typed')}
-            onMarkdownRenderComplete={() => told.push('complete')}
-          />
+          <MarkdownInPage>
+            <MarkDown
+              {...properties}
+              onTyping={() => told.push('typed')}
+              onMarkdownRenderComplete={() => told.push('complete')}
+            />
+          </MarkdownInPage>
         </HostProvider>
       </StrictMode>
     );
-    flushSync(() => root.render(drawing));
+    root ??= createRoot(document.body.appendChild(document.createElement('div')));
+    flushSync(() => root?.render(drawing));
+  },
+  clear() {
+    root?.unmount();
+    root = undefined;
+    document.body.replaceChildren();
+    told.length = 0;
+    getPageTabStore().removeSessionPreviewProject('project');
+    getPageTabStore().setSessionPreviewProject('project');
   },
   told,
   previews: () =>

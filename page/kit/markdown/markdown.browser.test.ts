@@ -1,25 +1,22 @@
-import type { Browser, Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
-import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+import { type Screen, startScreen } from '#page/testing/screen.ts';
 import type { MarkDownProps } from './markdown.tsx';
 import type { MarkdownScreen } from './markdown-in-browser.tsx';
-import { buildMarkdownPage } from './open-markdown-page.ts';
 
 declare const markdown: MarkdownScreen;
 
-let browser: Browser;
-let openPage: (browser: Browser) => Promise<Page>;
+let screen: Screen;
 let page: Page;
+let address: string;
 
 beforeAll(async () => {
-  [openPage, browser] = await Promise.all([buildMarkdownPage(), startBrowser()]);
+  screen = await startScreen('kit/markdown/markdown-in-browser.tsx');
+  page = await screen.open();
+  address = page.url();
 });
-afterAll(() => browser.close());
-beforeEach(async () => {
-  page = await openPage(browser);
-  return () => page.close();
-});
+afterAll(() => screen.close());
+beforeEach(() => page.evaluate(() => markdown.clear()));
 
 function show(content: string, properties: Partial<MarkDownProps> = {}, withHost = true) {
   return page.evaluate(
@@ -30,10 +27,15 @@ function show(content: string, properties: Partial<MarkDownProps> = {}, withHost
 }
 const told = () => page.evaluate(() => markdown.told);
 const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent);
-/** Everything is drawn, read and decorated. */
+/** Everything is drawn, and the images have come or failed. */
 async function settled() {
-  await vi.waitFor(async () => expect(await told()).toContain('complete'));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await page.waitForFunction(
+    () => markdown.told.includes('complete') && [...document.images].every((one) => one.complete),
+  );
+  // What hears of an image or an opened element does so by the next frame.
+  await page.evaluate(
+    () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+  );
 }
 
 describe('hostile text', () => {
@@ -112,7 +114,7 @@ describe('hostile text', () => {
       );
     }
     expect(await page.evaluate(() => 'harm' in window)).toBe(false);
-    expect(page.url()).toBe('https://markdown.test/');
+    expect(page.url()).toBe(address);
     expect(await textOf('.markdown-body')).toContain('before');
     expect(
       await page.$eval('.markdown-body', (body) => {
@@ -155,7 +157,7 @@ test('code is coloured, copied plain and shown in full', async () => {
   await page.click('.markdown-code-action');
   expect(await told()).toContain(`copied ${code}`);
   expect(await textOf('.markdown-code-action')).toBe('Copied');
-  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'), 3000);
+  await vi.waitFor(async () => expect(await textOf('.markdown-code-action')).toBe('Copy'));
 
   // The reader goes on reading while more comes in.
   await show(`${FENCE}TypeScript title=a.ts\n${code}\nlast();\n${FENCE}\n\nand more`);
@@ -185,7 +187,7 @@ test.each<[string, { link: string; opens: string }]>([
   await page.focus('.markdown-body a');
   await page.keyboard.press('Enter');
   expect(await page.evaluate(() => markdown.previews())).toEqual([opens]);
-  expect(page.url()).toBe('https://markdown.test/');
+  expect(page.url()).toBe(address);
 });
 
 test("a text's own links lead to its headings and leave the route alone", async () => {
@@ -196,7 +198,7 @@ test("a text's own links lead to its headings and leave the route alone", async 
       600,
     ),
   );
-  expect(page.url()).toBe('https://markdown.test/');
+  expect(page.url()).toBe(address);
 });
 
 test('local images come from the host and can be enlarged', async () => {
@@ -204,11 +206,9 @@ test('local images come from the host and can be enlarged', async () => {
   await show(text, { contentBasePath: '/notes' });
   await settled();
   const sources = () => page.$$eval('.markdown-body img', (all) => all.map((image) => image.src));
-  expect(await sources()).toEqual([
-    'data:image/png;base64,aGlsbHM=',
-    'https://markdown.test/gone.png',
-    'https://example.com/a.png',
-  ]);
+  await expect
+    .poll(sources)
+    .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`, 'https://example.com/a.png']);
   expect((await told()).filter((call) => call.startsWith('read'))).toHaveLength(2 * 2);
   await page.$eval('.markdown-body img', (image) => image.click());
   await page.waitForSelector('[role=dialog] img[src^="data:"]');
@@ -219,7 +219,7 @@ test('local images come from the host and can be enlarged', async () => {
   expect(await textOf('.markdown-body')).toBe('[hills] [gone] ');
   // Remote content has no folder of its own.
   await show(text);
-  expect(await sources()).toContain('https://markdown.test/my%20hills.png');
+  expect(await sources()).toContain(`${address}my%20hills.png`);
 });
 
 test('what is finished and what is selected stay while the text grows', async () => {
@@ -257,7 +257,7 @@ test('the typewriter types on a text that grows and begins another one anew', as
   expect(await told()).toEqual([]);
   await show('Hello there, dear reader of this', typing);
   expect((await typed())?.length).toBeGreaterThan(5);
-  await vi.waitFor(async () => expect(await told()).toContain('complete'), 5000);
+  await vi.waitFor(async () => expect(await told()).toContain('complete'));
   expect(await typed()).toBe('Hello there, dear reader of this');
   expect(await told()).toEqual(['typed', 'complete']);
 

@@ -1,19 +1,17 @@
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useHost } from '#page/foundation/host.tsx';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '../components/class-names.ts';
 import { answerClicks } from './clicks.ts';
 import type { MarkdownProfile } from './code-block.ts';
 import { decorate } from './decorations.ts';
 import { ImageLightbox } from './image-lightbox.tsx';
-import { fileEntryFromPath } from './local-targets.ts';
 import './markdown.css';
 import {
   createMarkdownView,
   type MarkdownView,
   type MarkdownViewOptions,
 } from './markdown-view.ts';
+import { MarkdownContext } from './surroundings.ts';
 import { useTypewriter } from './typewriter.ts';
 
 /** A text that still grows gets its colours and copy buttons when it has rested for so long. */
@@ -47,7 +45,7 @@ export const MarkDown = memo(function MarkDown({
   const typed = useTypewriter(content, { speed, isEnabled: enableTypewriter, onTyped: onTyping });
   const isWhole = typed.length === content.length;
   const { t } = useTranslation();
-  const { desktopApi } = useHost();
+  const { openFile, openAddress, readImage } = useContext(MarkdownContext);
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
@@ -62,9 +60,9 @@ export const MarkDown = memo(function MarkDown({
         expand: t('markdown.show-more-code'),
       },
       basePath: contentBasePath,
-      readImage: desktopApi?.readFileAsDataUrl,
+      readImage,
     }),
-    [profile, t, contentBasePath, desktopApi],
+    [profile, t, contentBasePath, readImage],
   );
   useLayoutEffect(() => {
     if (!container.current) return;
@@ -106,16 +104,11 @@ export const MarkDown = memo(function MarkDown({
     if (!container.current) return;
     return answerClicks(container.current, {
       translate: t,
-      openFile: (path) => getPageTabStore().openFilePreview(fileEntryFromPath(path)),
-      openAddress(address) {
-        const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
-        // Outside a project there is no preview to open it in.
-        if (desktopApi && sessionPreviewProjectId) openBrowserPreview(address);
-        else window.open(address, '_blank', 'noopener,noreferrer');
-      },
+      openFile,
+      openAddress,
       showImage: setShownImage,
     });
-  }, [t, desktopApi]);
+  }, [t, openFile, openAddress]);
 
   return (
     <>

@@ -1,12 +1,10 @@
-import { clamp } from './colors.ts';
 import {
   DEFAULT_THEME_ID,
   defaultThemeContrast,
-  THEME_CONTRACT_VERSION,
-  type ThemeContract,
   type ThemeMode,
-  type ThemeOverrides,
-} from './contract.ts';
+} from '#page/foundation/appearance/theme-choice.ts';
+import { clamp } from './colors.ts';
+import { THEME_CONTRACT_VERSION, type ThemeContract, type ThemeOverrides } from './contract.ts';
 import { type DesignTokenDocument, resolveTokenExtends } from './token-document.ts';
 
 /** What the contracts of both modes have in common; each may inherit from it and change it. */

@@ -1,8 +1,13 @@
 import { describe, expect, test } from 'vitest';
+import type {
+  ThemeCatalog,
+  ThemeMode,
+  ThemeSeed,
+} from '#page/foundation/appearance/theme-choice.ts';
 import { buildThemeContract } from './build-contract.ts';
 import { asOpaqueHex, contrastRatio } from './colors.ts';
 import { buildAliasVariables, type CompiledTheme, compileTheme } from './compiler.ts';
-import { THEME_CATALOG, type ThemeCatalog, type ThemeMode, type ThemeSeed } from './contract.ts';
+import { THEME_CATALOG } from './contract.ts';
 import { applyTheme, getCompiledTheme } from './theme.ts';
 
 const MODES: ThemeMode[] = ['light', 'dark'];

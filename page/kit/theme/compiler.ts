@@ -1,3 +1,9 @@
+import { isRecord } from '#api/json.ts';
+import type {
+  ThemeCatalog,
+  ThemeMode,
+  ThemeSeed,
+} from '#page/foundation/appearance/theme-choice.ts';
 import { buildCategoricalTokens } from './categorical-tokens.ts';
 import {
   adjustForContrast,
@@ -10,18 +16,11 @@ import {
   readableColorOn,
 } from './colors.ts';
 import { COMPONENT_ALIAS_TOKENS } from './component-aliases.ts';
-import {
-  resolveThemeSeed,
-  type ThemeCatalog,
-  type ThemeContract,
-  type ThemeMode,
-  type ThemeSeed,
-} from './contract.ts';
+import { resolveThemeSeed, type ThemeContract } from './contract.ts';
 import { checkSeedAdmission, type SeedAdmissionIssue } from './seed-admission.ts';
 import { buildSurfaceVariables } from './surface-variables.ts';
 import {
   flattenTokenDocument,
-  isRecord,
   resolveTokenExtends,
   resolveTokenReferences,
 } from './token-document.ts';

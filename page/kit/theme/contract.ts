@@ -1,25 +1,11 @@
+import {
+  DEFAULT_THEME_ID,
+  type ThemeCatalog,
+  type ThemeCatalogEntry,
+  type ThemeMode,
+  type ThemeSeed,
+} from '#page/foundation/appearance/theme-choice.ts';
 import baseColors from './base.color.json';
-
-/** The mode in effect. */
-export type ThemeMode = 'light' | 'dark';
-
-/** What the user chose; "system" follows the operating system. */
-export type AppearanceMode = ThemeMode | 'system';
-
-/** Three opaque colours, "#" and six lower-case hexadecimal digits, from which a theme is made. */
-export interface ThemeSeed {
-  accent: string;
-  background: string;
-  ink: string;
-}
-
-export interface ThemeCatalogEntry {
-  id: string;
-  mode: ThemeMode;
-  seed: ThemeSeed;
-}
-
-export type ThemeCatalog = Record<ThemeMode, Record<string, ThemeCatalogEntry>>;
 
 export interface OklchDelta {
   dL?: number;
@@ -56,7 +42,6 @@ export interface ThemePickerOption {
 }
 
 export const THEME_CONTRACT_VERSION = 2;
-export const DEFAULT_THEME_ID = 'quelix';
 
 type ByMode<Value> = Record<ThemeMode, Readonly<Record<string, Value>>>;
 
@@ -99,19 +84,6 @@ export function listThemePickerOptions(): ThemePickerOption[] {
     if (!light || !dark) throw new Error(`Theme "${id}" is missing from base.color.json`);
     return { id, label, lightAccent: light.accent, darkAccent: dark.accent };
   });
-}
-
-const NORMAL_CONTRAST = 43;
-
-/** The contrast to begin with, by what the operating system asks for. */
-export function defaultThemeContrast(): number {
-  try {
-    if (matchMedia('(prefers-contrast: more)').matches) return 80;
-    if (matchMedia('(prefers-contrast: less)').matches) return 20;
-  } catch {
-    // Outside a browser nobody states a preference.
-  }
-  return NORMAL_CONTRAST;
 }
 
 /** A stored id may be any text, also the name of something every object has. */

@@ -1,9 +1,9 @@
-import {
-  type AppearanceMode,
-  resolveThemeSeed,
-  type ThemeCatalog,
-  type ThemeMode,
-} from './contract.ts';
+import type {
+  AppearanceMode,
+  ThemeCatalog,
+  ThemeMode,
+} from '#page/foundation/appearance/theme-choice.ts';
+import { resolveThemeSeed } from './contract.ts';
 
 /** The script in index.html reads it before the page's code is there. */
 const FIRST_PAINT_KEY = 'quelix-first-paint';

@@ -1,19 +1,19 @@
 import { type ReactNode, useEffect, useInsertionEffect, useMemo } from 'react';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { setResolvedAppearance, useAppearance } from '#page/foundation/appearance/appearance.ts';
+import type { ThemeCatalog } from '#page/foundation/appearance/theme-choice.ts';
 import { useMediaQuery } from '../media-query.ts';
 import { buildThemeContract } from './build-contract.ts';
-import { THEME_CATALOG, type ThemeCatalog } from './contract.ts';
+import { THEME_CATALOG } from './contract.ts';
 import { rememberFirstPaint } from './first-paint.ts';
 import { applyTheme } from './theme.ts';
 
 /** Draws the page in the theme that the user chose, and follows the system where that is the choice. */
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const appearanceMode = useAuthStore((state) => state.appearanceMode);
-  const appearance = useAuthStore((state) => state.appearance);
-  const setResolvedAppearance = useAuthStore((state) => state.setResolvedAppearance);
-  const lightThemeId = useAuthStore((state) => state.lightColorThemeId);
-  const darkThemeId = useAuthStore((state) => state.darkColorThemeId);
-  const contrast = useAuthStore((state) => state.themeContrast);
+  const appearanceMode = useAppearance((state) => state.appearanceMode);
+  const appearance = useAppearance((state) => state.appearance);
+  const lightThemeId = useAppearance((state) => state.lightColorThemeId);
+  const darkThemeId = useAppearance((state) => state.darkColorThemeId);
+  const contrast = useAppearance((state) => state.themeContrast);
   const catalog = useMergedCatalog();
 
   const systemMode = useMediaQuery('(prefers-color-scheme: dark)') ? 'dark' : 'light';
@@ -22,7 +22,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (appearance !== mode) setResolvedAppearance(mode);
-  }, [appearance, mode, setResolvedAppearance]);
+  }, [appearance, mode]);
 
   // Before the layout effects of the page, which may measure or read colours.
   useInsertionEffect(() => {
@@ -46,7 +46,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 
 /** One object for as long as the user's themes are the same: compiled themes are kept by it. */
 function useMergedCatalog(): ThemeCatalog {
-  const { light, dark } = useAuthStore((state) => state.customThemeCatalog);
+  const { light, dark } = useAppearance((state) => state.customThemeCatalog);
   return useMemo(
     () => ({
       light: { ...THEME_CATALOG.light, ...light },

@@ -1,5 +1,6 @@
+import type { ThemeCatalog } from '#page/foundation/appearance/theme-choice.ts';
 import { type CompiledTheme, compileTheme, normalizeThemeContract } from './compiler.ts';
-import { THEME_CATALOG, type ThemeCatalog, type ThemeContract } from './contract.ts';
+import { THEME_CATALOG, type ThemeContract } from './contract.ts';
 
 const CACHE_LIMIT = 32;
 

@@ -1,3 +1,4 @@
+import { isRecord } from '#api/json.ts';
 /**
  * Design-token documents: trees of records in which a record with `$value` is a token, every other
  * one a group, and `$extends` names a record to inherit from.
@@ -90,8 +91,4 @@ export function flattenTokenDocument(document: DesignTokenDocument): FlatToken[]
 export function resolveTokenReferences(value: unknown, lookup: (path: string) => unknown): unknown {
   if (typeof value !== 'string') return value;
   return value.replace(/\{([^}]*)\}/g, (_, path: string) => String(lookup(path.trim()) ?? ''));
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -1,11 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import type { ThemeSeed } from '#page/foundation/appearance/theme-choice.ts';
 import { contrastRatio, hexToOklch, mixColors, parseTokenColor } from './colors.ts';
-import {
-  FIXED_SHADE_SCALES,
-  THEME_SEEDS,
-  type ThemeOverrides,
-  type ThemeSeed,
-} from './contract.ts';
+import { FIXED_SHADE_SCALES, THEME_SEEDS, type ThemeOverrides } from './contract.ts';
 import { buildTokenGrid } from './token-grid.ts';
 
 const seed: ThemeSeed = { accent: '#cc7d5e', background: '#f9f9f7', ink: '#2d2d2b' };

@@ -1,3 +1,4 @@
+import type { ThemeMode, ThemeSeed } from '#page/foundation/appearance/theme-choice.ts';
 import {
   applyBrandDelta,
   applyOklchDelta,
@@ -15,9 +16,7 @@ import {
   type OklchDelta,
   SEMANTIC_ANCHORS,
   type ThemeContract,
-  type ThemeMode,
   type ThemeOverrides,
-  type ThemeSeed,
 } from './contract.ts';
 import { buildNeutralRamp } from './neutral-ramp.ts';
 import {

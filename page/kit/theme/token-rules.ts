@@ -1,4 +1,5 @@
-import type { OklchDelta, ThemeMode } from './contract.ts';
+import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
+import type { OklchDelta } from './contract.ts';
 
 const STATUS_TONES = [
   'status-running',

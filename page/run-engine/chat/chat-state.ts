@@ -1,70 +1,39 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type {
-  BrowserSnapshot,
-  ChatAttachment,
-  ChatMessage,
-  ChatTask,
-  SessionMode,
-  TaskFileEntry,
-} from './task/task-types.ts';
+import type { ChatAttachment, ChatMessage, ChatTask, SessionMode } from './task/task-types.ts';
 
 /** The tasks of one chat. Every run of a session adds one. */
 export type ChatStore = StoreApi<ChatState>;
 
-export interface ChatState extends ChatData, FieldSetters {
-  /** Makes a new task under this id, else under a new one, and shows it. Gives its id. */
+export interface ChatState extends ChatData {
+  /** Creates a task, with a new id if none is given, shows it and returns its id. */
   create(taskId?: string, type?: ChatTask['type']): string;
-  /** Shows a task that was saved, without what only made sense while it ran. */
+  /** Shows a saved task, without the fields that only mattered while it ran. */
   hydrateTask(taskId: string, saved: ChatTask): void;
-  /** Takes several fields at once; nothing happens when the task is gone. */
+  /** Does nothing if the task is gone. */
   updateTask(taskId: string, change: TaskChange): void;
-  /** Ends its stream and its countdown too. */
+  /** Also closes its stream and stops its countdown. */
   removeTask(taskId: string): void;
-  /** Ends every stream and countdown of the page, restarts the backend, leaves one empty task. */
+  /** Closes every stream and stops every countdown of the page, restarts the backend and leaves one empty task. */
   clearTasks(): void;
 
   setActiveTaskId(taskId: string | null): void;
-  /** The task that an open stream shall go on with. */
+  /** Sets the task that an open stream continues with. */
   setNextTaskId(taskId: string | null): void;
-  setUpdateCount(): void;
 
-  addMessages(taskId: string, message: ChatMessage): void;
-  updateMessage(taskId: string, messageId: string, message: ChatMessage): void;
+  addMessage(taskId: string, message: ChatMessage): void;
   removeMessage(taskId: string, messageId: string): void;
-  getLastUserMessage(): ChatMessage | null;
 
-  setTaskSessionMode(taskId: string, mode: SessionMode): void;
-  setTaskSource(taskId: string, source: ChatTask['source']): void;
-  setActiveAskList(taskId: string, asks: ChatMessage[]): void;
-  setSnapshotsTemp(taskId: string, snapshot: BrowserSnapshot): void;
-  addWebViewUrl(taskId: string, url: string, subtaskId: string): void;
-  clearStreamingDecomposeText(taskId: string): void;
-  addTokens(taskId: string, count: number): void;
-  getTokens(taskId: string): number;
-  /** Hours, minutes and seconds, for example "00:03:07". */
-  getFormattedTaskTime(taskId: string): string;
-  computedProgressValue(taskId: string): void;
-
-  addTerminal(taskId: string, subtaskId: string, output: string): void;
-  addFileList(taskId: string, subtaskId: string, file: TaskFileEntry): void;
-  setFileList(taskId: string, subtaskId: string, files: TaskFileEntry[]): void;
-
-  /** Starts a run, or plays one back. */
+  /** Starts a run or plays one back. */
   startTask(taskId: string, start?: TaskStart): Promise<void>;
-  /** Ends the task on this page only; the backend isn't told. */
+  /** Ends the task on this page only, without telling the backend. */
   stopTask(taskId: string): void;
   /** Rebuilds a task from its recorded steps. */
   replay(taskId: string, replay: TaskReplay): Promise<void>;
   markHumanInteractionResolved(taskId: string, interactionId: string): void;
 
-  /** Without a type for a run of this page, whose backend is told. */
+  /** Tells the backend too, unless a playback's type is given. */
   handleConfirmTask(projectId: string, taskId: string, type?: PlaybackType): Promise<void>;
   savePlan(taskId: string): Promise<void>;
-  /** These four are about the shown task's plan. */
-  addTaskInfo(): void;
-  updateTaskInfo(index: number, content: string): void;
-  deleteTaskInfo(index: number): void;
-  saveTaskInfo(): void;
 }
 
 export interface ChatData {
@@ -72,7 +41,6 @@ export interface ChatData {
   activeTaskId: string | null;
   nextTaskId: string | null;
   tasks: Record<string, ChatTask>;
-  updateCount: number;
 }
 
 export type TaskChange = Partial<ChatTask> | ((task: ChatTask) => Partial<ChatTask>);
@@ -120,48 +88,3 @@ export interface TaskReplay {
   /** The cloud's record of the task, which a run that goes on still writes to. */
   historyId?: string;
 }
-
-/** The fields that a setter of their own name replaces. */
-export const SETTABLE_FIELDS = [
-  'messages',
-  'attaches',
-  'cotList',
-  'taskInfo',
-  'taskRunning',
-  'taskAssigning',
-  'webViewUrls',
-  'summaryTask',
-  'isTakeControl',
-  'hasWaitConfirm',
-  'status',
-  'durableRunStatus',
-  'activeAsk',
-  'activeAgent',
-  'activeWorkspace',
-  'progressValue',
-  'isPending',
-  'hasMessages',
-  'hasAddWorker',
-  'taskTime',
-  'elapsed',
-  'newFileCount',
-  'type',
-  'delayTime',
-  'selectedFile',
-  'snapshots',
-  'planDirty',
-  'autoConfirmDeadline',
-  'isContextExceeded',
-  'streamingDecomposeText',
-  'executionId',
-  'nextExecutionId',
-] as const satisfies (keyof ChatTask)[];
-
-type SettableField = (typeof SETTABLE_FIELDS)[number];
-
-export type FieldSetters = {
-  [Field in SettableField as `set${Capitalize<Field>}`]: (
-    taskId: string,
-    value: ChatTask[Field],
-  ) => void;
-};

@@ -177,7 +177,7 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   chat.create('second');
   chat.setNextTaskId('second');
   chat.updateTask('second', { isPending: true, hasMessages: true });
-  chat.addMessages('second', { id: 'm', role: 'user', content: 'Add prices' });
+  chat.addMessage('second', { id: 'm', role: 'user', content: 'Add prices' });
   await stream.send('new_task_state', { task_id: 'second', content: 'Add prices' });
   await stream.send('confirmed', { question: 'Add prices' });
   await stream.send('project_metadata', { project_name: 'Prices' });
@@ -223,7 +223,7 @@ test('questions are asked one by one, and an answer counts once', async () => {
   expect(texts()).toEqual([`user: ${QUESTION}`, 'user: early', 'user: yes', 'agent: ask: b?']);
 
   // Answered here: the composer has added the answer, and the backend tells it once more.
-  services.chat.getState().addMessages(services.chat.getState().activeTaskId ?? '', {
+  services.chat.getState().addMessage(services.chat.getState().activeTaskId ?? '', {
     id: 'r',
     role: 'user',
     content: 'no',

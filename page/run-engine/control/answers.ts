@@ -31,7 +31,7 @@ export async function answerQuestion(
   const answer = userMessage(text, { interactionResponseTo: id });
   const agent = chat.tasks[taskId]?.activeAsk ?? '';
   questionsBeingAnswered.add(ask.id);
-  chat.addMessages(taskId, answer);
+  chat.addMessage(taskId, answer);
   chat.updateTask(taskId, { isPending: true });
   try {
     const answered = await localPost(at('/chat/{projectId}/human-reply', { projectId }), {

@@ -3,7 +3,7 @@ import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
 import {
   type PanelServices,
   startPanelServices,
-} from '#page/workspace/chat/panel/testing/panel-services.ts';
+} from '#page/workspace/chat/testing/panel-services.ts';
 import { userMessage } from '../chat/task/task.ts';
 import { json, PROJECT, settle } from '../chat/testing/run-services.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';

@@ -1,9 +1,9 @@
+import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import { generateId } from '../vocabulary.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 

@@ -1,4 +1,5 @@
 import { updateExecutionStatus } from '#page/automations/executions.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -8,7 +9,6 @@ import {
   prioritizeFollowUpRequest,
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import { generateId } from '../vocabulary.ts';
 import { reopenSession } from './end-session.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';

@@ -3,7 +3,7 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import {
   type PanelServices,
   startPanelServices,
-} from '#page/workspace/chat/panel/testing/panel-services.ts';
+} from '#page/workspace/chat/testing/panel-services.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { json, PROJECT, settle } from '../chat/testing/run-services.ts';

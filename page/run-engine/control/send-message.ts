@@ -1,3 +1,4 @@
+import { generateId } from '#page/foundation/ids.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -8,7 +9,6 @@ import { failureMessage, userMessage } from '../chat/task/task.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { generateId } from '../vocabulary.ts';
 import { reopenSession } from './end-session.ts';
 import { queueMessage } from './message-queue.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';

@@ -49,7 +49,7 @@ test('a failed pause is undone, unless the task has ended meanwhile', async () =
   expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 500 });
 
   const pausing = control('pause');
-  services.chat.getState().setStatus('t', 'finished');
+  services.chat.getState().updateTask('t', { status: 'finished' });
   await expect(pausing).rejects.toThrow('No');
   expect(services.task('t').status).toBe('finished');
 });

@@ -1,9 +1,7 @@
 import { hasTaskFailed, hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
 import type { ChatMessage, ChatTask } from '../chat/task/task-types.ts';
-import { runProjectionStore } from '../events/index.ts';
+import { isUnfinishedRun, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-
-const UNFINISHED: unknown[] = ['pending', 'running', 'waiting_for_user'];
 
 /** Whether it keeps the agents, or the user, from going on with another message. */
 export function isTaskBusy(task: ChatTask | undefined): boolean {
@@ -33,7 +31,7 @@ export function isSessionBusy(projectId: string): boolean {
 }
 
 function isFollowed({ type, durableRunStatus }: ChatTask): boolean {
-  return type === 'replay' && UNFINISHED.includes(durableRunStatus);
+  return type === 'replay' && isUnfinishedRun(durableRunStatus);
 }
 
 /** The question that the task shows and waits with. */

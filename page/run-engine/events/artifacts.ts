@@ -1,4 +1,5 @@
-import { asRecord, isRecord, type JsonRecord } from './json-value.ts';
+import { isRecord } from '#api/json.ts';
+import { asRecord, type JsonRecord } from './json-value.ts';
 import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
 
 type Artifacts = readonly ProjectedArtifact[];

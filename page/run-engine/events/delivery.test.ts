@@ -114,7 +114,7 @@ test('whatever happens on the way, a session shows every run once and whole', as
     ),
     { numRuns: 300 },
   );
-}, 30_000);
+});
 
 /** A project's store with the two streams that feed it, and the journal from which it recovers. */
 class Session {

@@ -17,10 +17,21 @@ const RUN_STATUSES: readonly unknown[] = [
   'interrupted',
 ] satisfies RunStatus[];
 
+/** A run with any other status goes on only if it is resumed. */
+export const UNFINISHED_RUN_STATUSES = [
+  'pending',
+  'running',
+  'waiting_for_user',
+] as const satisfies RunStatus[];
+
 const RUN_ORIGINS: readonly unknown[] = ['local', 'cloud_restore', 'remote'] satisfies RunOrigin[];
 
 export function isRunStatus(value: unknown): value is RunStatus {
   return RUN_STATUSES.includes(value);
+}
+
+export function isUnfinishedRun(status: unknown): boolean {
+  return UNFINISHED_RUN_STATUSES.some((unfinished) => unfinished === status);
 }
 
 export function isRunOrigin(value: unknown): value is RunOrigin {

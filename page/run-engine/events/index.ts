@@ -1,4 +1,5 @@
 export type { NoticeSeverity, RunEventCategory, RunOrigin, RunStatus } from './event-types.ts';
+export { isUnfinishedRun } from './event-types.ts';
 export { ingestRunEvent } from './ingest-run-event.ts';
 export type { InteractionProjection } from './interactions/projection.ts';
 export type { InteractionRecord } from './interactions/record.ts';

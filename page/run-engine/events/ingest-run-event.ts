@@ -1,4 +1,4 @@
-import { isRecord } from './json-value.ts';
+import { isRecord } from '#api/json.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import {
   type CanonicalRunEvent,

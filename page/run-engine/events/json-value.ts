@@ -1,10 +1,7 @@
+import { isRecord } from '#api/json.ts';
 export type JsonRecord = Readonly<Record<string, unknown>>;
 
 const NOTHING: JsonRecord = {};
-
-export function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 /** Empty for anything else, so that its fields can be asked for. */
 export function asRecord(value: unknown): JsonRecord {

@@ -1,5 +1,5 @@
+import { scheduleNextTask } from '#page/foundation/next-task.ts';
 import { interactionRecordBytes } from './interactions/projection.ts';
-import { scheduleNextTask } from './next-task.ts';
 import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts';
 import { toCanonicalEvent } from './reduce-run-events.ts';
 import { adoptSnapshot } from './rehydrate-run-view.ts';

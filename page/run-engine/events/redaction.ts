@@ -1,4 +1,4 @@
-import { isRecord } from './json-value.ts';
+import { isRecord } from '#api/json.ts';
 
 const SECRET_KEY = /authorization|cookie|password|secret|token|api[_-]?key/i;
 const MAX_DEPTH = 6;

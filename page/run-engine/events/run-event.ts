@@ -1,5 +1,6 @@
+import { isRecord } from '#api/json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
-import { isRecord, type JsonRecord } from './json-value.ts';
+import type { JsonRecord } from './json-value.ts';
 
 /** One thing that happened in a run, whichever way the page heard of it. */
 export interface CanonicalRunEvent {

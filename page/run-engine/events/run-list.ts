@@ -1,5 +1,6 @@
 import type { RunList } from '#api/backend.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { UNFINISHED_RUN_STATUSES } from './event-types.ts';
 
 interface SharedRequest {
   answer: Promise<RunList>;
@@ -33,10 +34,8 @@ export async function fetchProjectRuns(
 
 /** Whether a project still has a run that isn't over: the answer holds one at most. */
 export function fetchUnfinishedRuns(projectId: string, signal?: AbortSignal): Promise<RunList> {
-  const status = ['pending', 'running', 'waiting_for_user'] as const;
-  return localGet('/runs', { project_id: projectId, status: [...status], limit: 1 }, undefined, {
-    signal,
-  });
+  const query = { project_id: projectId, status: [...UNFINISHED_RUN_STATUSES], limit: 1 };
+  return localGet('/runs', query, undefined, { signal });
 }
 
 function startRequest(projectId: string, limit: number): SharedRequest {

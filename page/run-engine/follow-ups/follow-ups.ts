@@ -1,7 +1,8 @@
 import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
+import { isRecord } from '#api/json.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isRecord } from '../events/json-value.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 
 /**
  * The backend's copies of waiting messages. They outlive the page, and hold what a remote device
@@ -83,7 +84,9 @@ export async function readFollowUps(
 function requestListing(projectId: string): Promise<FollowUpRequest[]> {
   const known = listings.get(projectId);
   if (known && known.expiresAt > Date.now()) return known.items;
-  const items = localGet(at('/projects/{projectId}/follow-ups', { projectId })).then(itemsOf);
+  const items = localGet(at('/projects/{projectId}/follow-ups', { projectId })).then(
+    listOf<FollowUpRequest>,
+  );
   const listing = { expiresAt: Date.now() + LISTING_LIFE_MS, items };
   listings.set(projectId, listing);
   items.catch(() => {
@@ -104,7 +107,7 @@ export function forgetFollowUps(): void {
 }
 
 export async function listPendingRemoteFollowUps(): Promise<FollowUpRequest[]> {
-  return itemsOf(await localGet('/follow-ups/pending', { source: 'remote_control' }));
+  return listOf(await localGet('/follow-ups/pending', { source: 'remote_control' }));
 }
 
 export async function getRemoteFollowUpByCommandId(commandId: string): Promise<FollowUpRequest> {
@@ -139,10 +142,6 @@ function validateFollowUpRecord(value: unknown, operation: string): FollowUpRequ
   function fail(): never {
     throw new Error(`${operation} returned an invalid follow-up record`);
   }
-}
-
-function itemsOf(answer: unknown): FollowUpRequest[] {
-  return isRecord(answer) && Array.isArray(answer.items) ? answer.items : [];
 }
 
 const CONTINUATION_ERROR_CODES = [

@@ -1,6 +1,6 @@
 import type { CloudModel, CloudModels } from '#api/cloud.ts';
+import { isRecord } from '#api/json.ts';
 import { DEFAULT_CLOUD_MODEL_ID } from '#page/foundation/account/auth-record.ts';
-import { isRecord } from '../events/json-value.ts';
 
 export type RetiredCloudModel = CloudModels['retired'][number];
 

@@ -1,6 +1,6 @@
 import type { ModelConfig } from '#api/backend.ts';
 import type { ModelProvider } from '#api/cloud.ts';
-import { isRecord } from '../events/json-value.ts';
+import { isRecord } from '#api/json.ts';
 
 /** Beside it, a provider's configuration holds whatever else its platform needs. */
 const PARAMETERS = 'model_config_dict';

@@ -1,10 +1,7 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import {
-  finalizeSubtaskStatuses,
-  HISTORY_STATUS_COMPLETED,
-  TASK_STOPPED_SUMMARY,
-} from '../chat/task/run-status.ts';
+import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
+import { closeEach, closeSubtasks } from '../chat/task/subtasks.ts';
 
 /** What is needed to build a session again from what the cloud remembers of it. */
 export interface HistoryLoad {
@@ -65,6 +62,11 @@ export function polishFromHistory(chat: ChatStore, records: StoredHistory[]): vo
     // A stopped task has either status.
     if (summary?.trim().startsWith(TASK_STOPPED_SUMMARY)) {
       chat.getState().updateTask(task_id, { durableRunStatus: 'stopped' });
-    } else if (status === HISTORY_STATUS_COMPLETED) finalizeSubtaskStatuses(chat, task_id);
+    } else if (status === HISTORY_STATUS_COMPLETED) {
+      chat.getState().updateTask(task_id, (task) => ({
+        ...closeSubtasks(task, 'completed'),
+        taskInfo: closeEach(task.taskInfo, 'completed'),
+      }));
+    }
   }
 }

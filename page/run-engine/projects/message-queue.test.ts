@@ -131,7 +131,7 @@ test('a restored automation keeps its execution, and one that started stays away
   const [waiting, started] = [newId(), newId()];
   const { appendInitChatStore, addQueuedMessage } = getProjectStore();
   const task = appendInitChatStore('p', newId());
-  task?.chatStore.getState().setExecutionId(task.taskId, started);
+  task?.chatStore.getState().updateTask(task.taskId, { executionId: started });
   const items = [`scheduled:${waiting}`, `scheduled:${started}`, 'scheduled:triggered-1'].map(
     (id) => listed(id, { source: 'scheduled' }),
   );

@@ -1,9 +1,9 @@
 import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest } from '#api/backend.ts';
-import { lastSegment } from '../chat/files/artifacts.ts';
+import { lastSegment } from '#page/foundation/file-names.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
-import { generateId } from '../vocabulary.ts';
 import {
   changeProject,
   findProject,

@@ -1,8 +1,8 @@
+import { generateId } from '#page/foundation/ids.ts';
 import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
-import { generateId } from '../vocabulary.ts';
 import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,

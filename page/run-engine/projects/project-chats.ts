@@ -1,6 +1,6 @@
+import { generateId } from '#page/foundation/ids.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
-import { generateId } from '../vocabulary.ts';
 import {
   changeProject,
   findProject,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
+import { settle } from '../chat/testing/run-services.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
 import { fakeServices, heldAnswer } from './testing/fake-services.ts';
@@ -13,7 +14,7 @@ const shown = () => getProjectStore().getProjectThinkingEffortOverride('p');
 const sentEfforts = () =>
   services.sent(SAVE).map(({ body }) => (body as CloudProject).metadata.thinkingEffort);
 
-const answersArrive = () => new Promise((resolve) => setTimeout(resolve, 5));
+const answersArrive = settle;
 
 /** Each save is answered by the test, in the order in which they arrive. */
 function holdSaves() {

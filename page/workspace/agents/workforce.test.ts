@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { TaskAgent, WorkerInfo } from '#page/run-engine/chat/task/task-types.ts';
+import type { WorkerInfo } from '#page/foundation/account/workers.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveAgentAvatarKind } from './avatar-kind.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from './workforce.ts';
 

@@ -1,3 +1,4 @@
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
@@ -7,9 +8,12 @@ export function agentName({ type, name }: TaskAgent): string {
 }
 
 /** The task's agents, then who else could help; who has work comes first. */
-export function listWorkforce(taskAgents: TaskAgent[], workers: TaskAgent[]): TaskAgent[] {
+export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {
   const types = new Set(taskAgents.map(({ type }) => type));
-  const others = [...DEFAULT_WORKFORCE_AGENTS, ...workers].filter(({ type }) => !types.has(type));
+  const others = [
+    ...DEFAULT_WORKFORCE_AGENTS,
+    ...workers.map((worker) => ({ ...worker, tasks: [], log: [] })),
+  ].filter(({ type }) => !types.has(type));
   const hasWork = ({ tasks }: TaskAgent) => Number(tasks.length > 0);
   return [...taskAgents, ...others].sort((one, other) => hasWork(other) - hasWork(one));
 }
@@ -18,12 +22,12 @@ export function listWorkforce(taskAgents: TaskAgent[], workers: TaskAgent[]): Ta
  * The user's own record of an agent: that is what is edited, copied and deleted, not what a run knows
  * of it.
  */
-export function findOwnWorker(workers: TaskAgent[], { type }: TaskAgent): TaskAgent | undefined {
+export function findOwnWorker(workers: OwnWorker[], { type }: TaskAgent): OwnWorker | undefined {
   return findAgentType(type) ? undefined : workers.find((worker) => worker.type === type);
 }
 
 /** The workers with a copy of one of them, under a name that none has. */
-export function duplicateWorker(workers: TaskAgent[], worker: TaskAgent): TaskAgent[] {
+export function duplicateWorker(workers: OwnWorker[], worker: OwnWorker): OwnWorker[] {
   const taken = new Set(workers.flatMap(({ agent_id, name }) => [agent_id, name]));
   const base = `${worker.workerInfo?.name ?? worker.name} copy`;
   let name = base;

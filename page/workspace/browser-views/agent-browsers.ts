@@ -2,7 +2,11 @@ import { useEffect } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { AgentWebview, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type {
+  AgentWebview,
+  BrowserSnapshot,
+  ChatTask,
+} from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 const CAPTURE_PERIOD_MS = 2000;
@@ -54,24 +58,16 @@ function listBrowserViews({ taskAssigning }: ChatTask): ViewPlace[] {
 
 /** To the task as it is by now: the agents went on while the picture was taken. */
 function addPicture(chat: ChatStore, taskId: string, place: ViewPlace, picture: string): void {
-  const { tasks, setTaskAssigning, setSnapshotsTemp } = chat.getState();
+  const { tasks, updateTask } = chat.getState();
   const task = tasks[taskId];
   const views = task?.taskAssigning.find(
     (agent) => agent.agent_id === place.agentId,
   )?.activeWebviewIds;
   const view = views?.[place.index];
   if (!task || task.type || view?.id !== place.view.id || view.img === picture) return;
-  setTaskAssigning(
-    taskId,
-    task.taskAssigning.map((agent) =>
-      agent.agent_id === place.agentId
-        ? { ...agent, activeWebviewIds: views?.with(place.index, { ...view, img: picture }) }
-        : agent,
-    ),
-  );
   const { activeProjectId, getProjectById } = getProjectStore();
   const spaceId = getProjectById(activeProjectId)?.spaceId ?? getSpaceStore().activeSpaceId;
-  setSnapshotsTemp(taskId, {
+  const snapshot: BrowserSnapshot = {
     api_task_id: taskId,
     run_id: taskId,
     space_id: spaceId ?? undefined,
@@ -79,6 +75,16 @@ function addPicture(chat: ChatStore, taskId: string, place: ViewPlace, picture: 
     zarno_task_id: view.processTaskId,
     browser_url: view.url,
     image_base64: picture,
+  };
+  const { snapshotsTemp: taken } = task;
+  const isTaken = taken.some(({ browser_url }) => browser_url === view.url);
+  updateTask(taskId, {
+    taskAssigning: task.taskAssigning.map((agent) =>
+      agent.agent_id === place.agentId
+        ? { ...agent, activeWebviewIds: views?.with(place.index, { ...view, img: picture }) }
+        : agent,
+    ),
+    snapshotsTemp: isTaken ? taken : [...taken, snapshot],
   });
 }
 

@@ -1,10 +1,11 @@
+import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { hasSessionContent, isListedSession } from '../sidebar/session-rows.ts';
-import { getStartDraft } from '../start/start-draft.ts';
+import { getStartDraft } from '../drafts/start-draft.ts';
+import { hasSessionContent, isListedSession } from './session-content.ts';
 
 /** While its history comes, a session looks as if nothing had been said in it. */
 const opening = new Set<string>();
@@ -48,19 +49,29 @@ export function isReplay(projectId: string): boolean {
   return getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay') ?? false;
 }
 
+function findLastVisitedSession(spaceId: string): ProjectMeta | undefined {
+  const { lastVisitedProjectBySpace, getProjectsForSpace } = getSpaceStore();
+  const lastVisited = lastVisitedProjectBySpace[spaceId];
+  return getProjectsForSpace(spaceId).find(({ id }) => id === lastVisited);
+}
+
+/** For a screen that shows a session when none is open: the one last visited, else the newest. */
+export function findSessionToShow(spaceId: string | null): ProjectMeta | undefined {
+  if (!spaceId) return undefined;
+  return findLastVisitedSession(spaceId) ?? getSpaceStore().getProjectsForSpace(spaceId)[0];
+}
+
 let hasReopened = false;
 
 /** Once after the page has loaded, the user finds the session that they left. */
 export function reopenLastSession(): void {
   if (hasReopened) return;
   hasReopened = true;
-  const { activeSpaceId, lastVisitedProjectBySpace, getProjectsForSpace } = getSpaceStore();
+  const { activeSpaceId } = getSpaceStore();
   if (!activeSpaceId || getProjectStore().activeProjectId) return;
   if (getPageTabStore().activeWorkspaceTab !== 'workforce') return;
   // Whoever was beginning another one goes on with that.
   if (getStartDraft().text) return;
-  const session = getProjectsForSpace(activeSpaceId).find(
-    ({ id }) => id === lastVisitedProjectBySpace[activeSpaceId],
-  );
+  const session = findLastVisitedSession(activeSpaceId);
   if (session && isListedSession(session)) void openSession(session.id);
 }

@@ -76,8 +76,8 @@ function jumpToFiles(file?: PreviewFile | null): void {
   const chat = getActiveChatStore()?.getState();
   if (file && chat?.activeTaskId) {
     const { name, path, type = '', relativePath, isRemote, artifactId } = file;
-    const selected = { name, path, type, relativePath, isRemote, artifactId };
-    chat.setSelectedFile(chat.activeTaskId, selected);
+    const selectedFile = { name, path, type, relativePath, isRemote, artifactId };
+    chat.updateTask(chat.activeTaskId, { selectedFile });
   }
   const clearFilesForProjectId = activeProjectId ?? undefined;
   getPageTabStore().setActiveWorkspaceTab('files', { clearFilesForProjectId });

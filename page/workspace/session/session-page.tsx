@@ -9,16 +9,18 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { ChatBox, ChatHeader, useActiveTask } from '../chat/panel/index.ts';
+import { ChatBox } from '../chat/chat-box.tsx';
+import { ChatHeader } from '../chat/chat-header.tsx';
+import { useActiveTask } from '../chat/use-active-task.ts';
+import { useStartMode } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
-import { hasTaskContent } from '../sidebar/session-rows.ts';
-import { useStartMode } from '../start/start-draft.ts';
 import { WorkspaceStartComposer } from '../start/workspace-start-composer.tsx';
 import { ProjectEventProvider } from '../timeline/project-events.tsx';
 import { useChatWidth } from './chat-width.ts';
 import { isReplay, isSessionOpening } from './open-session.ts';
 import { PreviewColumn } from './preview-column.tsx';
-import { SidePanelColumn } from './summary-side-panel.tsx';
+import { hasTaskContent } from './session-content.ts';
+import { SidePanelColumn } from './side-panel-column.tsx';
 
 /** A session with all that belongs to it, or the page on which one begins. */
 export function ProjectSessionPage({ isNewProject = false }: { isNewProject?: boolean }) {

@@ -7,6 +7,7 @@ import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
 import { activeTaskOf } from '#page/run-engine/projects/nav-lead-sync.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { isListedSession } from '../session/session-content.ts';
 
 export interface SessionListItem {
   id: string;
@@ -16,25 +17,6 @@ export interface SessionListItem {
   pinned: boolean;
   /** The user ended it. */
   achieved: boolean;
-}
-
-/** Whether anything was ever said in it, as far as this page knows. */
-export function hasSessionContent(projectId: string): boolean {
-  const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
-  return task !== undefined && hasTaskContent(task);
-}
-
-export function hasTaskContent({ messages, hasMessages, status }: ChatTask): boolean {
-  return messages.length > 0 || hasMessages || status !== 'pending';
-}
-
-/** One that was begun and left before its first message is no session to the user. */
-export function isListedSession({ id, name, metadata }: ProjectMeta): boolean {
-  const historyName = metadata?.historyDisplayName;
-  if (metadata?.historyId || (typeof historyName === 'string' && historyName.trim())) return true;
-  return (
-    !['', 'new project', 'new space'].includes(name.trim().toLowerCase()) || hasSessionContent(id)
-  );
 }
 
 function titleOf({ name }: ProjectMeta, t: Translate): string {

@@ -18,7 +18,7 @@ import {
 import { AutomationIcon } from '#page/kit/icons.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../later-screens.ts';
-import { openFilesTab } from './open-files-tab.ts';
+import { openFilesTab } from '../session/open-files-tab.ts';
 
 /** The ways to the screens of the Space. */
 export function SpaceNavigation({ space }: { space: Space | undefined }) {

@@ -10,9 +10,9 @@ import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openSession, reopenLastSession } from '../session/open-session.ts';
 import { CommandPalette, useCommandPalette } from './command-palette.tsx';
+import { useSessionQuestions } from './end-and-delete-dialogs.tsx';
 import { usePinnedSessions } from './pinned-sessions.ts';
 import { SessionList } from './session-list.tsx';
-import { useSessionQuestions } from './session-questions.tsx';
 import { useSessionRows } from './session-rows.ts';
 import { SpaceNavigation } from './space-navigation.tsx';
 

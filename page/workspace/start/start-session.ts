@@ -8,9 +8,9 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
-import { showError } from '../chat/panel/failures.ts';
+import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
-import { changeStartDraft, getStartDraft } from './start-draft.ts';
+import { showError } from '../show-error.ts';
 
 const NAME_MAX = 120;
 

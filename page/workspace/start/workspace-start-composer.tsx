@@ -8,12 +8,20 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
-import { WorkforceStrip } from '../agents/workforce-strip.tsx';
-import { BottomBox, focusAtEnd } from '../chat/composer/index.ts';
-import { chooseFiles, useModelReadiness, useSkillPrompt } from '../chat/panel/index.ts';
+import { chooseFiles } from '../chat/composer/attachments/choose-files.ts';
+import { BottomBox } from '../chat/composer/bottom-box.tsx';
+import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
+import { focusAtEnd } from '../chat/composer/rich-input/focus-at-end.ts';
+import { useSkillPrompt } from '../chat/link-parameters.ts';
+import {
+  changeStartDraft,
+  getStartDraft,
+  useStartDraft,
+  useStartMode,
+} from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
-import { changeStartDraft, getStartDraft, useStartDraft, useStartMode } from './start-draft.ts';
 import { startSession } from './start-session.ts';
+import { WorkforceStrip } from './workforce-strip.tsx';
 
 const FOCUS_DELAY_MS = 180;
 

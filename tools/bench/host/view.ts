@@ -45,13 +45,13 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   const window = await openEmptyWindow(join(home, 'window'));
 
   let painted = 0;
-  const automation = createAutomationBrowser({
-    findNextPort: async (last) => last + 1,
+  const automation = await createAutomationBrowser({
     browser: findBrowser(),
     profileFolder: join(home, 'automation'),
-    port: 0,
+    firstPort: 9222,
     readCookies: async () => [],
     surfaces: () => countPictures(window.surfaces, () => painted++),
+    openViews: async () => {},
   });
   try {
     const { port } = server.address() as AddressInfo;

@@ -1,7 +1,5 @@
-import puppeteer from 'puppeteer-core';
-import { findBrowserPath } from '#host/platform/browser-places.mjs';
 import type { MarkdownScreen } from '#page/kit/markdown/markdown-in-browser.tsx';
-import { buildMarkdownPage } from '#page/kit/markdown/open-markdown-page.ts';
+import { startScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../../bench.mjs';
 
 declare const markdown: MarkdownScreen;
@@ -39,23 +37,16 @@ const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(
 );
 
 /** How long a text that streams in ever keeps the page from its next frame. */
-export async function measure({ env, figure, median }: Bench): Promise<void> {
-  const openPage = await buildMarkdownPage();
-  const browser = await puppeteer.launch({
-    executablePath: findBrowserPath({ env, platform: process.platform }) ?? '',
-    env,
-    args: [
-      // A frame follows the last one at once: its work is measured, not its waiting for the screen.
-      ...['--disable-frame-rate-limit', '--disable-gpu-vsync'],
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ],
-  });
+export async function measure({ figure, median }: Bench): Promise<void> {
+  // A frame follows the last one at once: its work is measured, not its waiting for the screen.
+  const switches = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
+  const screen = await startScreen('kit/markdown/markdown-in-browser.tsx', switches);
   try {
     for (const [name, text] of Object.entries({ 'an answer': CHAPTERS, 'a code block': CODE })) {
       figure({
         name: `longest frame while ${name} of 200 KB streams in`,
         value: await median(3, async () => {
-          const page = await openPage(browser);
+          const page = await screen.open();
           const longest = await page.evaluate(streamIn, text, CHAPTER);
           await page.close();
           return longest;
@@ -65,7 +56,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
       });
     }
   } finally {
-    await browser.close();
+    await screen.close();
   }
 }
 

@@ -20,7 +20,11 @@ const browser = await launch({
 process.on('SIGTERM', () => browser.close());
 
 const [page] = await browser.pages();
-await page?.evaluate(
-  () => new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted))),
+// Its first document may still take the place of an empty one.
+await page?.waitForFunction(
+  () =>
+    new Promise((painted) =>
+      requestAnimationFrame(() => requestAnimationFrame(() => painted(true))),
+    ),
 );
 console.log('painted');

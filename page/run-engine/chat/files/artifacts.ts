@@ -1,8 +1,11 @@
+import { isRecord } from '#api/json.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
-import { isRecord, type JsonRecord } from '../../events/json-value.ts';
-import type { AssetRef, TaskFileEntry } from '../task/task-types.ts';
+import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
+import type { JsonRecord } from '../../events/json-value.ts';
+import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface ArtifactChanges {
   files: TaskFileEntry[];
@@ -95,15 +98,6 @@ export function readAssetRef(value: unknown): AssetRef | undefined {
 
 export function normalizePath(path: unknown): string {
   return textOf(path).replaceAll('\\', '/').trim();
-}
-
-export function lastSegment(path: string): string {
-  return path.split(/[\\/]/).at(-1) ?? '';
-}
-
-export function extensionOf(name: string): string {
-  const dot = name.lastIndexOf('.');
-  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
 }
 
 function textOf(value: unknown): string {

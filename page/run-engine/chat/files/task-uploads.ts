@@ -1,9 +1,10 @@
 import type { FileEntry } from '#bridge/records.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
 import type { ChatTask } from '../task/task-types.ts';
-import { lastSegment, normalizePath } from './artifacts.ts';
+import { normalizePath } from './artifacts.ts';
 
 /** A file of a finished task that the cloud shall keep. */
 interface TaskUploadFile {

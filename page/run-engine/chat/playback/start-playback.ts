@@ -1,9 +1,9 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore, PlaybackType, TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
-import { listOf } from '../start/run-model.ts';
 import { assignSpace } from '../start/run-request.ts';
 import { settleSessionMode } from '../start/session-mode.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';

@@ -1,6 +1,7 @@
 import type { RunBrowser } from '#api/backend.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
-import type { SessionMode, TaskAgent } from '../task/task-types.ts';
+import type { SessionMode } from '../task/task-types.ts';
 
 interface RunBrowsers {
   browser_port?: number;
@@ -38,7 +39,7 @@ const ASKS_FOR_BROWSER =
   /https?:\/\/|\b(browser agent|use (the )?browser|open (the )?(browser|url|page|website|site)|visit (the )?(url|page|website|site))\b/i;
 
 /** A workforce brings its own browser agent; a single agent takes a browser when it was asked to. */
-export function needsBrowser(workers: TaskAgent[], mode: SessionMode, question: string): boolean {
+export function needsBrowser(workers: OwnWorker[], mode: SessionMode, question: string): boolean {
   return (
     workers.some(
       ({ type, agent_id, tools }) =>

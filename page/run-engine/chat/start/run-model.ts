@@ -1,6 +1,7 @@
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-models.ts';
@@ -134,10 +135,4 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     },
     cloud_model_type: model.id,
   };
-}
-
-/** Older cloud services answer with the bare list. */
-export function listOf<Item>(answer: unknown): Item[] {
-  const items = Array.isArray(answer) ? answer : (answer as { items?: unknown } | null)?.items;
-  return Array.isArray(items) ? items : [];
 }

@@ -1,8 +1,10 @@
 import type { ChatRunRequest, NewAgent } from '#api/backend.ts';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
 import {
@@ -15,7 +17,6 @@ import { buildSearchConfig } from '../../search-settings.ts';
 import { getProjects } from '../neighbours.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import { type RunStream, taskOf } from '../stream/run-stream.ts';
-import type { TaskAgent } from '../task/task-types.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
 import {
@@ -24,7 +25,7 @@ import {
   type McpServers,
   mergeMcpServers,
 } from './run-connectors.ts';
-import { fetchModelProviders, listOf, type ModelType, resolveRunModel } from './run-model.ts';
+import { fetchModelProviders, type ModelType, resolveRunModel } from './run-model.ts';
 import { resolveRunSpaceId, spaceFolder } from './run-space.ts';
 import { ownWorkers } from './run-workers.ts';
 
@@ -125,7 +126,7 @@ async function loadRemoteSubAgent(): Promise<object | null> {
 }
 
 async function describeWorkers(
-  workers: TaskAgent[],
+  workers: OwnWorker[],
   gateway: McpServers | null,
 ): Promise<NewAgent[]> {
   const described = workers.flatMap(({ workerInfo }) => workerInfo ?? []);

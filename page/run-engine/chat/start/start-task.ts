@@ -47,7 +47,7 @@ export async function startTask(
   if (!isReady) {
     trackTaskFailed({ error_type: 'backend_unavailable', session_mode: sessionMode });
     const notice = failureMessage(translate('chat.backend-not-ready'));
-    run.store.getState().addMessages(run.taskId, notice);
+    run.store.getState().addMessage(run.taskId, notice);
     stopPending(run.store, run.taskId);
     return;
   }

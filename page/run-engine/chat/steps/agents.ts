@@ -5,7 +5,6 @@ import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, showWork, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { changeAt, changeById } from '../task/subtasks.ts';
 import { agentMessage } from '../task/task.ts';
-import { agentTokenCounters } from '../task/task-registries.ts';
 import type {
   AgentLogEntry,
   AgentStatus,
@@ -92,7 +91,7 @@ export const agentSteps: StepHandlers<
 
   activate_agent(run, data, step) {
     const { tokens, agent_id, process_task_id: id = '' } = data;
-    if (tokens) run.store.getState().addTokens(run.taskId, tokens);
+    addTokens(run, tokens);
     if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
     showWork(run);
     updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => {
@@ -111,10 +110,8 @@ export const agentSteps: StepHandlers<
   },
 
   deactivate_agent(run, data, step) {
-    const { store, taskId } = run;
     const { tokens, agent_id, process_task_id: id = '' } = data;
-    if (tokens) store.getState().addTokens(taskId, tokens);
-    agentTokenCounters.delete(`${taskId}:${agent_id}`);
+    addTokens(run, tokens);
     if (!taskOf(run)?.taskAssigning.some((one) => one.agent_id === agent_id)) return;
     updateTaskOf(run, ({ taskAssigning: agents, taskRunning }) => ({
       taskAssigning: changeAgent(agents, agent_id, (agent) => ({ log: closeTurn(agent, step) })),
@@ -126,12 +123,8 @@ export const agentSteps: StepHandlers<
     updateSummary(run, summaryTask, used);
   },
 
-  request_usage({ store, taskId }, { tokens, agent_id, step_total_tokens }) {
-    if (!tokens) return;
-    store.getState().addTokens(taskId, tokens);
-    const key = `${taskId}:${agent_id}`;
-    const counted = agentTokenCounters.get(key) ?? 0;
-    agentTokenCounters.set(key, step_total_tokens ?? counted + tokens);
+  request_usage(run, { tokens }) {
+    addTokens(run, tokens);
   },
 
   task_state(run, { state, task_id: id = '', result, failure_count = 0 }) {
@@ -165,6 +158,10 @@ export const agentSteps: StepHandlers<
     });
   },
 };
+
+function addTokens(run: RunStream, count = 0): void {
+  updateTaskOf(run, ({ tokens }) => ({ tokens: tokens + count }));
+}
 
 function changeAgent(
   agents: TaskAgent[],

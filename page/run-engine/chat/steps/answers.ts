@@ -1,4 +1,4 @@
-import { generateId } from '../../vocabulary.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
 import { changeSubtask } from '../task/subtasks.ts';
@@ -63,5 +63,5 @@ export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {
 
 export function showStep(run: RunStream, _data: object, { step, data }: RawStep): void {
   const message = agentMessage(stepDisplayText(data), { step, isConfirm: false });
-  run.store.getState().addMessages(run.taskId, message);
+  run.store.getState().addMessage(run.taskId, message);
 }

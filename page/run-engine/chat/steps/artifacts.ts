@@ -11,7 +11,6 @@ export const artifactSteps: StepHandlers<'artifact_manifest' | 'artifact_uploade
       artifactManifestTruncated: truncated,
       artifactManifestFinalized: true,
     });
-    run.store.getState().setUpdateCount();
   },
 
   artifact_uploaded(run, { artifact_id, asset_ref }) {
@@ -22,6 +21,5 @@ export const artifactSteps: StepHandlers<'artifact_manifest' | 'artifact_uploade
         file.artifactId === artifact_id ? { ...file, assetRef } : file,
       ),
     }));
-    run.store.getState().setUpdateCount();
   },
 };

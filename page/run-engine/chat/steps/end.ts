@@ -21,9 +21,8 @@ import {
   updateTaskOf,
 } from '../stream/run-stream.ts';
 import { TASK_STOPPED_SUMMARY } from '../task/run-status.ts';
-import { closeSubtasks } from '../task/subtasks.ts';
+import { changeById, closeSubtasks } from '../task/subtasks.ts';
 import { agentMessage, splitSummary } from '../task/task.ts';
-import { forgetTokenCounters } from '../task/task-registries.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../task/task-types.ts';
 import { reportExecutionStatus } from '../trigger-report.ts';
 import { nameProject } from './project-name.ts';
@@ -37,7 +36,6 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep
   const isNews = isLive(run);
   const text = endStepText(data);
   const isStopped = text.startsWith(TASK_STOPPED_SUMMARY);
-  forgetTokenCounters(taskId);
   const message = agentMessage(composeEndMessage(text, taskOf(run)?.taskAssigning ?? []), {
     step: 'end',
     isConfirm: false,
@@ -55,14 +53,15 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep
     elapsed: playbackTime(run) ?? taskElapsedMs(task),
     taskTime: 0,
   }));
-  store.getState().setUpdateCount();
   releaseStream(run);
   const ended = taskOf(run);
   if (!ended) return;
   if (isNews) recordEnd(run, ended, text, isStopped);
 
   const fileList = await findOutputFiles(run, ended, message.content);
-  store.getState().updateMessage(taskId, message.id, { ...message, fileList });
+  store.getState().updateTask(taskId, ({ messages }) => ({
+    messages: changeById(messages, message.id, () => ({ fileList })),
+  }));
   await reportExecutionStatus(store, projectId, taskId, 'completed');
   if (!isNews) return;
   await uploadFilesOfTask(taskId, projectId, ended);

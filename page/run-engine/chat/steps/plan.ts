@@ -1,13 +1,18 @@
 import { isLive, type RunStream, taskOf, updateHistory } from '../stream/run-stream.ts';
 import { armAutoConfirm, findPlanMessage, reopenPlan } from '../task/plan-confirmation.ts';
 import { agentMessage, splitSummary } from '../task/task.ts';
-import { planTextBuffers, planTextFlushTimers, ttftRecords } from '../task/task-registries.ts';
+import {
+  forgetPlanText,
+  planTextBuffers,
+  planTextFlushTimers,
+  ttftRecords,
+} from '../task/task-registries.ts';
 import type { Subtask } from '../task/task-types.ts';
 import { nameProject } from './project-name.ts';
 import type { StepHandlers } from './step-handler.ts';
 import { truncateSummary } from './step-text.ts';
 
-/** Observers get the growing plan about sixty times a second, however fast it comes. */
+/** Listeners hear of the growing plan about sixty times a second, however fast it arrives. */
 const PLAN_TEXT_FLUSH_MS = 16;
 
 export const planSteps: StepHandlers<
@@ -22,7 +27,8 @@ export const planSteps: StepHandlers<
     if (planTextFlushTimers.has(taskId)) return;
     const flush = () => {
       planTextFlushTimers.delete(taskId);
-      store.getState().setStreamingDecomposeText(taskId, planTextBuffers.get(taskId) ?? '');
+      const streamingDecomposeText = planTextBuffers.get(taskId) ?? '';
+      store.getState().updateTask(taskId, { streamingDecomposeText });
     };
     planTextFlushTimers.set(taskId, setTimeout(flush, PLAN_TEXT_FLUSH_MS));
   },
@@ -31,19 +37,19 @@ export const planSteps: StepHandlers<
     const [head = '', ...rest] = summary_task.trim().split('|');
     const name = nameProject(run, project_name || head);
     const summary = (project_summary || rest.join('|')).trim();
-    const { tasks, setSummaryTask, getTokens } = run.store.getState();
+    const { tasks, updateTask } = run.store.getState();
     const taskId = task_id || run.taskId;
-    if (summary_task && tasks[taskId]) setSummaryTask(taskId, summary_task);
+    if (summary_task) updateTask(taskId, { summaryTask: summary_task });
     if (!name) return;
-    const tokens = getTokens(taskId);
+    const { tokens = 0 } = tasks[taskId] ?? {};
     updateHistory(run, { project_name: name, summary: truncateSummary(summary), tokens });
   },
 
   to_sub_tasks(run, { sub_tasks = [], summary_task = '' }) {
     const { store, taskId, type } = run;
-    const { updateTask, clearStreamingDecomposeText, getTokens } = store.getState();
-    updateTask(taskId, { sessionMode: 'workforce' });
-    clearStreamingDecomposeText(taskId);
+    const { updateTask } = store.getState();
+    forgetPlanText(taskId);
+    updateTask(taskId, { sessionMode: 'workforce', streamingDecomposeText: '' });
     ttftRecords.delete(taskId);
     const task = taskOf(run);
     const shown = task && findPlanMessage(task);
@@ -71,7 +77,7 @@ export const planSteps: StepHandlers<
     // The run waits for the user, who reloaded the page while it was planning.
     if (run.isFollowing && run.projectId) reopenPlan(store, taskId, run.projectId);
     else if (!type && !shown) armAutoConfirm(store, taskId, run.projectId);
-    updateSummary(run, summary_task, getTokens(taskId));
+    updateSummary(run, summary_task, task.tokens);
   },
 
   new_task_state(_run, { task_id, content }) {

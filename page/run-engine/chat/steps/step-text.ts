@@ -1,4 +1,4 @@
-import { isRecord } from '../../events/json-value.ts';
+import { isRecord } from '#api/json.ts';
 
 /** Any value as the user can read it. */
 export function toDisplayText(value: unknown): string {

@@ -1,10 +1,10 @@
+import { lastSegment } from '#page/foundation/file-names.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import { reportRun } from '../../reports.ts';
-import { generateId } from '../../vocabulary.ts';
-import { lastSegment } from '../files/artifacts.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { resolveEventSubtaskId } from '../task/event-subtask.ts';
-import { changeAt, changeById, holdsSubtask } from '../task/subtasks.ts';
+import { changeAt, changeById, changeSubtask, holdsSubtask } from '../task/subtasks.ts';
 import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../task/task-types.ts';
 import { isSingleAgentName, lastPart, SINGLE_AGENT_NAME } from './agent-names.ts';
 import type { Given, StepHandlers } from './step-handler.ts';
@@ -89,7 +89,11 @@ export const toolSteps: StepHandlers<
     const task = taskOf(run);
     if (!task) return;
     const subtaskId = resolveEventSubtaskId(task, agent_name, process_task_id);
-    run.store.getState().addTerminal(run.taskId, subtaskId, output);
+    updateTaskOf(run, {
+      taskAssigning: changeSubtask(task.taskAssigning, subtaskId, ({ terminal = [] }) => ({
+        terminal: [...terminal, output],
+      })),
+    });
   },
 
   write_file(run, { file_path: path = '', agent_name, process_task_id }) {
@@ -97,12 +101,15 @@ export const toolSteps: StepHandlers<
     if (!task) return;
     if (run.projectId) void reportRun('fileWritten', { projectId: run.projectId });
     const name = lastSegment(path);
-    const { setNewFileCount, addFileList } = run.store.getState();
-    setNewFileCount(run.taskId, task.newFileCount + 1);
-    addFileList(run.taskId, resolveEventSubtaskId(task, agent_name, process_task_id), {
-      name,
-      type: lastPart(name),
-      path,
+    const subtaskId = resolveEventSubtaskId(task, agent_name, process_task_id);
+    const file = { name, type: lastPart(name), path, task_id: subtaskId };
+    updateTaskOf(run, {
+      newFileCount: task.newFileCount + 1,
+      taskAssigning: changeSubtask(
+        task.taskAssigning,
+        subtaskId,
+        ({ fileList = [] }, { agent_id }) => ({ fileList: [...fileList, { ...file, agent_id }] }),
+      ),
     });
   },
 };

@@ -1,5 +1,5 @@
+import { isRecord } from '#api/json.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
-import { isRecord } from '../../events/json-value.ts';
 
 /** The backend took a run, or a playback's service its recording, not at all. */
 export class AdmissionError extends RequestError {

@@ -1,6 +1,6 @@
+import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { isRecord } from '../../events/json-value.ts';
 
 const DEDUP_WINDOW = 2048;
 

@@ -1,4 +1,5 @@
 import type { HistoryChange, StoredSnapshot } from '#api/cloud.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore, PlaybackType, TaskChange, TaskStart } from '../chat-state.ts';
@@ -58,7 +59,7 @@ export interface RunCursor {
 }
 
 function createRunCursor(runId: string): RunCursor {
-  return { runId, sourceId: crypto.randomUUID(), sequence: 0 };
+  return { runId, sourceId: uniqueId(), sequence: 0 };
 }
 
 export function advanceRunCursor(cursor: RunCursor, runId = cursor.runId): RunCursor {

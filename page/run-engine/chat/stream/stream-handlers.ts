@@ -91,7 +91,7 @@ function isWaitingForSteps(run: RunStream): boolean {
 }
 
 function endUnanswered({ store, taskId }: RunStream, notice: string): void {
-  store.getState().addMessages(taskId, failureMessage(notice));
+  store.getState().addMessage(taskId, failureMessage(notice));
   stopPending(store, taskId);
 }
 
@@ -113,6 +113,6 @@ function endRefused({ store, taskId, type }: RunStream, error: unknown): void {
   stopPending(store, taskId);
   // The backend was away meanwhile: only the user can let the run go on.
   if (refusal?.code === 'continuation_resume_required') {
-    store.getState().setDurableRunStatus(taskId, 'interrupted');
+    store.getState().updateTask(taskId, { durableRunStatus: 'interrupted' });
   }
 }

@@ -1,7 +1,8 @@
+import { isRecord } from '#api/json.ts';
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { ingestRunEvent, runEventIngressRegistry } from '../../events/index.ts';
-import { asRecord, isRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../events/json-value.ts';
 import { firstText } from '../../vocabulary.ts';
 import { getProjects } from '../neighbours.ts';
 import { handleStep } from '../steps/index.ts';
@@ -147,7 +148,7 @@ function switchStreamTask(
       ({ role, content }) => role === 'user' && content === question,
     );
     if (said) run.store.getState().removeMessage(run.taskId, said.id);
-    store.getState().addMessages(runId, said ?? userMessage(question));
+    store.getState().addMessage(runId, said ?? userMessage(question));
   }
   setActiveTaskId(runId);
   updateTask(runId, { isPending: true, hasMessages: true });

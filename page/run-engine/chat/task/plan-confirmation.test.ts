@@ -46,8 +46,10 @@ test('a plan that nobody touches starts by itself', async () => {
 test('a plan that is being edited waits for its user, and counts anew once it is saved', async () => {
   const chat = services.chat.getState();
   await wait(20);
-  chat.setPlanDirty(taskId(), true);
-  chat.updateTaskInfo(0, 'Another');
+  chat.updateTask(taskId(), ({ taskInfo: [first, ...others] }) => ({
+    planDirty: true,
+    taskInfo: [{ id: 's1', ...first, content: 'Another' }, ...others],
+  }));
   await wait(10);
   expect(started()).toBe(0);
   expect(services.task()).toMatchObject({ planDirty: false, autoConfirmDeadline: null });

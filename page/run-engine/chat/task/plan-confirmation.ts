@@ -112,7 +112,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   armAutoConfirm(store, taskId, activeProjectId);
 }
 
-export async function persistPlan({ taskInfo }: ChatTask): Promise<void> {
+async function persistPlan({ taskInfo }: ChatTask): Promise<void> {
   const projectId = getProjects().activeProjectId;
   if (projectId)
     await localPut(at('/task/{projectId}', { projectId }), { task: writtenLines(taskInfo) });

@@ -1,6 +1,6 @@
-import { isRecord } from '../../events/json-value.ts';
-import type { ChatStore } from '../chat-state.ts';
-import type { ChatMessage, DurableRunStatus, Subtask } from './task-types.ts';
+import { isRecord } from '#api/json.ts';
+import { UNFINISHED_RUN_STATUSES } from '../../events/event-types.ts';
+import type { ChatMessage, DurableRunStatus } from './task-types.ts';
 
 /** What runs and the history both know of a run's end. */
 
@@ -18,27 +18,12 @@ export const FINISHED_RUN_STATUSES: DurableRunStatus[] = [
 ];
 
 const JOURNAL_RUN_STATUSES: DurableRunStatus[] = [
-  'pending',
-  'running',
-  'waiting_for_user',
+  ...UNFINISHED_RUN_STATUSES,
   ...FINISHED_RUN_STATUSES,
 ];
 
 export function parseJournalRunStatus(value: unknown): DurableRunStatus | undefined {
   return JOURNAL_RUN_STATUSES.find((status) => status === value);
-}
-
-/** A run that is over has no subtask at work. */
-export function finalizeSubtaskStatuses(store: ChatStore, taskId: string): void {
-  const close = (subtask: Subtask): Subtask =>
-    ['completed', 'failed', 'skipped'].includes(subtask.status ?? '')
-      ? subtask
-      : { ...subtask, status: 'completed' };
-  store.getState().updateTask(taskId, ({ taskInfo, taskRunning, taskAssigning }) => ({
-    taskInfo: taskInfo.map(close),
-    taskRunning: taskRunning.map(close),
-    taskAssigning: taskAssigning.map((agent) => ({ ...agent, tasks: agent.tasks.map(close) })),
-  }));
 }
 
 /** A run that ended said something at its end. */

@@ -1,4 +1,4 @@
-import type { Subtask, SubtaskStatus, TaskAgent } from './task-types.ts';
+import type { ChatTask, Subtask, SubtaskStatus, TaskAgent } from './task-types.ts';
 
 type SubtaskChange = (subtask: Subtask, agent: TaskAgent) => Partial<Subtask>;
 
@@ -40,17 +40,24 @@ export function changeAt<Item extends object>(
   return item ? items.with(index, { ...item, ...change(item) }) : items;
 }
 
-/** Gives every subtask that a run left open its last status. */
+/** Gives the subtasks that a run left open their final status. */
 export function closeSubtasks(
-  { taskRunning, taskAssigning }: { taskRunning: Subtask[]; taskAssigning: TaskAgent[] },
+  { taskRunning, taskAssigning }: Pick<ChatTask, 'taskRunning' | 'taskAssigning'>,
   status: SubtaskStatus,
 ) {
-  const close = (subtask: Subtask): Subtask =>
-    subtask.status === 'completed' || subtask.status === 'failed'
-      ? subtask
-      : { ...subtask, status };
   return {
-    taskRunning: taskRunning.map(close),
-    taskAssigning: taskAssigning.map((agent) => ({ ...agent, tasks: agent.tasks.map(close) })),
+    taskRunning: closeEach(taskRunning, status),
+    taskAssigning: taskAssigning.map((agent) => ({
+      ...agent,
+      tasks: closeEach(agent.tasks, status),
+    })),
   };
+}
+
+export function closeEach(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
+  return subtasks.map((subtask) =>
+    ['completed', 'failed', 'skipped'].includes(subtask.status ?? '')
+      ? subtask
+      : { ...subtask, status },
+  );
 }

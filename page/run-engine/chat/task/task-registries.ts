@@ -7,9 +7,6 @@ export const autoConfirmTimers = new Map<string, ReturnType<typeof setTimeout>>(
 export const planTextBuffers = new Map<string, string>();
 export const planTextFlushTimers = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** Tokens of each agent's current turn, by task and agent. */
-export const agentTokenCounters = new Map<string, number>();
-
 /** Since when the first piece of the plan is awaited. */
 export const ttftRecords = new Map<string, { confirmedAt: number; firstTokenLogged: boolean }>();
 
@@ -24,16 +21,9 @@ export function forgetPlanText(taskId: string): void {
   planTextBuffers.delete(taskId);
 }
 
-export function forgetTokenCounters(taskId: string): void {
-  for (const key of agentTokenCounters.keys()) {
-    if (key.startsWith(`${taskId}:`)) agentTokenCounters.delete(key);
-  }
-}
-
 /** Nothing of the task goes on by itself. */
 export function forgetTask(taskId: string): void {
   cancelAutoConfirm(taskId);
   forgetPlanText(taskId);
-  forgetTokenCounters(taskId);
   ttftRecords.delete(taskId);
 }

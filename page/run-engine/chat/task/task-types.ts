@@ -1,4 +1,6 @@
 import type { Ask, StepName } from '#api/run-stream.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
+import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 
 /** The records of a task, as the chat store keeps them and the project cache saves them. */
 
@@ -67,16 +69,6 @@ export interface ToolkitEntry {
   toolkitStatus: AgentStatus;
 }
 
-/** Where the cloud keeps a file. */
-export interface AssetRef {
-  chatFileId?: number;
-  key: string;
-  bucket: string;
-  filename: string;
-  size?: number;
-  contentType: string;
-}
-
 export interface TaskFileEntry {
   name: string;
   /** The extension. */
@@ -128,45 +120,13 @@ export interface AgentWebview {
   url: string;
 }
 
-/** One tool as the user picked it for a worker: a built-in integration or an MCP server. */
-export interface SelectedTool {
-  id: number;
-  key: string;
-  name: string;
-  description: string;
-  isLocal: boolean;
-  /** Of an integration. */
-  toolkit?: string;
-  /** Of an MCP server. */
-  mcp_name?: string;
-}
-
-/** The form in which the user described a worker. */
-export interface WorkerInfo {
-  name: string;
-  description: string;
-  /** Toolkits of the picked integrations. */
-  tools: string[];
-  /** The backend's configuration of the picked MCP servers. */
-  mcp_tools: { mcpServers: Record<string, unknown> };
-  selectedTools: SelectedTool[];
-  model_provider_id?: number;
-}
-
-export interface TaskAgent {
-  agent_id: string;
-  name: string;
-  /** An agent type such as "developer_agent", or a worker's name. */
-  type: string;
+/** An agent of a task: a built-in one, or one of the user's workers. */
+export interface TaskAgent extends OwnWorker {
   tasks: Subtask[];
   log: AgentLogEntry[];
   img?: string[];
-  /** Their display names. */
-  tools?: string[];
   activeWebviewIds?: AgentWebview[];
   status?: AgentStatus;
-  /** Only of the user's own workers. */
-  workerInfo?: WorkerInfo;
 }
 
 export interface BrowserSnapshot {
@@ -216,12 +176,10 @@ export interface ChatTask {
   /** The agents answered without a plan and wait for the user. */
   hasWaitConfirm: boolean;
   cotList: string[];
-  hasAddWorker: boolean;
   newFileCount: number;
   /** Seconds between the steps of a playback. */
   delayTime: number;
   selectedFile: TaskFileEntry | null;
-  snapshots: BrowserSnapshot[];
   snapshotsTemp: BrowserSnapshot[];
   /** The user drives the agents' browser. */
   isTakeControl: boolean;

@@ -1,4 +1,4 @@
-import { generateId } from '../../vocabulary.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import type { ChatMessage, ChatTask } from './task-types.ts';
 
 export function newTask(type?: ChatTask['type']): ChatTask {
@@ -27,11 +27,9 @@ export function newTask(type?: ChatTask['type']): ChatTask {
     elapsed: 0,
     hasWaitConfirm: false,
     cotList: [],
-    hasAddWorker: false,
     newFileCount: 0,
     delayTime: 0,
     selectedFile: null,
-    snapshots: [],
     snapshotsTemp: [],
     isTakeControl: false,
     planDirty: false,

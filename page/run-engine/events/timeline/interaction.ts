@@ -1,6 +1,7 @@
+import { isRecord } from '#api/json.ts';
 import { firstText } from '../../vocabulary.ts';
 import { placesOf } from '../interactions/details.ts';
-import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
 import { read, readIn } from './text.ts';
 

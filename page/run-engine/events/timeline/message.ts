@@ -1,5 +1,6 @@
+import { isRecord } from '#api/json.ts';
 import { firstText } from '../../vocabulary.ts';
-import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
 

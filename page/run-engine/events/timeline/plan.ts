@@ -1,4 +1,5 @@
-import { asRecord, isRecord, type JsonRecord } from '../json-value.ts';
+import { isRecord } from '#api/json.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
 import type { NodeBase, PlanNode, PlanTask, PlanTaskStatus } from './node.ts';
 import { read, stripTaskTags } from './text.ts';
 

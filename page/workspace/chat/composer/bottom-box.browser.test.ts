@@ -1,8 +1,8 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type BrowserScreen, startScreen } from './testing/browser-screen.ts';
+import { atRest, type Screen, startScreen } from '#page/testing/screen.ts';
 
-let screen: BrowserScreen;
+let screen: Screen;
 let page: Page;
 /** What backend and cloud answer; what isn't here fails. */
 let answers: Record<string, unknown>;
@@ -30,7 +30,7 @@ const read = (name: string) => page.evaluate(name);
 const text = () => page.$eval(FIELD, (field) => field.textContent.trim());
 const press = async (label: string) =>
   (await page.waitForSelector(`::-p-aria(${label})`, { visible: true }))?.click();
-const settled = () => page.waitForFunction(() => document.getAnimations().length === 0);
+const settled = () => atRest(page);
 
 test('Enter sends, but not while an input method uses it', async () => {
   const devTools = await page.createCDPSession();
@@ -40,12 +40,17 @@ test('Enter sends, but not while an input method uses it', async () => {
   await devTools.send('Input.dispatchKeyEvent', acceptKey);
   expect(await read('sent')).toEqual([]);
   await devTools.send('Input.insertText', { text: '日本' });
+  const stopClock = (at: number) =>
+    page.evaluate((now) => {
+      performance.now = () => now;
+    }, at);
+  await stopClock(1000);
   await page.keyboard.press('Enter');
   expect(await read('sent')).toEqual(['日本']);
   expect(await text()).toBe('');
   // Twice in a row is a slip; later it is a question.
   await page.keyboard.press('Enter');
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await stopClock(1600);
   expect(await page.$('::-p-text(Message cannot be empty)')).toBeNull();
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-text(Message cannot be empty)');
@@ -64,7 +69,10 @@ test('the approval mode is that of the Space, and is chosen with what the backen
   answers[`GET ${profile('beta')}`] = { profile_name: 'full_access', revision: 7 };
   answers[`PUT ${profile('beta')}`] = { profile_name: 'request_approval', revision: 8 };
   // A failure stands for three seconds.
-  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await page.evaluate(() => {
+    const now = Date.now;
+    Date.now = () => now() + 3000;
+  });
   await (await page.$('[role=menuitemradio] ::-p-text(Ask me first)'))?.click();
   await page.waitForSelector('::-p-text(Approval mode updated)');
   const change = asked.find((request) => request.startsWith('PUT'));

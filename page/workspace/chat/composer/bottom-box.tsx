@@ -3,14 +3,14 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import type { ControlVariant } from './approval/control-variant.ts';
 import type { ComposerInputProps } from './composer-input.tsx';
 import { ControlVariantSwitch } from './control-variant-switch.tsx';
 import { ENTERING_CLASS } from './entering.ts';
 import { ComposerFooter } from './footer/composer-footer.tsx';
 import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
-import { PlanConfirmBar, PlanSaveBar } from './plan-bars.tsx';
+import { PlanConfirmBar, PlanSaveBar } from './plan-countdown.tsx';
 import { type QueuedMessageItem, QueuedMessageList } from './queued-messages.tsx';
-import type { ControlVariant } from './surfaces/control-variant.ts';
 import { useSmoothHeight } from './use-smooth-height.ts';
 
 /** "confirm": a new plan waits; "save": the user has changed it. */

@@ -8,11 +8,11 @@ import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
 import { useAttaching } from './attachments/use-attaching.ts';
 import { useFileDrop } from './attachments/use-file-drop.ts';
+import { BottomBoxHeader, type BottomBoxHeaderProps } from './bottom-box-header.tsx';
 import { ComposerToolButton } from './composer-tool-button.tsx';
 import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx';
 import { focusAtEnd } from './rich-input/focus-at-end.ts';
 import { RichChatInput } from './rich-input/rich-chat-input.tsx';
-import { BottomBoxHeader, type BottomBoxHeaderProps } from './surfaces/bottom-box-header.tsx';
 
 const COMPOSER_MAX_HEIGHT_PX = 200;
 const NO_FILES: ChatAttachment[] = [];

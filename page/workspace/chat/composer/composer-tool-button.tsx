@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import { TooltipButton } from '../../tooltip-button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 
 interface Props {
   icon: LucideIcon;

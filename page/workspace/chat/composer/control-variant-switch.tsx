@@ -1,6 +1,6 @@
+import { ApprovalSurface } from './approval/approval-surface.tsx';
+import type { ControlVariant } from './approval/control-variant.ts';
 import { ComposerInput, type ComposerInputProps } from './composer-input.tsx';
-import { ApprovalSurface } from './surfaces/approval-surface.tsx';
-import type { ControlVariant } from './surfaces/control-variant.ts';
 
 interface Props
   extends Pick<

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 /** A message that waits until the running task is done. */
 export interface QueuedMessageItem {
@@ -32,11 +33,8 @@ export function QueuedMessageList({
   return (
     <div className="flex flex-col rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 text-ds-text-meta">
       <div className="flex items-center gap-1.5">
-        <Button
-          variant="ghost"
-          size="xs"
-          buttonContent="icon-only"
-          aria-label={title}
+        <IconButton
+          label={title}
           aria-expanded={isExpanded}
           onClick={() => setIsExpanded(!isExpanded)}
         >
@@ -47,7 +45,7 @@ export function QueuedMessageList({
               !isExpanded && '-rotate-90',
             )}
           />
-        </Button>
+        </IconButton>
         <span className="font-bold tabular-nums">{queuedMessages.length}</span>
         <span className="text-ds-ink-muted-default">{title}</span>
       </div>
@@ -92,17 +90,14 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
             {t('chat.send-now')}
           </Button>
         )}
-        <Button
-          variant="ghost"
-          size="xs"
-          buttonContent="icon-only"
-          aria-label={t('chat.remove-queued-message')}
+        <IconButton
+          label={t('chat.remove-queued-message')}
           disabled={processing}
           className="translate-x-2 transition-[translate] group-focus-within:translate-x-0 group-hover:translate-x-0 motion-reduce:transition-none"
           onClick={onRemove}
         >
           <X aria-hidden />
-        </Button>
+        </IconButton>
       </span>
     </li>
   );

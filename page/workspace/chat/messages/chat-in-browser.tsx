@@ -42,7 +42,7 @@ const chat = {
     getProjectStore()
       .getActiveChatStore()
       ?.getState()
-      .addMessages(id, { id: `${id}-${content.length}`, role: 'agent', content }),
+      .addMessage(id, { id: `${id}-${content.length}`, role: 'agent', content }),
   showTask: (projectId: string, taskId: string) =>
     getPageTabStore().setScrollToTurnRequest({ projectId, taskId }),
   isTurnRequested: () => getPageTabStore().scrollToTurnRequest !== null,

@@ -1,11 +1,11 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startScreen } from '../composer/testing/browser-screen.ts';
+import { type Screen, startScreen } from '#page/testing/screen.ts';
 import type { TestedChat } from './chat-in-browser.tsx';
 
 declare const chat: TestedChat;
 
-let screen: Awaited<ReturnType<typeof startScreen>>;
+let screen: Screen;
 let page: Page;
 
 beforeAll(async () => {
@@ -17,7 +17,7 @@ beforeEach(async () => {
   return () => page.close();
 });
 
-const eventually = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const eventually = (check: () => Promise<void>) => vi.waitFor(check);
 /** Where a query stands below the top of the scroll area; undefined when there is none. */
 const placeOf = (id: string) =>
   page.evaluate(

@@ -1,12 +1,13 @@
-import { File, Image, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import { attachmentIcon } from '../../attachment-icon.ts';
 import { useHoverPopover } from '../../hover-popover.ts';
 
 const MAX_VISIBLE_ATTACHMENTS = 5;
-const ATTACHMENT_IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
 
 interface Props {
   files: ChatAttachment[];
@@ -29,21 +30,17 @@ export function AttachmentChips({ files, onRemove }: Props) {
 function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: ChatAttachment }) {
   const { t } = useTranslation();
   const { fileName, filePath } = file;
-  const extension = fileName.split('.').at(-1)?.toLowerCase() ?? '';
-  const Icon = ATTACHMENT_IMAGE_EXTENSIONS.includes(extension) ? Image : File;
+  const Icon = attachmentIcon(fileName);
   return (
     <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pr-2 pl-0.5 text-ds-text-meta">
-      <Button
-        variant="ghost"
-        size="xs"
-        buttonContent="icon-only"
+      <IconButton
         title={t('chat.remove-file')}
-        aria-label={`${t('chat.remove-file')}: ${fileName}`}
+        label={`${t('chat.remove-file')}: ${fileName}`}
         onClick={() => onRemove(filePath)}
       >
         <Icon aria-hidden className="group-focus-within:hidden group-hover:hidden" />
         <X aria-hidden className="hidden group-focus-within:block group-hover:block" />
-      </Button>
+      </IconButton>
       <span title={fileName} className="max-w-24 truncate">
         {fileName}
       </span>

@@ -1,9 +1,9 @@
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode, ThinkingEffort } from '#page/run-engine/vocabulary.ts';
+import { useIsNarrowerThan } from '../../narrow-element.ts';
 import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
 import { ApprovalModeMenu } from './approval-mode-menu.tsx';
-import { useIsNarrowerThan } from './narrow-element.ts';
 import { SessionModeToggle } from './session-mode-toggle.tsx';
 
 const COMPOSER_FOOTER_COMPACT_WIDTH = 460;

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PermissionProfile } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { generateId } from '#page/run-engine/vocabulary.ts';
 import { fetchPermissionProfile, updatePermissionProfile } from './permission-profile.ts';
 
 /** The mode that the backend has confirmed for the Space, if it has, and the way to change it. */

@@ -4,8 +4,8 @@ import { useStore } from 'zustand';
 import type { ConfigEntry, UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { buildConnectorToken } from '#page/kit/rich-text.ts';
-import { listOf } from '#page/run-engine/chat/start/run-model.ts';
 import {
   getServerCapabilitiesStore,
   serverCapabilitiesStore,

@@ -1,8 +1,8 @@
 import type { CDPSession, KeyInput, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type BrowserScreen, startScreen } from '../testing/browser-screen.ts';
+import { type Screen, startScreen } from '#page/testing/screen.ts';
 
-let screen: BrowserScreen;
+let screen: Screen;
 let page: Page;
 let devTools: CDPSession;
 

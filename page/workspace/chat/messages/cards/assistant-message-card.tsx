@@ -1,8 +1,8 @@
 import { File, ThumbsDown, ThumbsUp } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { MarkDown } from '#page/kit/markdown/index.ts';
@@ -112,13 +112,9 @@ function MessageToolbar({ content }: { content: string }) {
     <div className="-ms-1.5 flex items-center gap-0.5 text-ds-ink-subtle-default">
       <CopyButton text={content} />
       {THUMBS.map(({ choice, label, Icon }) => (
-        <Button
+        <IconButton
           key={choice}
-          type="button"
-          variant="ghost"
-          size="xs"
-          buttonContent="icon-only"
-          aria-label={t(label)}
+          label={t(label)}
           aria-pressed={feedback === choice}
           disabled={feedback !== undefined && feedback !== choice}
           className={joinClassNames(feedback === choice && 'text-ds-accent-default-default')}
@@ -129,7 +125,7 @@ function MessageToolbar({ content }: { content: string }) {
           }}
         >
           <Icon fill={feedback === choice ? 'currentcolor' : 'none'} />
-        </Button>
+        </IconButton>
       ))}
     </div>
   );

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 
 const CONFIRMED_MS = 2000;
@@ -25,15 +25,8 @@ export function CopyButton({ text }: { text: string }) {
     }
   }
   return (
-    <Button
-      type="button"
-      variant="ghost"
-      size="xs"
-      buttonContent="icon-only"
-      aria-label={t('setting.copy')}
-      onClick={copy}
-    >
+    <IconButton label={t('setting.copy')} onClick={copy}>
       {copiedAt ? <Check /> : <Copy />}
-    </Button>
+    </IconButton>
   );
 }

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 interface Props {
   isExpanded: boolean;
@@ -14,13 +14,9 @@ interface Props {
 export function ExpandButton({ isExpanded, onToggle, controls, className }: Props) {
   const { t } = useTranslation();
   return (
-    <Button
-      type="button"
-      variant="ghost"
-      size="xs"
-      buttonContent="icon-only"
+    <IconButton
       className={className}
-      aria-label={t(isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand')}
+      label={t(isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand')}
       aria-expanded={isExpanded}
       aria-controls={controls}
       onClick={onToggle}
@@ -31,6 +27,6 @@ export function ExpandButton({ isExpanded, onToggle, controls, className }: Prop
           isExpanded && 'rotate-180',
         )}
       />
-    </Button>
+    </IconButton>
   );
 }

@@ -4,8 +4,8 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { AttachmentChips } from './attachment-chips.tsx';
 import { CopyButton } from './copy-button.tsx';
+import { SentAttachments } from './sent-attachments.tsx';
 import { UserContentText } from './user-content-text.tsx';
 
 /** Four lines. */
@@ -48,7 +48,7 @@ export const UserQueryBubble = memo(function UserQueryBubble({
       className={joinClassNames('group/bubble flex flex-col items-end', className)}
     >
       <div className="max-w-[85%] rounded-2xl rounded-ee-md bg-ds-neutral-strong-default px-4 py-2.5">
-        {attaches.length > 0 && <AttachmentChips attaches={attaches} />}
+        {attaches.length > 0 && <SentAttachments attaches={attaches} />}
         <div
           id={textId}
           className={joinClassNames(

@@ -2,6 +2,7 @@ import { CircleHelp, ShieldAlert } from 'lucide-react';
 import { type FormEvent, useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -14,7 +15,7 @@ import {
   decideInteraction,
   isInteractionStillPending,
 } from '#page/run-engine/control/index.ts';
-import { formatDecisionReceipt, newDecisionRequestId, optionsOf } from './decisions.ts';
+import { formatDecisionReceipt, optionsOf } from './decision-receipt.ts';
 import { InteractionDetails } from './interaction-details.tsx';
 
 interface Props {
@@ -43,7 +44,8 @@ function Card({
   const { t } = useTranslation(undefined, { i18n });
   const actorId = useAuthStore((state) => state.user_id);
   const formId = useId();
-  const [decisionRequestId] = useState(newDecisionRequestId);
+  // Stays the same when a decision is sent again, so that the run takes it once.
+  const [decisionRequestId] = useState(uniqueId);
   const [state, setState] = useState<'open' | 'submitting' | 'decided'>('open');
   const [receipt, setReceipt] = useState<string>();
   const [error, setError] = useState('');

@@ -1,7 +1,7 @@
 import { Minimize2 } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { UserContentText } from '../cards/user-content-text.tsx';
@@ -59,16 +59,9 @@ export function PlanEditorOverlay({
         <h3 id={titleId} className="font-semibold text-ds-text-body-large">
           {t('chat.subtasks-planning')}
         </h3>
-        <Button
-          type="button"
-          variant="ghost"
-          size="sm"
-          buttonContent="icon-only"
-          aria-label={t('chat.minimize-plan')}
-          onClick={onMinimize}
-        >
+        <IconButton size="sm" label={t('chat.minimize-plan')} onClick={onMinimize}>
           <Minimize2 />
-        </Button>
+        </IconButton>
       </header>
       {userPrompt && <UserContentText content={userPrompt} variant="compact" />}
       {isSplitting && <SplittingTasksHeader chatStore={chatStore} taskId={taskId} />}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatCompactNumber, formatElapsed } from '../cards/figures.ts';
+import { formatCompactNumber, formatElapsed } from '../cards/format-numbers.ts';
 import { nextWordChunk, parseTaskTags } from './plan-text.ts';
 
 test.each<[string, string, string[], boolean]>([

@@ -6,7 +6,7 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 import { AnimatedTokenCount } from '../cards/animated-token-count.tsx';
-import { formatElapsed } from '../cards/figures.ts';
+import { formatElapsed } from '../cards/format-numbers.ts';
 import { useNow } from '../cards/use-now.ts';
 import { isWritingPlan } from './plan-state.ts';
 

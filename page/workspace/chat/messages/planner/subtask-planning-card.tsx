@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
@@ -88,17 +89,9 @@ export function SubtaskPlanningCard({
           )}
         </h4>
         {canExpand && (
-          <Button
-            type="button"
-            variant="ghost"
-            size="xs"
-            buttonContent="icon-only"
-            aria-label={t('chat.expand-plan')}
-            autoFocus={hasFocus}
-            onClick={onExpand}
-          >
+          <IconButton label={t('chat.expand-plan')} autoFocus={hasFocus} onClick={onExpand}>
             <Maximize2 />
-          </Button>
+          </IconButton>
         )}
       </header>
       {isSplitting && items.length === 0 && (

@@ -1,3 +1,4 @@
+import { lastSegment } from '#page/foundation/file-names.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
@@ -45,9 +46,9 @@ export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): st
   const shownName = name.trim();
   if (relative) {
     const plainName = shownName.replaceAll('\\', '/').replace(/^\.\/+/, '');
-    const isNamed = !plainName || plainName === relative.split('/').at(-1);
+    const isNamed = !plainName || plainName === lastSegment(relative);
     return isNamed ? relative : `${relative}/${plainName}`;
   }
   const [place = ''] = path.replaceAll('\\', '/').split(/[?#]/);
-  return shownName || place.split('/').findLast(Boolean) || 'File';
+  return shownName || lastSegment(place) || 'File';
 }

@@ -1,3 +1,4 @@
+import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
@@ -18,7 +19,7 @@ function projectedArtifactToFile(artifact: ProjectedArtifact): TaskFileEntry {
   const { name, uploadPolicy: policy, localPathAvailable, assetRef } = artifact;
   return {
     name,
-    type: getFileExtension(name),
+    type: extensionOf(name),
     path: '',
     relativePath: artifact.relativePath,
     artifactId: artifact.artifactId,
@@ -41,20 +42,15 @@ function artifactNodeToFile(node: ArtifactNode): TaskFileEntry {
   const { path } = node;
   const relativePath =
     normalizeRelativePath(node.relativePath) ?? normalizeRelativePath(path) ?? undefined;
-  const lastOf = (text: string | undefined = '') => text.split(/[\\/]/).findLast(Boolean);
-  const name = node.name || lastOf(relativePath) || lastOf(path) || path;
+  const name = node.name || lastSegment(relativePath ?? path) || path;
   return {
     name,
-    type: getFileExtension(name),
+    type: extensionOf(name),
     path: '',
     relativePath,
     artifactId: node.artifactId,
     artifactChange: CHANGES[node.operation],
   };
-}
-
-function getFileExtension(name: string): string {
-  return name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '';
 }
 
 /** The file with the path under which it can be opened; undefined when it can't be. */

@@ -3,7 +3,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { fetchRunChanges, type GitUser } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
+import { isUnfinishedRun, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 
 export interface LineChangeCounts {
@@ -84,7 +84,7 @@ function useIsRunActive(projectId: string | null | undefined, runId: string): bo
       projectId ? runProjectionStore.subscribeProject(projectId, listener) : () => undefined,
     () => {
       const run = projectId ? runProjectionStore.getRun(projectId, runId) : null;
-      return ['pending', 'running', 'waiting_for_user'].includes(run?.status ?? '');
+      return isUnfinishedRun(run?.status);
     },
   );
 }

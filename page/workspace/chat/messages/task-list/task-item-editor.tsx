@@ -1,8 +1,8 @@
 import { Check, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
@@ -30,12 +30,6 @@ export function TaskItemEditor({ taskInfo, taskIndex, onUpdate, onSave, onDelete
     onSave();
     setIsEditing(false);
   }
-  const button = {
-    type: 'button',
-    variant: 'ghost',
-    size: 'xs',
-    buttonContent: 'icon-only',
-  } as const;
   return (
     <li
       onDoubleClick={edit}
@@ -70,17 +64,17 @@ export function TaskItemEditor({ taskInfo, taskIndex, onUpdate, onSave, onDelete
         )}
       >
         {isEditing ? (
-          <Button {...button} aria-label={t('layout.save')} onClick={save}>
+          <IconButton label={t('layout.save')} onClick={save}>
             <Check />
-          </Button>
+          </IconButton>
         ) : (
-          <Button {...button} aria-label={t('layout.edit')} onClick={edit}>
+          <IconButton label={t('layout.edit')} onClick={edit}>
             <Pencil />
-          </Button>
+          </IconButton>
         )}
-        <Button {...button} tone="error" aria-label={t('layout.delete')} onClick={onDelete}>
+        <IconButton tone="error" label={t('layout.delete')} onClick={onDelete}>
           <Trash2 />
-        </Button>
+        </IconButton>
       </span>
     </li>
   );

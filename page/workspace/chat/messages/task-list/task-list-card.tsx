@@ -3,7 +3,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getHost } from '#page/foundation/host.tsx';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task/task.ts';
@@ -103,16 +103,9 @@ export function TaskListCard({
               />
             </div>
             {isPlan ? (
-              <Button
-                type="button"
-                variant="ghost"
-                size="xs"
-                buttonContent="icon-only"
-                aria-label={t('layout.add-new-task')}
-                onClick={onAddTask}
-              >
+              <IconButton label={t('layout.add-new-task')} onClick={onAddTask}>
                 <Plus />
-              </Button>
+              </IconButton>
             ) : (
               <>
                 {isExpanded && (

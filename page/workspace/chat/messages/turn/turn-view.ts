@@ -81,7 +81,7 @@ function isSingleAgentTask({
 }
 
 /** An interrupted run may go on, and its question with it. */
-export function hasRunEnded(status: ChatTask['durableRunStatus']): boolean {
+function hasRunEnded(status: ChatTask['durableRunStatus']): boolean {
   return ['completed', 'failed', 'cancelled', 'stopped'].includes(status ?? '');
 }
 

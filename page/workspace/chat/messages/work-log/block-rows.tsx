@@ -6,21 +6,18 @@ import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogu
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
-import { getSearchProviderLabel } from './log-text.ts';
+import type {
+  AgentGroup,
+  HumanInputItem,
+  PreparationBlock,
+  RepeatedToolItem,
+  ShownBlock,
+  WorkLogItem,
+} from './log-records.ts';
 import { LongList } from './long-list.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
-import { RepeatedToolDetailRow, ToolDetailRow, ToolRow } from './tool-rows.tsx';
-import {
-  type AgentGroup,
-  foldRepeatedToolCalls,
-  type HumanInputItem,
-  type PreparationBlock,
-  type RepeatedToolItem,
-  type ShownBlock,
-  summarizeAgentGroup,
-  summarizeWorkLogBlock,
-  type WorkLogItem,
-} from './work-log.ts';
+import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
+import { foldRepeatedToolCalls, summarizeAgentGroup, summarizeWorkLogBlock } from './work-log.ts';
 
 interface RowProps {
   taskRunning: boolean;
@@ -208,16 +205,11 @@ const ItemRow = memo(function ItemRow(props: ItemProps & { item: ShownItem }) {
     case 'repeated-tool':
       return <RepeatedToolDetailRow item={item} active={isLive} />;
     case 'tool':
-      if (!item.humanInput) return <ToolRow item={item} isLive={isLive} />;
       return (
-        <ToolDetailRow
-          rowTitle={item.rowTitle}
-          providerLabel={getSearchProviderLabel(item.toolkitName, item.method)}
-          input={item.input}
-          output={item.output}
-          status={isLive ? item.status : 'done'}
-          humanInputPending={!item.humanInput.response}
-          humanInputReceipt={receipt(item.humanInput)}
+        <ToolRow
+          item={item}
+          isLive={isLive}
+          humanInputReceipt={item.humanInput && receipt(item.humanInput)}
         />
       );
   }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
 import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
-import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './work-log.ts';
 
 /**
  * Puts the agents' questions, with their answers, where they were asked: at the call that asked, else

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
-import type { HumanInputItem, MessageItem } from './work-log.ts';
+import type { HumanInputItem, MessageItem } from './log-records.ts';
 
 const NARRATION_LENGTH = 200;
 

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import type { ShownBlock } from './work-log.ts';
+import type { ShownBlock } from './log-records.ts';
 
 type Choices = ReadonlyMap<string, boolean>;
 

@@ -1,5 +1,13 @@
 import { toDisplayText } from '#page/run-engine/chat/steps/step-text.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type {
+  ActionBlock,
+  MessageItem,
+  PreparationBlock,
+  ToolItem,
+  WorkLogEntry,
+  WorkLogItem,
+} from './log-records.ts';
 import {
   formatToolTitle,
   getToolFoldKey,
@@ -8,14 +16,6 @@ import {
   isNarrationText,
   isPreparationEntry,
 } from './log-text.ts';
-import type {
-  ActionBlock,
-  MessageItem,
-  PreparationBlock,
-  ToolItem,
-  WorkLogEntry,
-  WorkLogItem,
-} from './work-log.ts';
 
 /**
  * Makes blocks of the agents' steps. A log that has grown is read on from where it was left, and an item

@@ -4,42 +4,33 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
+import type { RepeatedToolItem, ToolItem } from './log-records.ts';
 import { getSearchProviderLabel } from './log-text.ts';
 import { LongList } from './long-list.tsx';
-import type { RepeatedToolItem, ToolItem, WorkStatus } from './work-log.ts';
 
-interface ToolDetailRowProps {
-  rowTitle: string;
-  providerLabel?: string;
-  input: string;
-  output: string;
-  status: WorkStatus;
-  /** The call waits for an answer of the user. */
-  humanInputPending?: boolean;
+interface ToolRowProps {
+  item: ToolItem;
+  isLive: boolean;
+  /** The question that the call put to the user. */
   humanInputReceipt?: ReactNode;
 }
 
-export function ToolDetailRow({
-  rowTitle,
-  providerLabel,
-  input,
-  output,
-  status,
-  humanInputPending = false,
-  humanInputReceipt,
-}: ToolDetailRowProps) {
-  const [isOpen, setIsOpen] = useState(humanInputPending);
-  const [wasPending, setWasPending] = useState(humanInputPending);
-  if (wasPending !== humanInputPending) {
-    setWasPending(humanInputPending);
-    setIsOpen(humanInputPending);
+export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }: ToolRowProps) {
+  const { rowTitle, toolkitName, method, input, output, humanInput } = item;
+  const isAnswerDue = humanInput !== undefined && !humanInput.response;
+  const [isOpen, setIsOpen] = useState(isAnswerDue);
+  const [wasAnswerDue, setWasAnswerDue] = useState(isAnswerDue);
+  if (wasAnswerDue !== isAnswerDue) {
+    setWasAnswerDue(isAnswerDue);
+    setIsOpen(isAnswerDue);
   }
+  const providerLabel = getSearchProviderLabel(toolkitName, method);
   return (
     <FoldRow
       open={isOpen}
       onToggle={() => setIsOpen(!isOpen)}
       isQuiet
-      title={<RowTitle text={rowTitle} isLive={status === 'running'} />}
+      title={<RowTitle text={rowTitle} isLive={isLive && item.status === 'running'} />}
     >
       <div className="flex flex-col items-start gap-1.5 pt-1 pb-2">
         {providerLabel && (
@@ -56,19 +47,6 @@ export function ToolDetailRow({
         </RequestResponseDetails>
       </div>
     </FoldRow>
-  );
-}
-
-export const ToolRow = memo(function ToolRow(props: { item: ToolItem; isLive: boolean }) {
-  const { item, isLive } = props;
-  return (
-    <ToolDetailRow
-      rowTitle={item.rowTitle}
-      providerLabel={getSearchProviderLabel(item.toolkitName, item.method)}
-      input={item.input}
-      output={item.output}
-      status={isLive ? item.status : 'done'}
-    />
   );
 });
 

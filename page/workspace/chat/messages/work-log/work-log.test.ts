@@ -7,15 +7,11 @@ import type {
   TaskAgent,
 } from '#page/run-engine/chat/task/task-types.ts';
 import { attachHumanInputs } from './human-inputs.ts';
+import type { WorkLogItem } from './log-records.ts';
 import { isNarrationText } from './log-text.ts';
 import { getTaskRunOutcome } from './run-state.ts';
 import { StepReader } from './step-reader.ts';
-import {
-  buildAgentWorkLog,
-  flattenAgentLogs,
-  foldRepeatedToolCalls,
-  type WorkLogItem,
-} from './work-log.ts';
+import { buildAgentWorkLog, flattenAgentLogs, foldRepeatedToolCalls } from './work-log.ts';
 
 function entry(step: StepName, data: object = {}, timelineSequence?: number): AgentLogEntry {
   return { step, data: { ...data }, timelineSequence };

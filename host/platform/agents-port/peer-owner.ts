@@ -1,0 +1,27 @@
+import { readFile } from 'node:fs/promises';
+import type { Socket } from 'node:net';
+
+/**
+ * Whether the program at the other end of a loopback connection runs for the same user as this one.
+ * Only Linux tells; elsewhere everybody on the computer passes.
+ */
+export async function isOwnProgram({ remotePort, localPort }: Socket): Promise<boolean> {
+  if (process.platform !== 'linux') return true;
+  if (!remotePort || !localPort) return false;
+  // A program that speaks both kinds of addresses has its end in the second table.
+  const tables = await Promise.all(
+    ['/proc/net/tcp', '/proc/net/tcp6'].map((file) => readFile(file, 'utf8').catch(() => '')),
+  );
+  return findOwner(tables.join('\n'), remotePort, localPort) === process.getuid?.();
+}
+
+/** The user id of the loopback connection that goes from one port to the other. */
+export function findOwner(tables: string, from: number, to: number): number | null {
+  const end = (port: number) => `0100007F:${port.toString(16).toUpperCase().padStart(4, '0')}`;
+  for (const line of tables.split('\n')) {
+    // Number, both ends, state, queues, timer, retransmissions, user.
+    const [, local = '', remote = '', , , , , user] = line.trim().split(/\s+/);
+    if (local.endsWith(end(from)) && remote.endsWith(end(to))) return Number(user);
+  }
+  return null;
+}

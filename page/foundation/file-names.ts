@@ -1,0 +1,10 @@
+/** The last part of a path that may come from any system; empty when there is none. */
+export function lastSegment(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? '';
+}
+
+/** In lower case. Hidden files such as ".env" have none. */
+export function extensionOf(name: string): string {
+  const [, extension = ''] = /[^.]\.([^.]+)$/.exec(name) ?? [];
+  return extension.toLowerCase();
+}

@@ -1,0 +1,12 @@
+/** For tasks, chats, projects, messages and queued items. */
+export function generateId(): string {
+  return `${Date.now()}-${Math.floor(Math.random() * 10_000)}`;
+}
+
+/** For what must never be taken for something else, also by the services. */
+export function uniqueId(): string {
+  // Pages that aren't served securely have no random UUIDs.
+  return (
+    globalThis.crypto?.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`
+  );
+}

@@ -1,0 +1,211 @@
+import { agentDisplayName } from '../../chat/steps/agent-names.ts';
+import { changeAt, changeById } from '../../chat/task/subtasks.ts';
+import type {
+  AgentLogEntry,
+  AgentStatus,
+  AgentWebview,
+  ChatTask,
+  Subtask,
+  SubtaskStatus,
+  TaskAgent,
+} from '../../chat/task/task-types.ts';
+import type { RunStep } from '../run-step.ts';
+import type { Folds } from './fold.ts';
+import { saidBy } from './messages.ts';
+import { beginWork } from './plan.ts';
+import { logEntry, normalizeToolkitStep } from './tool-step.ts';
+
+/** They run the workforce and do no work of their own. */
+const HIDDEN_AGENTS = [
+  'mcp_agent',
+  'new_worker_agent',
+  'task_agent',
+  'task_summary_agent',
+  'coordinator_agent',
+  'question_confirm_agent',
+];
+
+/** After so many tries the user is told. */
+const TOLD_FAILURES = 3;
+
+export const agentFolds: Folds<
+  | 'create_agent'
+  | 'assign_task'
+  | 'activate_agent'
+  | 'deactivate_agent'
+  | 'request_usage'
+  | 'task_state'
+> = {
+  create_agent({ taskAssigning: agents }, { agent_name: type, agent_id, tools, ...more }) {
+    if (!type || !agent_id || HIDDEN_AGENTS.includes(type)) return {};
+    if (agents.some((one) => one.agent_id === agent_id)) return {};
+    const { recorded_views: views = [] } = more as { recorded_views?: AgentWebview[] };
+    const agent: TaskAgent = {
+      agent_id,
+      name: agentDisplayName(type),
+      type,
+      tasks: [],
+      log: [],
+      img: [],
+      tools: tools ?? [],
+      activeWebviewIds: views,
+    };
+    return { taskAssigning: [...agents, agent] };
+  },
+
+  assign_task(given, { assignee_id, task_id: id, content, state, failure_count }, step) {
+    if (!assignee_id || !id) return {};
+    const begun = state === 'waiting' ? {} : beginWork(given, step.at);
+    const task = { ...given, ...begun };
+    const planned = task.taskInfo.find((subtask) => subtask.id === id);
+    const assignee = task.taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
+    if ((!content?.trim() && !planned) || !assignee) return begun;
+    const subtask = planned ?? { id, content: content ?? '' };
+    const status: SubtaskStatus = state === 'waiting' ? 'waiting' : 'running';
+    const failures = failure_count ?? 0;
+    const isRetry = status === 'running' && failures > 0;
+
+    const taskAssigning = task.taskAssigning.map((agent): TaskAgent => {
+      if (agent !== assignee) return handOver(agent, id, assignee.name);
+      const log = isRetry ? agent.log.filter(({ data }) => data.process_task_id !== id) : agent.log;
+      return { ...agent, log, tasks: takeSubtask(agent.tasks, subtask, status, failures) };
+    });
+    const agent = taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
+    const isListed = task.taskRunning.some((one) => one.id === id);
+    return {
+      ...begun,
+      taskAssigning,
+      taskRunning: isListed
+        ? changeById(task.taskRunning, id, () => ({ status, agent }))
+        : [...task.taskRunning, { ...subtask, status, agent }],
+    };
+  },
+
+  activate_agent(given, { tokens, agent_id, process_task_id }, step) {
+    const counted = { tokens: given.tokens + (tokens ?? 0) };
+    if (!given.taskAssigning.some((one) => one.agent_id === agent_id)) return counted;
+    const begun = beginWork(given, step.at);
+    const { taskAssigning, taskRunning } = { ...given, ...begun };
+    const id = process_task_id ?? '';
+    const entry: AgentLogEntry = { ...logEntry(normalizeToolkitStep(step)), status: 'running' };
+    return {
+      ...counted,
+      ...begun,
+      taskAssigning: changeAgent(taskAssigning, agent_id, ({ log, tasks }) => ({
+        status: 'running',
+        log: [...log, entry],
+        tasks: changeById(tasks, id, () => ({ status: 'running' })),
+      })),
+      taskRunning: changeById(taskRunning, id, ({ status, agent }) =>
+        status ? { status: 'running', agent: withStatus(agent, 'running') } : {},
+      ),
+    };
+  },
+
+  deactivate_agent(task, { tokens, agent_id, process_task_id }, step) {
+    const counted = { tokens: task.tokens + (tokens ?? 0) };
+    if (!task.taskAssigning.some((one) => one.agent_id === agent_id)) return counted;
+    return {
+      ...counted,
+      taskAssigning: changeAgent(task.taskAssigning, agent_id, (agent) => ({
+        log: closeTurn(agent, step),
+      })),
+      taskRunning: changeById(task.taskRunning, process_task_id ?? '', ({ agent }) => ({
+        agent: withStatus(agent, 'completed'),
+      })),
+    };
+  },
+
+  request_usage: (task, { tokens }) => (tokens ? { tokens: task.tokens + tokens } : {}),
+
+  task_state(task, { state, task_id, result, failure_count }, step) {
+    const id = task_id ?? '';
+    if (!state && !id) return {};
+    const status: SubtaskStatus = state === 'DONE' ? 'completed' : 'failed';
+    const failures = failure_count ?? 0;
+    const taskRunning = changeById(task.taskRunning, id, () => ({ status }));
+    const holder = task.taskAssigning.findIndex(({ tasks }) =>
+      tasks.some((subtask) => subtask.id === id && !subtask.reAssignTo),
+    );
+    const agent = task.taskAssigning[holder];
+    if (!agent) return { taskRunning };
+    // A replacement text may hold "$&" and the like.
+    const report =
+      typeof result === 'string' ? result.replace(agent.agent_id, () => agent.name) : '';
+    const agents = changeAt(task.taskAssigning, holder, ({ tasks }) => ({
+      tasks: changeById(tasks, id, () => ({
+        status,
+        failure_count: failures,
+        ...(report && { report }),
+      })),
+    }));
+    const isTold = report && state === 'FAILED' && failures >= TOLD_FAILURES;
+    return {
+      taskRunning,
+      taskAssigning: agents.map((one) => withoutViews(one, id)),
+      ...(isTold && { messages: [...task.messages, saidBy(step, report, { step: 'failed' })] }),
+    };
+  },
+};
+
+/** The pages that an agent had open for a subtask are of no use after it. */
+export function viewsOf({ taskAssigning }: ChatTask, subtaskId: string): AgentWebview[] {
+  return taskAssigning
+    .flatMap(({ activeWebviewIds = [] }) => activeWebviewIds)
+    .filter(({ processTaskId }) => processTaskId === subtaskId);
+}
+
+function withoutViews(agent: TaskAgent, subtaskId: string): TaskAgent {
+  const { type, activeWebviewIds: views = [] } = agent;
+  const open = views.filter(({ processTaskId }) => processTaskId !== subtaskId);
+  const hasEnded = type === 'browser_agent' && open.length < views.length;
+  return hasEnded ? { ...agent, activeWebviewIds: open } : agent;
+}
+
+function changeAgent(
+  agents: TaskAgent[],
+  agentId: string | undefined,
+  change: (agent: TaskAgent) => Partial<TaskAgent>,
+): TaskAgent[] {
+  const index = agents.findIndex(({ agent_id }) => agent_id === agentId);
+  return changeAt(agents, index, change);
+}
+
+function takeSubtask(
+  tasks: Subtask[],
+  subtask: Subtask,
+  status: SubtaskStatus,
+  failure_count: number,
+): Subtask[] {
+  if (!tasks.some(({ id }) => id === subtask.id)) {
+    const fresh = { failure_count: 0, toolkits: [], report: '' };
+    return [...tasks, { ...subtask, status, ...(status === 'running' && fresh) }];
+  }
+  if (status === 'waiting') return tasks;
+  return changeById(tasks, subtask.id, () => ({
+    status,
+    // Whoever takes a subtask back holds it again.
+    reAssignTo: undefined,
+    ...(failure_count > 0 && { failure_count }),
+  }));
+}
+
+function handOver(agent: TaskAgent, id: string, to: string): TaskAgent {
+  const isHeld = agent.tasks.some((subtask) => subtask.id === id && !subtask.reAssignTo);
+  if (!isHeld || agent.name === to) return agent;
+  return { ...agent, tasks: changeById(agent.tasks, id, () => ({ reAssignTo: to })) };
+}
+
+function withStatus(agent: TaskAgent | undefined, status: AgentStatus): TaskAgent | undefined {
+  return agent && { ...agent, status };
+}
+
+function closeTurn({ log }: TaskAgent, { data }: RunStep): TaskAgent['log'] {
+  const ended = data as Record<string, unknown>;
+  const last = log.findLastIndex(
+    (entry) =>
+      entry.data.method_name === ended.method_name &&
+      entry.data.toolkit_name === ended.toolkit_name,
+  );
+  return changeAt(log, last, () => ({ status: 'completed' }));
+}

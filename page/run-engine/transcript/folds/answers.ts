@@ -1,0 +1,158 @@
+import { translate } from '#page/foundation/texts/translation.ts';
+import { readAssetRef, readManifest } from '../../chat/files/artifacts.ts';
+import { mergeTaskFileLists } from '../../chat/files/task-files.ts';
+import { endStepText } from '../../chat/steps/step-text.ts';
+import { TASK_STOPPED_SUMMARY } from '../../chat/task/run-status.ts';
+import { changeSubtask, closeSubtasks } from '../../chat/task/subtasks.ts';
+import type { ChatTask, TaskAgent, TaskFileEntry } from '../../chat/task/task-types.ts';
+import type { Folds } from './fold.ts';
+import { answeredBy, failedBy, saidBy } from './messages.ts';
+import { logEntry } from './tool-step.ts';
+
+export const answerFolds: Folds<
+  | 'wait_confirm'
+  | 'notice'
+  | 'artifact_manifest'
+  | 'artifact_uploaded'
+  | 'end'
+  | 'error'
+  | 'context_too_long'
+  | 'sync'
+  | 'add_task'
+  | 'remove_task'
+> = {
+  /** The agents answered without a plan. */
+  wait_confirm({ messages }, { question, content }, step) {
+    const isAsked = question && !messages.some(({ role }) => role === 'user');
+    const asked = isAsked ? [answeredBy({ ...step, key: `${step.key}/question` }, question)] : [];
+    const answer = saidBy(step, content ?? '', { step: 'wait_confirm', isConfirm: false });
+    return { hasWaitConfirm: true, isPending: false, messages: [...messages, ...asked, answer] };
+  },
+
+  notice({ taskAssigning, messages, cotList }, { process_task_id: subtaskId, notice }, step) {
+    const text = notice ?? '';
+    if (!subtaskId) {
+      const hasCard = messages.some((message) => message.step === 'notice_card');
+      return {
+        cotList: [...cotList, text],
+        ...(!hasCard && { messages: [...messages, saidBy(step, '', { step: 'notice_card' })] }),
+      };
+    }
+    const entry = {
+      toolkitId: step.key,
+      toolkitName: 'notice',
+      toolkitMethods: '',
+      message: text,
+      toolkitStatus: 'running' as const,
+    };
+    const noted = changeSubtask(taskAssigning, subtaskId, ({ toolkits = [] }) => ({
+      toolkits: [...toolkits, entry],
+    }));
+    return {
+      taskAssigning: noted.map((agent, index) =>
+        agent === taskAssigning[index] ? agent : { ...agent, log: [...agent.log, logEntry(step)] },
+      ),
+    };
+  },
+
+  artifact_manifest(task, data) {
+    const { files, scanStatus, truncated } = readManifest(data);
+    return withOutput(task, {
+      artifactManifestFiles: files,
+      artifactManifestScanStatus: scanStatus,
+      artifactManifestTruncated: truncated,
+      artifactManifestFinalized: true,
+    });
+  },
+
+  artifact_uploaded(task, { artifact_id, asset_ref }) {
+    const assetRef = readAssetRef(asset_ref);
+    if (!artifact_id || !assetRef) return {};
+    return withOutput(task, {
+      artifactManifestFiles: task.artifactManifestFiles?.map((file) =>
+        file.artifactId === artifact_id ? { ...file, assetRef } : file,
+      ),
+    });
+  },
+
+  end(task, data, step) {
+    const text = endStepText(step.data);
+    const { tokens } = data as { tokens?: number };
+    const message = saidBy(step, composeEndMessage(text, task.taskAssigning), {
+      step: 'end',
+      isConfirm: false,
+      fileList: outputFilesOf(task),
+    });
+    return {
+      ...closeTask(task, step.at),
+      ...closeSubtasks(task, 'skipped'),
+      tokens: task.tokens || tokens || 0,
+      durableRunStatus: text.startsWith(TASK_STOPPED_SUMMARY) ? 'stopped' : 'completed',
+      messages: [...task.messages, message],
+    };
+  },
+
+  error(task, { message }, step) {
+    const given = message || (typeof step.data === 'string' ? step.data : '');
+    const reason = given || translate('chat.request-processing-error');
+    return {
+      ...closeTask(task, step.at),
+      ...closeSubtasks(task, 'failed'),
+      durableRunStatus: 'failed',
+      messages: [
+        ...task.messages,
+        failedBy(step, translate('chat.error-message', { message: reason })),
+      ],
+    };
+  },
+
+  context_too_long: () => ({ isContextExceeded: true, status: 'pause' }),
+
+  sync: () => ({}),
+  add_task: () => ({}),
+  remove_task: () => ({}),
+};
+
+/** Nothing of it is at work or waits for the user any more. */
+export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
+  return {
+    status: 'finished',
+    isPending: false,
+    activeAsk: '',
+    askList: [],
+    elapsed: task.elapsed + (task.taskTime ? Math.max(0, at - task.taskTime) : 0),
+    taskTime: 0,
+  };
+}
+
+/** The summary, else the whole answer, else what the agents reported. */
+function composeEndMessage(text: string, agents: TaskAgent[]): string {
+  const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
+  if (summary !== undefined) return summary;
+  return text.trim() ? text : formatSubtaskReports(agents);
+}
+
+function formatSubtaskReports(agents: TaskAgent[]): string {
+  const reports = agents
+    .flatMap(({ tasks }) => tasks)
+    .map(({ report = '' }) => report.replace(/\s+/g, ' ').trim())
+    .filter(Boolean);
+  if (reports.length === 1) return reports.join();
+  return reports.map((report, index) => `**Subtask ${index + 1}**\n${report}`).join('\n\n');
+}
+
+/** What the agents said that they wrote, completed by what the backend found. */
+export function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
+  const subtasks = taskAssigning.flatMap(({ tasks }) => tasks);
+  const written = subtasks.flatMap(({ fileList = [] }): TaskFileEntry[] => fileList);
+  return mergeTaskFileLists(written, artifactManifestFiles);
+}
+
+/** Files may be looked up, and uploaded, after the answer that lists them. */
+export function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
+  const fileList = outputFilesOf({ ...task, ...change });
+  const messages = task.messages.map((message) =>
+    message.step === 'end' ? { ...message, fileList } : message,
+  );
+  return { ...change, messages };
+}

@@ -1,0 +1,59 @@
+import { stepDisplayText } from '../../chat/steps/step-text.ts';
+import type { ChatTask } from '../../chat/task/task-types.ts';
+import { asRecord } from '../../events/json-value.ts';
+import type { RunStep } from '../run-step.ts';
+import { agentFolds } from './agents.ts';
+import { answerFolds } from './answers.ts';
+import type { Folds } from './fold.ts';
+import { saidBy } from './messages.ts';
+import { planFolds } from './plan.ts';
+import { questionFolds } from './questions.ts';
+import { todoFolds } from './todos.ts';
+import { toolFolds } from './tools.ts';
+
+const folds: Partial<Folds> = {
+  ...planFolds,
+  ...agentFolds,
+  ...toolFolds,
+  ...todoFolds,
+  ...questionFolds,
+  ...answerFolds,
+};
+
+/** What still counts for a task that has ended. */
+const STEPS_AFTER_END = ['artifact_manifest', 'artifact_uploaded', 'project_metadata'];
+
+type AnyFold = (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask>;
+
+/** The task after the step; the same one when nothing has changed. */
+export function foldStep(task: ChatTask, step: RunStep): ChatTask {
+  if (task.status === 'finished' && !STEPS_AFTER_END.includes(step.step)) return task;
+  // A step that this page doesn't know is shown by what it says.
+  const known = Object.hasOwn(folds, step.step);
+  const fold = (known ? folds[step.step] : showStep) as AnyFold;
+  try {
+    return withProgress(task, fold(task, asRecord(step.data), step));
+  } catch (error) {
+    // One that can't be read never takes the others along.
+    console.error(`Could not read step ${step.key}:`, error);
+    return task;
+  }
+}
+
+function showStep({ messages }: ChatTask, _data: object, step: RunStep): Partial<ChatTask> {
+  const message = saidBy(step, stepDisplayText(step.data), { step: step.step, isConfirm: false });
+  return { messages: [...messages, message] };
+}
+
+function withProgress(task: ChatTask, change: Partial<ChatTask>): ChatTask {
+  const fields = Object.entries(change) as [keyof ChatTask, unknown][];
+  if (fields.every(([name, value]) => Object.is(task[name], value))) return task;
+  const changed = { ...task, ...change };
+  if (!change.taskRunning) return changed;
+  const subtasks = change.taskRunning;
+  const ended = subtasks.filter(({ status }) => status === 'completed' || status === 'failed');
+  // Percent, with two decimals.
+  const progressValue =
+    subtasks.length && Math.round((ended.length / subtasks.length) * 10_000) / 100;
+  return { ...changed, progressValue };
+}

@@ -1,0 +1,17 @@
+import { agentMessage, failureMessage, userMessage } from '../../chat/task/task.ts';
+import type { ChatMessage } from '../../chat/task/task-types.ts';
+import type { RunStep } from '../run-step.ts';
+
+/** Messages are known by the step that brought them, also when the task is built anew. */
+
+export function saidBy(step: RunStep, content: string, more: Partial<ChatMessage> = {}) {
+  return agentMessage(content, { ...more, id: step.key });
+}
+
+export function failedBy({ key }: RunStep, content: string): ChatMessage {
+  return { ...failureMessage(content), id: key };
+}
+
+export function answeredBy({ key }: RunStep, content: string, more: Partial<ChatMessage> = {}) {
+  return userMessage(content, { ...more, id: key });
+}

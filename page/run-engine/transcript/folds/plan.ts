@@ -1,0 +1,77 @@
+import type { ChatMessage, ChatTask, Subtask } from '../../chat/task/task-types.ts';
+import type { Folds } from './fold.ts';
+import { saidBy } from './messages.ts';
+
+/** The editor offers a line to add a subtask. */
+const BLANK_LINE: Subtask = { id: '', content: '', status: '' };
+
+export const planFolds: Folds<
+  'confirmed' | 'new_task_state' | 'decompose_text' | 'project_metadata' | 'to_sub_tasks'
+> = {
+  confirmed: () => ({ isPending: true, hasWaitConfirm: false }),
+
+  new_task_state: () => ({}),
+
+  decompose_text(task, { content }) {
+    // The journal may have told the whole plan before its words came.
+    if (findPlan(task)) return {};
+    const { streamingDecomposeText: before } = task;
+    const text = content ?? '';
+    // The backend sends either the whole text so far or its next piece.
+    return { streamingDecomposeText: text.startsWith(before) ? text : before + text };
+  },
+
+  project_metadata: (_task, { summary_task }) =>
+    summary_task?.trim() ? { summaryTask: summary_task } : {},
+
+  to_sub_tasks(task, { sub_tasks, summary_task }, step) {
+    const common = { sessionMode: 'workforce', streamingDecomposeText: '' } as const;
+    const shown = findPlan(task);
+    if (shown?.isConfirm) return common;
+    const given = Array.isArray(sub_tasks) ? sub_tasks : [];
+    const plan = given.map((subtask): Subtask => ({ ...subtask, status: '' }));
+    const planMessage = saidBy(step, '', {
+      step: 'to_sub_tasks',
+      taskType: 1,
+      showType: 'list',
+      isConfirm: false,
+    });
+    const notes = saidBy({ ...step, key: `${step.key}/notes` }, '', { step: 'notice_card' });
+    return {
+      ...common,
+      isPending: false,
+      summaryTask: summary_task ?? '',
+      taskInfo: [...plan, BLANK_LINE],
+      taskRunning: plan,
+      ...(!shown && { messages: [...task.messages, notes, planMessage] }),
+    };
+  },
+};
+
+/** The user, or time, has started the plan as it stood then. */
+export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Partial<ChatTask> {
+  const plan = (edited ?? task.taskInfo).filter(({ content }) => content !== '');
+  return {
+    taskInfo: plan,
+    taskRunning: plan,
+    messages: changePlan(task, { isConfirm: true, taskType: 2 }),
+    status: 'running',
+    taskTime: at,
+  };
+}
+
+/** Agents at work tell that the plan was started, wherever that was done. */
+export function beginWork(task: ChatTask, at: number): Partial<ChatTask> {
+  if (findPlan(task)?.isConfirm === false) return startPlan(task, at);
+  if (task.status !== 'pending') return {};
+  return { status: 'running', isPending: false, taskTime: task.taskTime || at };
+}
+
+export function findPlan({ messages }: ChatTask): ChatMessage | undefined {
+  return messages.findLast(({ step }) => step === 'to_sub_tasks');
+}
+
+function changePlan(task: ChatTask, change: Partial<ChatMessage>): ChatMessage[] {
+  const plan = findPlan(task);
+  return task.messages.map((message) => (message === plan ? { ...message, ...change } : message));
+}

@@ -1,0 +1,84 @@
+import { stepDisplayText } from '../../chat/steps/step-text.ts';
+import type { ChatMessage, ChatTask, InteractionRequest } from '../../chat/task/task-types.ts';
+import type { Folds } from './fold.ts';
+import { answeredBy, saidBy } from './messages.ts';
+
+/** Stands for an agent that didn't say who it is. */
+const NAMELESS_AGENT = 'agent';
+
+export const questionFolds: Folds<'ask' | 'human_reply'> = {
+  /** One question is shown at a time; the others wait behind it. */
+  ask(task, data, step) {
+    const { interaction_id: id, interaction_type: type, agent } = data;
+    if (id && isAnsweredOrAsked(task, id)) return {};
+    const ask = saidBy(step, stepDisplayText(step.data), {
+      agent_name: agent || NAMELESS_AGENT,
+      step: 'ask',
+      isConfirm: false,
+      ...(id && type && { interaction: { ...data } as InteractionRequest }),
+    });
+    if (task.activeAsk) return { askList: [...task.askList, ask] };
+    return showQuestion(task, ask);
+  },
+
+  /** A question was answered, here or on another device. */
+  human_reply(task, { interaction_id: id, reply, content }, step) {
+    if (id && task.resolvedInteractionIds.includes(id)) return {};
+    const isIt = ({ interaction }: ChatMessage) =>
+      id !== undefined && interaction?.interaction_id === id;
+    const text = reply || content || (typeof step.data === 'string' ? step.data : '');
+    const resolved = {
+      resolvedInteractionIds: [...task.resolvedInteractionIds, ...(id ? [id] : [])],
+    };
+    const open = task.activeAsk
+      ? task.messages.findLast((message) => message.step === 'ask')
+      : undefined;
+    const answered = id ? [...task.messages, ...task.askList].find(isIt) : open;
+    const exchange = answered
+      ? exchangeOf(answered, text && answeredBy(step, text, { interactionResponseTo: id }))
+      : [];
+
+    // Answered before it was shown: the question that is open stays the last one.
+    if (answered && task.askList.includes(answered)) {
+      return {
+        ...resolved,
+        askList: task.askList.filter((ask) => ask !== answered),
+        messages: task.messages.flatMap((message) =>
+          message === open ? [...exchange, message] : message,
+        ),
+      };
+    }
+    const messages = answered
+      ? task.messages.flatMap((message) => (message === answered ? exchange : message))
+      : [
+          ...task.messages,
+          ...(text ? [answeredBy(step, text, { interactionResponseTo: id })] : []),
+        ];
+    if (answered !== open) return { ...resolved, messages };
+    const [next, ...askList] = task.askList;
+    if (next) return { ...resolved, askList, ...showQuestion({ ...task, messages }, next) };
+    return { ...resolved, messages, activeAsk: '', isPending: task.status === 'pending' };
+  },
+};
+
+function isAnsweredOrAsked({ messages, askList, resolvedInteractionIds }: ChatTask, id: string) {
+  return (
+    resolvedInteractionIds.includes(id) ||
+    [...messages, ...askList].some(({ interaction }) => interaction?.interaction_id === id)
+  );
+}
+
+function showQuestion({ messages }: ChatTask, ask: ChatMessage): Partial<ChatTask> {
+  return {
+    activeAsk: ask.agent_name ?? NAMELESS_AGENT,
+    isPending: false,
+    messages: [...messages, ask],
+  };
+}
+
+/** Words stay with their question; a decision has its place in the work log. */
+function exchangeOf(ask: ChatMessage, reply: ChatMessage | ''): ChatMessage[] {
+  const isInWords = (ask.interaction?.interaction_type ?? 'question') === 'question';
+  if (!isInWords) return [];
+  return reply ? [ask, reply] : [ask];
+}

@@ -1,0 +1,155 @@
+import { lastSegment } from '#page/foundation/file-names.ts';
+import { isSingleAgentName, lastPart } from '../../chat/steps/agent-names.ts';
+import { resolveEventSubtaskId } from '../../chat/task/event-subtask.ts';
+import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../chat/task/subtasks.ts';
+import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../../chat/task/task-types.ts';
+import type { RunStep } from '../run-step.ts';
+import type { Folds, Given } from './fold.ts';
+import { newSingleAgent } from './todos.ts';
+import { logEntry, normalizeToolkitStep } from './tool-step.ts';
+
+type ToolCall = Given<'activate_toolkit'> & { assignee_id?: string };
+
+export const toolFolds: Folds<
+  'activate_toolkit' | 'deactivate_toolkit' | 'terminal' | 'write_file'
+> = {
+  activate_toolkit(task, _data, given) {
+    const { step, subtaskId, toolkit, method, message, agents, index } = readCall(task, given);
+    const entry: ToolkitEntry = {
+      toolkitId: step.key,
+      toolkitName: toolkit,
+      toolkitMethods: method,
+      message,
+      toolkitStatus: 'running',
+    };
+    const start = ({ toolkits = [] }: Subtask): Partial<Subtask> => ({
+      status: 'running',
+      toolkits: [...toolkits, entry],
+    });
+    const isListed = task.taskRunning.some(({ id }) => id === subtaskId);
+    const isCounted = isListed && toolkit && method;
+    const url = visitedUrl(toolkit, method, message);
+    return {
+      taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
+        log: [...log, logEntry(step)],
+        ...(isCounted && { tasks: changeById(tasks, subtaskId, start) }),
+      })),
+      ...(isCounted && { taskRunning: changeById(task.taskRunning, subtaskId, start) }),
+      ...(url && { webViewUrls: [...task.webViewUrls, { url, processTaskId: subtaskId }] }),
+    };
+  },
+
+  deactivate_toolkit(task, _data, given) {
+    const { step, subtaskId, toolkit, method, message, agents, index } = readCall(task, given);
+    const isSameCall = (one: ToolkitEntry) =>
+      // First, because most calls of a long run have ended.
+      one.toolkitStatus === 'running' &&
+      one.toolkitName === toolkit &&
+      one.toolkitMethods === method;
+    const complete = (one: ToolkitEntry): Partial<ToolkitEntry> => ({
+      message: `${one.message}\n${message}`.trim(),
+      toolkitStatus: 'completed',
+    });
+    return {
+      taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
+        log: [...log, logEntry(step)],
+        tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
+          toolkits: changeAt(toolkits, toolkits.findIndex(isSameCall), complete),
+        })),
+      })),
+      ...(toolkit &&
+        method &&
+        message && {
+          taskRunning: changeById(task.taskRunning, subtaskId, ({ toolkits = [] }) => {
+            const last = toolkits.findLastIndex(isSameCall);
+            if (last >= 0) return { toolkits: changeAt(toolkits, last, complete) };
+            const entry: ToolkitEntry = {
+              toolkitName: toolkit,
+              toolkitMethods: method,
+              message,
+              toolkitStatus: 'completed',
+            };
+            return { toolkits: [...toolkits, entry] };
+          }),
+        }),
+    };
+  },
+
+  terminal(task, { agent_name, process_task_id, output }) {
+    const id = resolveEventSubtaskId(task, agent_name, process_task_id);
+    return {
+      taskAssigning: changeSubtask(task.taskAssigning, id, ({ terminal = [] }) => ({
+        terminal: [...terminal, output ?? ''],
+      })),
+    };
+  },
+
+  write_file(task, { file_path, agent_name, process_task_id }) {
+    const path = file_path ?? '';
+    const name = lastSegment(path);
+    const id = resolveEventSubtaskId(task, agent_name, process_task_id);
+    return {
+      newFileCount: task.newFileCount + 1,
+      taskAssigning: changeSubtask(task.taskAssigning, id, ({ fileList = [] }, { agent_id }) => ({
+        fileList: [...fileList, { name, type: lastPart(name), path, agent_id, task_id: id }],
+      })),
+    };
+  },
+};
+
+function readCall(task: ChatTask, given: RunStep) {
+  const step = normalizeToolkitStep(given);
+  const data = step.data as ToolCall;
+  const subtaskId = resolveEventSubtaskId(task, data.agent_name, data.process_task_id);
+  return {
+    step,
+    subtaskId,
+    toolkit: data.toolkit_name ?? '',
+    method: data.method_name ?? '',
+    message: data.message ?? '',
+    ...findCaller(task, subtaskId, data),
+  };
+}
+
+/** The agent that calls a tool. One that works alone may never have been announced. */
+function findCaller(
+  { taskAssigning: agents, sessionMode }: ChatTask,
+  subtaskId: string,
+  { agent_id, assignee_id, agent_name }: ToolCall,
+): { agents: TaskAgent[]; index: number } {
+  const id = agent_id || assignee_id;
+  const name = lastPart(agent_name);
+  const tests: ((agent: TaskAgent) => unknown)[] = [
+    (agent) => id && agent.agent_id === id,
+    (agent) => name && [agent.type, agent.name].includes(name),
+    (agent) => subtaskId && holdsSubtask(agent, subtaskId),
+    // A worker's own name may have a dot in it.
+    (agent) => agent_name && agent.type === agent_name,
+  ];
+  for (const test of tests) {
+    const index = agents.findIndex(test);
+    if (index >= 0) return { agents, index };
+  }
+  if (!isSingleAgentName(agent_name) && sessionMode !== 'single-agent') {
+    return { agents, index: -1 };
+  }
+  const single = agents.findIndex(({ type }) => type === 'single_agent');
+  if (single >= 0) return { agents, index: single };
+  const added: TaskAgent = { ...newSingleAgent(agent_id), status: 'running' };
+  return { agents: [...agents, added], index: agents.length };
+}
+
+/** The page that a browser tool was sent to. */
+function visitedUrl(toolkit: string, method: string, message: string): string {
+  if (toolkit === 'Browser Toolkit') {
+    if (method === 'browser visit page') return message.replace(/url=|'/g, '');
+    if (method === 'visit page') return message;
+  }
+  if (toolkit === 'DesktopToolkit' && method === 'browse_url') return message;
+  if (method !== 'browser_navigate' || !message.startsWith('{"url"')) return '';
+  try {
+    return String(JSON.parse(message).url ?? '');
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,42 @@
+import type { StepName } from '#api/run-stream.ts';
+import { asRecord } from '../events/json-value.ts';
+
+/** One thing that happened in a run, whichever way the page learned of it. */
+export interface RunStep {
+  step: StepName;
+  data: unknown;
+  /** Its name within the run: the same in the live stream and in the journal. */
+  key: string;
+  /** Epoch milliseconds. */
+  at: number;
+  /** Grows with every step of its run, so that the work of several agents can be told in order. */
+  order: number;
+}
+
+/**
+ * Names the steps of one source in their order. The live stream numbers nothing, but both sources tell
+ * a run from its beginning, so that the third tool call of the one is the third of the other.
+ */
+export function createStepNamer(): (step: StepName, data: unknown) => string {
+  const counts = new Map<string, number>();
+  return (step, data) => {
+    const identity = identityOf(step, data);
+    if (identity) return `${step}:${identity}`;
+    const count = (counts.get(step) ?? 0) + 1;
+    counts.set(step, count);
+    return `${step}#${count}`;
+  };
+}
+
+/** What is known by an id of its own may be told more than once. */
+function identityOf(step: StepName, data: unknown): unknown {
+  switch (step) {
+    case 'ask':
+    case 'human_reply':
+      return asRecord(data).interaction_id;
+    case 'error':
+      return 'run';
+    default:
+      return undefined;
+  }
+}

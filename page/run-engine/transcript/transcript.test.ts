@@ -1,0 +1,94 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import type { StepName } from '#api/run-stream.ts';
+import type { TaskRecord } from './task-record.ts';
+import { Transcript } from './transcript.ts';
+
+const RECORD: TaskRecord = {
+  taskId: 't',
+  projectId: 'p',
+  createdAt: 1,
+  question: 'cat a.txt | grep foo',
+  attaches: [{ fileName: 'a.txt', filePath: '/a.txt' }],
+  answers: [],
+};
+
+const WORKER = { agent_id: 'w', agent_name: 'developer_agent' };
+const call = { ...WORKER, process_task_id: 's1', toolkit_name: 'Terminal', method_name: 'run' };
+
+/** A run with everything that is told twice, in the order of the journal. */
+const RUN: [StepName, unknown][] = [
+  ['confirmed', { question: RECORD.question }],
+  ['create_agent', { ...WORKER, tools: [] }],
+  ['decompose_text', { content: '1. Look' }],
+  ['to_sub_tasks', { summary_task: 'Notes|All', sub_tasks: [{ id: 's1', content: 'Look' }] }],
+  ['assign_task', { assignee_id: 'w', task_id: 's1', content: 'Look', state: 'running' }],
+  ['activate_agent', { ...WORKER, process_task_id: 's1', message: 'I look' }],
+  ['activate_toolkit', { ...call, message: 'ls' }],
+  ['terminal', { ...WORKER, process_task_id: 's1', output: 'a.txt' }],
+  ['deactivate_toolkit', { ...call, message: 'a.txt' }],
+  ['ask', { interaction_id: 'i1', interaction_type: 'question', agent: 'w', question: 'Which?' }],
+  ['ask', { interaction_id: 'i2', interaction_type: 'question', agent: 'w', question: 'Sure?' }],
+  ['activate_toolkit', { ...call, message: 'ls' }],
+  ['notice', { process_task_id: '', notice: 'Noted' }],
+  ['task_state', { task_id: 's1', state: 'FAILED', result: 'w failed', failure_count: 3 }],
+  ['request_usage', { tokens: 5 }],
+  ['end', { message: '<summary>Done</summary>' }],
+];
+
+function seen({ task }: Transcript): unknown {
+  // Only what the user sees: the order in which agents' lines came has its own numbers.
+  return JSON.parse(JSON.stringify(task, (key, value) => (key === 'timelineSequence' ? 0 : value)));
+}
+
+test('however the live stream and the journal take turns, the user reads the same', () => {
+  const whole = new Transcript(RECORD);
+  for (const [step, data] of RUN) whole.takeJournaled(step, data, 1000);
+
+  fc.assert(
+    fc.property(
+      fc.nat(RUN.length),
+      fc.array(fc.boolean(), { minLength: RUN.length, maxLength: 3 * RUN.length }),
+      (brokenAfter, turns) => {
+        const transcript = new Transcript(RECORD);
+        const live = RUN.slice(0, brokenAfter);
+        const journal = RUN.filter(([step]) => step !== 'decompose_text');
+        for (const isLive of turns) {
+          const [step, data] = (isLive ? live.shift() : journal.shift()) ?? [];
+          if (!step) continue;
+          if (isLive) transcript.takeLive(step, data, 1000);
+          else transcript.takeJournaled(step, data, 1000);
+        }
+        for (const [step, data] of journal) transcript.takeJournaled(step, data, 1000);
+        expect(seen(transcript)).toEqual(seen(whole));
+      },
+    ),
+  );
+});
+
+test('what the user answered, started and attached is there after a reload', () => {
+  const open = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 4)) open.takeLive(step, data, 1000);
+  expect(open.task.taskInfo.map(({ content }) => content)).toEqual(['Look', '']);
+
+  const plan = { subtasks: [{ id: 's1', content: 'Look well' }], startedAt: 2000 };
+  open.changeRecord({ ...RECORD, plan });
+  expect(open.task).toMatchObject({ status: 'running', taskInfo: [{ content: 'Look well' }] });
+  for (const [step, data] of RUN.slice(4, 11)) open.takeLive(step, data, 1000);
+  expect(open.task).toMatchObject({ activeAsk: 'w', askList: [{ content: 'Sure?' }] });
+  const record = { ...RECORD, plan, answers: [{ interactionId: 'i1', text: 'a | b', at: 3000 }] };
+  open.changeRecord(record);
+
+  const reloaded = new Transcript(record);
+  for (const [step, data] of RUN.slice(0, 11)) reloaded.takeJournaled(step, data, 1000);
+  expect(seen(reloaded)).toEqual(seen(open));
+  expect(open.task.messages.map(({ content }) => content)).toEqual([
+    RECORD.question,
+    '',
+    '',
+    'Which?',
+    'a | b',
+    'Sure?',
+  ]);
+  expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
+});

@@ -1,0 +1,172 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { sendQueuedMessages } from '#page/run-engine/control/queue-sender.ts';
+import {
+  getProjectStore,
+  useActiveChat,
+  useProjectStore,
+} from '#page/run-engine/projects/project-store.ts';
+import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
+import { replaySharedTask } from '../session/replay-shared-task.ts';
+import { useModelReadiness } from './composer/models/model-readiness.ts';
+import { focusAtEnd } from './composer/rich-input/focus-at-end.ts';
+import { SessionComposer } from './composer/session-composer.tsx';
+import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
+import { useSharedTaskLink, useSkillPrompt } from './link-parameters.ts';
+import { ChatMessageList } from './messages/list/chat-message-list.tsx';
+import { PLAN_TASK_OVERLAY_ROOT_ID } from './messages/planner/subtask-planner.tsx';
+import { StopTaskButton } from './stop-task-button.tsx';
+import { stop } from './task-controls.ts';
+import { useActiveTask } from './use-active-task.ts';
+import { useInterruptedRun } from './use-interrupted-run.ts';
+import { useTaskAction } from './use-task-action.ts';
+
+const MIN_BOTTOM_INSET_PX = 128;
+const BOTTOM_INSET_GAP_PX = 8;
+const SCROLLING_MS = 1000;
+const FOCUS_DELAY_MS = 180;
+
+/** The chat of the session that the workspace shows. */
+export function ChatBox() {
+  const projectId = useProjectStore((state) => state.activeProjectId);
+  const hasChat = useActiveChat((chat) => chat !== null);
+  const { isConfigLoaded } = useModelReadiness();
+  if (!projectId || !hasChat) return <p className="p-4 text-ds-ink-muted-default">Loading...</p>;
+  return <SessionChat key={projectId} {...{ projectId, isConfigLoaded }} />;
+}
+
+interface SessionChatProps {
+  projectId: string;
+  isConfigLoaded: boolean;
+}
+
+function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
+  const scrollArea = useRef<HTMLDivElement>(null);
+  const bottomLayer = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLDivElement>(null);
+  const hasMessages = useActiveChat(() => hasAnyMessages(projectId));
+  const hasTask = useActiveTask((task) => task !== undefined);
+  const isRunning = useActiveTask((task) => task?.status === 'running');
+  const taskAction = useTaskAction(projectId);
+  const interrupted = useInterruptedRun(projectId);
+  const bottomInset = useBottomInset(bottomLayer);
+
+  useEffect(() => sendQueuedMessages(projectId), [projectId]);
+  useRequestsToWrite(projectId, field);
+  useSkillPrompt((text) => changeDraft(projectId, { text }));
+  useSharedTaskLink((link) => void replaySharedTask(projectId, link), isConfigLoaded);
+
+  const { run, action, resume, cancel } = interrupted;
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      <div
+        ref={scrollArea}
+        onScroll={markScrolling}
+        className="min-h-0 flex-1 overflow-y-auto px-2"
+      >
+        {hasMessages && (
+          <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={bottomInset} />
+        )}
+      </div>
+      {hasMessages && isRunning && (
+        <div
+          className="pointer-events-none absolute inset-x-0 flex justify-center"
+          style={{ bottom: bottomInset }}
+        >
+          <StopTaskButton loading={taskAction.isRunning} onSkip={() => taskAction.run(stop)} />
+        </div>
+      )}
+      {hasMessages && hasTask && <div id={PLAN_TASK_OVERLAY_ROOT_ID} />}
+      {/* In the same place from the first word on, so that the caret stays in it. */}
+      <div
+        ref={bottomLayer}
+        data-bottom-box-overlay={hasMessages || undefined}
+        className="pointer-events-none absolute inset-x-0 bottom-0 z-20 px-2 pb-2"
+      >
+        <div className="pointer-events-auto mx-auto w-full max-w-[600px]">
+          {run && (
+            <InterruptedRunBanner
+              {...{ action }}
+              onResume={() => void resume()}
+              onCancel={() => void cancel()}
+              compact={hasMessages}
+              attemptNumber={hasMessages ? run.latestAttempt?.attemptNumber : undefined}
+            />
+          )}
+          {hasTask && (
+            <SessionComposer
+              {...{ projectId, taskAction }}
+              isOverChat={hasMessages}
+              isInterrupted={run !== null}
+              fieldRef={field}
+            />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function hasAnyMessages(projectId: string): boolean {
+  return getProjectStore()
+    .getAllChatStores(projectId)
+    .some(({ chatStore }) =>
+      Object.values(chatStore.getState().tasks).some(
+        (task) => task.hasMessages || task.messages.length > 0,
+      ),
+    );
+}
+
+/** What the composer covers at the end of the chat. */
+function useBottomInset(layer: RefObject<HTMLElement | null>): number {
+  const [inset, setInset] = useState(MIN_BOTTOM_INSET_PX);
+  useLayoutEffect(() => {
+    const element = layer.current;
+    if (!element) return;
+    const measure = () =>
+      setInset(
+        Math.max(MIN_BOTTOM_INSET_PX, Math.round(element.offsetHeight) + BOTTOM_INSET_GAP_PX),
+      );
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [layer]);
+  return inset;
+}
+
+const scrollEnds = new WeakMap<Element, number>();
+
+/** While it moves, the scroll bar shows. */
+function markScrolling({ currentTarget: area }: { currentTarget: HTMLElement }): void {
+  clearTimeout(scrollEnds.get(area));
+  area.classList.add('scrolling');
+  scrollEnds.set(
+    area,
+    window.setTimeout(() => area.classList.remove('scrolling'), SCROLLING_MS),
+  );
+}
+
+/** For the page's life: the wish may have brought the chat here, and counts once. */
+let grantedFocusRequestId = 0;
+
+/** Other screens hand over a text, or want the user to write. */
+function useRequestsToWrite(projectId: string, field: RefObject<HTMLElement | null>): void {
+  const draft = usePageTabStore((state) => state.workspaceChatDraftRequest);
+  useEffect(() => {
+    const { workspaceChatDraftRequest: open, consumeWorkspaceChatDraft } = getPageTabStore();
+    if (!draft || draft !== open || draft.projectId !== projectId) return;
+    consumeWorkspaceChatDraft(draft.requestId);
+    addToDraft(draft);
+  }, [draft, projectId]);
+
+  const focusRequestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
+  useEffect(() => {
+    if (focusRequestId === grantedFocusRequestId) return;
+    const timer = setTimeout(() => {
+      grantedFocusRequestId = focusRequestId;
+      focusAtEnd(field.current);
+    }, FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [focusRequestId, field]);
+}

@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { BottomBoxHeader } from '../bottom-box-header.tsx';
+import type { ApprovalVariant } from './control-variant.ts';
+
+export function ApprovalSurface({ variant }: { variant: ApprovalVariant }) {
+  const { t } = useTranslation();
+  const { header, options, rejectLabel, onApprove, onReject } = variant;
+  const isDisabled = variant.disabled || variant.submitting;
+  return (
+    <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3">
+      <BottomBoxHeader {...pickTexts(header)} />
+      <div className="flex flex-wrap justify-end gap-2">
+        <Button variant="ghost" size="sm" disabled={isDisabled} onClick={onReject}>
+          {rejectLabel || t('chat.control-reject')}
+        </Button>
+        {options.map(({ scope, label }) => (
+          <Button
+            key={scope}
+            tone="success"
+            size="sm"
+            disabled={isDisabled}
+            onClick={() => onApprove(scope)}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The rest of a heading is for what the user writes to. */
+function pickTexts({ title, description }: ApprovalVariant['header'] = {}) {
+  return { title, description };
+}

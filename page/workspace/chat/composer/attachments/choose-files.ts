@@ -1,0 +1,45 @@
+import { getHost } from '#page/foundation/host.tsx';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import { uploadAttachment } from './attach-files.ts';
+
+/** Lets the user pick files; none when they pick none. Never fails. */
+export async function chooseFiles(): Promise<ChatAttachment[]> {
+  const { desktopApi } = getHost();
+  try {
+    if (!desktopApi) return await uploadChosenFiles();
+    const answer = await desktopApi.selectFile({
+      title: translate('chat.select-file'),
+      filters: [{ name: translate('chat.all-files'), extensions: ['*'] }],
+    });
+    return answer.success ? answer.files : [];
+  } catch (error) {
+    console.error('Select File Error:', error);
+    return [];
+  }
+}
+
+async function uploadChosenFiles(): Promise<ChatAttachment[]> {
+  const uploads = (await pickInBrowser()).map(async (file): Promise<ChatAttachment[]> => {
+    try {
+      return [await uploadAttachment(file)];
+    } catch (error) {
+      console.error('Select File Upload Error:', error);
+      toast.error(translate('chat.file-upload-failed', { name: file.name }));
+      return [];
+    }
+  });
+  return (await Promise.all(uploads)).flat();
+}
+
+function pickInBrowser(): Promise<File[]> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.multiple = true;
+  return new Promise((resolve) => {
+    input.onchange = () => resolve([...(input.files ?? [])]);
+    input.oncancel = () => resolve([]);
+    input.click();
+  });
+}

@@ -1,0 +1,143 @@
+import { CircleHelp, FileText, X } from 'lucide-react';
+import { useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { MarkDown } from '#page/kit/markdown/index.ts';
+
+export interface ContextItem {
+  id: string;
+  label: string;
+  description?: string;
+  kind?: 'file' | 'external-context' | 'agent' | 'operation' | 'other';
+  removable?: boolean;
+}
+
+export interface HeaderDetail {
+  id: string;
+  label: string;
+  /** Shown as it stands. */
+  content: string;
+}
+
+export interface BottomBoxHeaderProps {
+  eyebrow?: string;
+  title?: string;
+  description?: string;
+  contextItems?: ContextItem[];
+  details?: HeaderDetail[];
+  descriptionAsTitle?: boolean;
+  descriptionAsMarkdown?: boolean;
+  showQuestionIcon?: boolean;
+  onRemoveContextItem?(id: string): void;
+}
+
+const TITLE_CLASS = 'break-words font-semibold text-ds-text-body-large';
+
+/** What a surface of the bottom box is about; nothing when there is nothing to say. */
+export function BottomBoxHeader({
+  eyebrow,
+  title,
+  description,
+  contextItems = [],
+  details = [],
+  descriptionAsTitle = false,
+  descriptionAsMarkdown = false,
+  showQuestionIcon = false,
+  onRemoveContextItem,
+}: BottomBoxHeaderProps) {
+  const id = useId();
+  if (!eyebrow && !title && !description && contextItems.length + details.length === 0) return null;
+  const label = title ? `${id}-title` : eyebrow ? `${id}-eyebrow` : undefined;
+  return (
+    <section
+      aria-labelledby={label}
+      aria-label={label ? undefined : 'Input context'}
+      className="flex min-w-0 flex-col gap-1.5 text-ds-ink-default-default"
+    >
+      {eyebrow && (
+        <p id={`${id}-eyebrow`} className="text-ds-ink-muted-default text-ds-text-meta">
+          {eyebrow}
+        </p>
+      )}
+      {title && (
+        <div className="flex items-start gap-1.5">
+          {showQuestionIcon && <CircleHelp aria-hidden className="mt-0.5 size-icon-md shrink-0" />}
+          <p
+            id={`${id}-title`}
+            className={joinClassNames(TITLE_CLASS, 'min-w-0 whitespace-pre-line')}
+          >
+            {title}
+          </p>
+        </div>
+      )}
+      {description &&
+        (descriptionAsMarkdown ? (
+          <MarkDown content={description} enableTypewriter={false} profile="compact" />
+        ) : (
+          <p
+            className={
+              descriptionAsTitle ? TITLE_CLASS : 'text-ds-ink-muted-default text-ds-text-meta'
+            }
+          >
+            {description}
+          </p>
+        ))}
+      <ContextChips items={contextItems} onRemove={onRemoveContextItem} />
+      {details.map((detail) => (
+        <details key={detail.id} className="text-ds-text-meta">
+          <summary className="cursor-pointer text-ds-ink-muted-default">{detail.label}</summary>
+          <pre className="mt-1 max-h-40 overflow-y-auto whitespace-pre-wrap break-words rounded-menu-row bg-ds-neutral-muted-default p-2 font-mono">
+            {detail.content}
+          </pre>
+        </details>
+      ))}
+    </section>
+  );
+}
+
+const CONTEXT_KIND_LABELS = {
+  file: 'File',
+  'external-context': 'Context',
+  agent: 'Agent',
+  operation: 'Operation',
+  other: 'Context',
+};
+
+function ContextChips({
+  items,
+  onRemove,
+}: {
+  items: ContextItem[];
+  onRemove: ((id: string) => void) | undefined;
+}) {
+  const { t } = useTranslation();
+  if (items.length === 0) return null;
+  return (
+    <ul
+      aria-label={t('chat.included-context')}
+      className="flex max-h-24 flex-wrap gap-1 overflow-y-auto"
+    >
+      {items.map(({ id, kind = 'other', label, description, removable }) => (
+        <li
+          key={id}
+          title={description || label}
+          className="flex max-w-full items-center gap-1 rounded-menu-row bg-ds-neutral-muted-default px-2 py-0.5 text-ds-text-meta"
+        >
+          {kind === 'file' && <FileText aria-hidden className="size-icon-xs shrink-0" />}
+          <span className="sr-only">{CONTEXT_KIND_LABELS[kind]}: </span>
+          <span className="truncate">{label}</span>
+          {removable && onRemove && (
+            <IconButton
+              label={t('chat.remove-context-item', { value: label })}
+              className="-mr-1.5"
+              onClick={() => onRemove(id)}
+            >
+              <X aria-hidden />
+            </IconButton>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,32 @@
+import { hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
+import type { BottomBoxState } from './bottom-box.tsx';
+
+export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
+  if (!task) return 'input';
+  const { status, type, planDirty, messages, taskAssigning } = task;
+  if (status !== 'finished' && hasUnconfirmedPlan(task)) return planDirty ? 'save' : 'confirm';
+  if (status === 'pause') return 'running';
+  if (status === 'running') {
+    const hasPlan = messages.some(({ step }) => step === 'to_sub_tasks');
+    return !hasPlan && taskAssigning.length > 0 ? 'input' : 'running';
+  }
+  return status === 'finished' && type ? 'finished' : 'input';
+}
+
+export function resolveTaskControlState(task: ChatTask | undefined) {
+  if (task?.status === 'pause') return 'paused';
+  return task?.status === 'running' ? 'running' : 'idle';
+}
+
+/** An answer needs neither a model nor room in the conversation. */
+export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean): boolean {
+  if (!task) return true;
+  return !findOpenAsk(task) && (!hasModel || task.isContextExceeded === true);
+}
+
+/** What the composer shows above itself. A playback asks nobody; a followed run asks in the chat. */
+export function findLiveAsk(task: ChatTask | undefined) {
+  return task && !task.type && task.status !== 'finished' ? findOpenAsk(task) : undefined;
+}

@@ -1,0 +1,223 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { authStore } from '#page/foundation/account/auth-store.ts';
+import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { changeDraft, getDraft, unsentDrafts } from '../../drafts/session-drafts.ts';
+import { type PanelServices, startPanelServices } from '../testing/panel-services.ts';
+import { sendDraft } from './send-draft.ts';
+
+const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
+const NEXT = `/chat/${PROJECT}`;
+const REPLY = `/chat/${PROJECT}/human-reply`;
+const FILE = { fileName: 'a.txt', filePath: '/a.txt' };
+
+let services: PanelServices;
+
+beforeEach(() => {
+  services = startPanelServices();
+  services.answer(`POST ${FOLLOW_UPS}`, () => json({ request_id: 'r', content: '' }));
+  changeDraft(PROJECT, { text: '', reviewHandoffIds: [] });
+});
+
+afterEach(() => services.stop());
+
+/** Gives the shown task this form, writes into the composer and sends. */
+async function send(task: Partial<ChatTask>, text = 'Go on') {
+  const { activeTaskId, updateTask } = services.chat.getState();
+  updateTask(activeTaskId ?? '', task);
+  changeDraft(PROJECT, { text });
+  await sendDraft(PROJECT);
+  await settle();
+}
+
+const queue = () => getProjectStore().projects[PROJECT]?.queuedMessages ?? [];
+const sent = () =>
+  services.asked
+    .filter(({ method, path }) => method === 'POST' && /^\/(chat|projects)/.test(path))
+    .map(({ path }) => path);
+
+const asked = userMessage('Write a report');
+const plan = (isConfirm: boolean) => agentMessage('', { step: 'to_sub_tasks', isConfirm });
+const end = agentMessage('Done', { step: 'end' });
+const direct = agentMessage('Hello', { step: 'wait_confirm' });
+const ask = (interaction: object, more: Partial<ChatMessage> = {}) =>
+  agentMessage('Which one?', {
+    step: 'ask',
+    agent_name: 'browser_agent',
+    interaction: { interaction_id: 'i1', interaction_type: 'question', ...interaction },
+    ...more,
+  });
+
+test.each<[string, Partial<ChatTask>, string[]]>([
+  ['a new session', {}, ['/chat']],
+  ['a running task', { status: 'running', messages: [asked] }, [FOLLOW_UPS]],
+  ['a paused task', { status: 'pause', messages: [asked] }, [FOLLOW_UPS]],
+  ['a task that just began', { messages: [asked] }, [FOLLOW_UPS]],
+  ['a plan that waits', { messages: [asked, plan(false)] }, [FOLLOW_UPS]],
+  ['a finished task', { status: 'finished', messages: [asked, end] }, [NEXT]],
+  [
+    'a task that ended before its plan was confirmed',
+    { status: 'finished', messages: [asked, plan(false), end] },
+    [NEXT],
+  ],
+  ['a direct answer', { hasWaitConfirm: true, messages: [asked, direct] }, [NEXT]],
+  ['a task that was stopped here', { status: 'finished', messages: [asked] }, ['/chat']],
+  [
+    'a failed task',
+    { status: 'finished', messages: [asked, failureMessage('No'), end] },
+    ['/chat'],
+  ],
+  [
+    'a task of before a reload',
+    { type: 'replay', status: 'finished', messages: [asked, end] },
+    ['/chat'],
+  ],
+  ['a playback', { type: 'replay', messages: [asked] }, ['/chat']],
+  [
+    'a run that went on during a reload',
+    { type: 'replay', durableRunStatus: 'running', messages: [asked] },
+    [FOLLOW_UPS],
+  ],
+  ['an open question', { activeAsk: 'browser_agent', messages: [asked, ask({})] }, [REPLY]],
+  [
+    'an open approval',
+    { activeAsk: 'a', messages: [asked, ask({ interaction_type: 'approval' })] },
+    [],
+  ],
+])('after %s', async (_, task, paths) => {
+  await send(task);
+  expect(sent()).toEqual(paths);
+  expect(getDraft(PROJECT).text).toBe(paths.length > 0 ? '' : 'Go on');
+});
+
+test('a message whose steps nobody would read begins a new stream', async () => {
+  await services.loseSessionStream();
+  await send({ status: 'finished', messages: [asked, end] });
+  expect(sent()).toEqual(['/chat']);
+});
+
+test('what nobody has taken yet outlasts the page', async () => {
+  let take = (_answer: Response) => {};
+  services.answer(`POST ${NEXT}`, () => new Promise((resolve) => (take = resolve)));
+  const sending = send({ status: 'finished', messages: [asked, end] });
+  await settle();
+  changeDraft(PROJECT, { text: 'And this' });
+  expect(unsentDrafts()[PROJECT]?.text).toBe('Go on\n\nAnd this');
+  take(json({}));
+  await sending;
+  expect(unsentDrafts()[PROJECT]?.text).toBe('And this');
+});
+
+test('nothing goes out without words, files or a model', async () => {
+  await send({}, ' \n');
+  authStore.setState({ hasModelConfigured: false });
+  await send({});
+  expect(sent()).toEqual([]);
+  expect(services.errors).toEqual(['Please select a model first.']);
+  expect(getDraft(PROJECT).text).toBe('Go on');
+});
+
+test('a follow-up brings its files and what was done before, and the open stream goes on with it', async () => {
+  const before = services.chat.getState().activeTaskId;
+  await send({ status: 'finished', messages: [asked, end], attaches: [FILE] }, '');
+  const [request] = services.requestsTo(`POST ${NEXT}`);
+  const { activeTaskId, nextTaskId } = services.chat.getState();
+  expect(request?.body).toEqual({
+    question: 'Please use the attached file(s).',
+    task_id: activeTaskId,
+    attaches: [FILE.filePath],
+    project_context: expect.stringContaining('Write a report'),
+  });
+  expect(nextTaskId).toBe(activeTaskId);
+  expect(activeTaskId).not.toBe(before);
+  expect(services.task()).toMatchObject({ isPending: true, messages: [{ attaches: [FILE] }] });
+  expect(services.task(before ?? '').attaches).toEqual([]);
+});
+
+test('a backend that has forgotten the session gets the message as a new start, once', async () => {
+  services.answer(`POST ${NEXT}`, () => json({ detail: 'Not found' }, 404));
+  await send({ status: 'finished', messages: [asked, end] });
+  expect(sent()).toEqual([NEXT, '/chat']);
+  const tasks = Object.values(services.chat.getState().tasks);
+  expect(tasks.filter(({ messages }) => messages[0]?.content === 'Go on')).toHaveLength(1);
+});
+
+test('a refused follow-up says why, and the next message starts anew', async () => {
+  services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
+  await send({ status: 'finished', messages: [asked, end] });
+  expect(services.errors).toEqual(['Too busy']);
+  expect(services.task()).toMatchObject({
+    status: 'finished',
+    messages: [{ content: 'Go on' }, { content: 'Too busy' }],
+  });
+  await send({});
+  expect(sent()).toEqual([NEXT, '/chat']);
+});
+
+test('two quick clicks queue one message; what is written meanwhile stays', async () => {
+  let answer = (_: Response) => {};
+  services.answer(`POST ${FOLLOW_UPS}`, () => new Promise((resolve) => (answer = resolve)));
+  const first = send({ status: 'running', messages: [asked], attaches: [FILE] });
+  await sendDraft(PROJECT);
+  await settle();
+  changeDraft(PROJECT, { text: 'And then' });
+  answer(json({ detail: 'Disk full' }, 500));
+  await first;
+  expect(services.requestsTo(`POST ${FOLLOW_UPS}`)).toHaveLength(1);
+  expect(services.errors).toEqual(['Disk full']);
+  expect(getDraft(PROJECT).text).toBe('Go on\n\nAnd then');
+  expect(services.task().attaches).toEqual([FILE]);
+});
+
+test('a message counts as queued when only the answer to it was lost', async () => {
+  let id = '';
+  services.answer(`POST ${FOLLOW_UPS}`, () => {
+    id = String(services.requestsTo(`POST ${FOLLOW_UPS}`)[0]?.body?.request_id);
+    throw new TypeError('Failed to fetch');
+  });
+  services.answer(`GET ${FOLLOW_UPS}`, () =>
+    json({ items: [{ request_id: id, content: 'Go on', created_at: 1, source: 'local' }] }),
+  );
+  await send({ status: 'running', messages: [asked] });
+  expect(services.errors).toEqual([]);
+  expect(queue().map(({ task_id }) => task_id)).toEqual([id]);
+});
+
+test('an answer takes one question, and its files wait for the next message', async () => {
+  const next = ask({ interaction_id: 'i2' });
+  await send({
+    activeAsk: 'browser_agent',
+    messages: [asked, ask({})],
+    askList: [next],
+    attaches: [FILE],
+  });
+  expect(services.requestsTo(`POST ${REPLY}`)[0]?.body).toEqual({
+    agent: 'browser_agent',
+    reply: 'Go on',
+    interaction_id: 'i1',
+    decision_request_id: 'desktop-reply:i1',
+  });
+  expect(services.task()).toMatchObject({ askList: [], isPending: false, attaches: [FILE] });
+  expect(services.task().messages.slice(2)).toMatchObject([
+    { content: 'Go on', interactionResponseTo: 'i1' },
+    next,
+  ]);
+
+  await send({}, '');
+  expect(services.errors).toEqual(['Message cannot be empty']);
+  expect(services.requestsTo(`POST ${REPLY}`)).toHaveLength(1);
+});
+
+test.each([
+  ['is refused', () => json({ code: 1, text: 'Too late' }), '', 'Too late'],
+  ['fails', () => json({ detail: 'No' }, 500), 'browser_agent', 'No'],
+])('an answer that %s comes back to the composer', async (_, reply, activeAsk, reason) => {
+  services.answer(`POST ${REPLY}`, reply);
+  await send({ activeAsk: 'browser_agent', messages: [asked, ask({})] });
+  expect(services.errors).toEqual([reason]);
+  expect(getDraft(PROJECT).text).toBe('Go on');
+  expect(services.task()).toMatchObject({ activeAsk, isPending: false });
+  expect(services.task().messages).toHaveLength(2);
+});

@@ -1,0 +1,118 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import {
+  answerQuestion,
+  findOpenAsk,
+  isBeingAnswered,
+  mergeAttachments,
+  type OutgoingMessage,
+  sendMessage,
+  Unsent,
+} from '#page/run-engine/control/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import {
+  type ComposerDraft,
+  changeDraft,
+  getDraft,
+  keepUntilSent,
+  putDraftBack,
+  takeDraft,
+} from '../../drafts/session-drafts.ts';
+import { laterScreens } from '../../later-screens.ts';
+import { showError } from '../../show-error.ts';
+
+/**
+ * Sends what stands in the session's composer: as the answer to an open question, behind the task that
+ * is at work, or as the next task. Tells the user of every failure itself.
+ */
+export async function sendDraft(projectId: string): Promise<void> {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  const taskId = chat?.activeTaskId ?? '';
+  const task = chat?.tasks[taskId];
+  const draft = getDraft(projectId);
+  const hasText = draft.text.trim() !== '';
+  if (!chat || !task || (!hasText && task.attaches.length === 0)) return;
+  if (!hasModel()) return;
+
+  const { attaches } = task;
+  chat.updateTask(taskId, { hasMessages: true });
+  const reviewHandoffIds = keepWrittenHandoffs(projectId, draft);
+  const ask = findOpenAsk(task);
+  if (ask) {
+    if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
+    // Files stay for the next message: an answer has no place for them.
+    else if (!hasText) toast.error(translate('chat.message-cannot-be-empty'));
+    else await answer(projectId, taskId, ask, draft);
+    return;
+  }
+
+  const text = hasText ? draft.text : translate('chat.attachment-only-message');
+  takeDraft(projectId);
+  chat.updateTask(taskId, { attaches: [] });
+  await send({ projectId, text, attaches, reviewHandoffIds }, draft);
+}
+
+async function answer(projectId: string, taskId: string, ask: ChatMessage, draft: ComposerDraft) {
+  if (isBeingAnswered(ask)) return;
+  if (ask.interaction?.interaction_type === 'approval') {
+    toast.error(translate('chat.use-approval-card'));
+    return;
+  }
+  takeDraft(projectId);
+  try {
+    await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
+  } catch (error) {
+    putDraftBack(projectId, draft);
+    showError(error, 'Failed to send your reply.');
+  }
+}
+
+async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<void> {
+  const { projectId, reviewHandoffIds } = message;
+  try {
+    const outcome = await keepUntilSent(projectId, draft, sendMessage(message));
+    getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
+    if (outcome === 'queued') toast.success(translate('chat.message-queued'));
+  } catch (error) {
+    if (error instanceof Unsent) {
+      putDraftBack(projectId, { ...draft, reviewHandoffIds });
+      putFilesBack(message);
+    }
+    showError(error, translate('layout.failed-to-start-task'));
+  }
+}
+
+function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches: newer }) => ({
+    attaches: mergeAttachments(attaches, newer),
+  }));
+}
+
+/** Without one the user is taken to where a model is chosen. */
+export function hasModel(): boolean {
+  if (getAuthStore().hasModelConfigured) return true;
+  toast.error(translate('chat.select-model-first'));
+  if (laterScreens.hasModelSettings) openSettingsSection('models');
+  return false;
+}
+
+/** Comments whose words the user has deleted stay unsent. */
+function keepWrittenHandoffs(projectId: string, { text, reviewHandoffIds }: ComposerDraft) {
+  const { workspaceReviewHandoffs: handoffs, discardWorkspaceReviewHandoffs } = getPageTabStore();
+  const isWritten = (id: string) =>
+    handoffs.some(
+      (one) => one.projectId === projectId && one.handoffId === id && text.includes(one.content),
+    );
+  const kept = reviewHandoffIds.filter(isWritten);
+  if (kept.length < reviewHandoffIds.length) {
+    const dropped = reviewHandoffIds.filter((id) => !kept.includes(id));
+    discardWorkspaceReviewHandoffs(projectId, dropped);
+    changeDraft(projectId, { reviewHandoffIds: kept });
+  }
+  return kept;
+}

@@ -1,0 +1,181 @@
+import { type RefObject, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import {
+  mergeAttachments,
+  resolveSessionMode,
+  type ShownTask,
+} from '#page/run-engine/control/index.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { changeDraft, useDraftText } from '../../drafts/session-drafts.ts';
+import { laterScreens } from '../../later-screens.ts';
+import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
+import { useActiveTask } from '../use-active-task.ts';
+import type { useTaskAction } from '../use-task-action.ts';
+import type { ApprovalScope, ControlVariant } from './approval/control-variant.ts';
+import { buildLegacyApprovalVariant, resolveComposerVariant } from './approval/control-variant.ts';
+import { chooseFiles } from './attachments/choose-files.ts';
+import { BottomBox } from './bottom-box.tsx';
+import {
+  findLiveAsk,
+  getBottomBoxState,
+  isComposerDisabled,
+  resolveTaskControlState,
+} from './bottom-box-state.ts';
+import { focusAtEnd } from './rich-input/focus-at-end.ts';
+import { sendDraft } from './send-draft.ts';
+
+/** The second click of a double click on "Send" finds another button in its place. */
+const DOUBLE_CLICK_MS = 500;
+
+interface Props {
+  projectId: string;
+  /** It stands below the chat, in which something has been said already. */
+  isOverChat: boolean;
+  /** Something of the session was cut off and waits for the user. */
+  isInterrupted: boolean;
+  fieldRef: RefObject<HTMLDivElement | null>;
+  taskAction: ReturnType<typeof useTaskAction>;
+}
+
+/** Where the user writes in a session, controls its task and answers its agents. */
+export function SessionComposer(props: Props) {
+  const { projectId, isOverChat, isInterrupted, fieldRef, taskAction } = props;
+  const { t } = useTranslation();
+  const hasModel = useAuthStore((state) => state.hasModelConfigured);
+  const text = useDraftText(projectId);
+  const attaches = useActiveTask((task) => task?.attaches);
+  const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
+  const taskControlState = useActiveTask(resolveTaskControlState);
+  const sessionMode = useSessionMode(projectId);
+  const queuedMessages = useQueuedItems(projectId, isInterrupted);
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
+
+  const control = (action: 'pause' | 'resume') => {
+    if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
+    taskAction.run((task) => pauseOrResume(task, action));
+  };
+  const overChat = useOverChat(taskAction.task, fieldRef);
+  return (
+    <BottomBox
+      state="input"
+      {...(isOverChat && overChat)}
+      queuedMessages={queuedMessages}
+      onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
+      onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
+      noModelOverlay={!hasModel}
+      onSelectModel={
+        laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
+      }
+      sessionMode={sessionMode ?? (isOverChat ? undefined : 'single-agent')}
+      modelSelectProjectId={projectId}
+      inputProps={{
+        value: text,
+        onChange: (changed) => changeDraft(projectId, { text: changed }),
+        onSend() {
+          sentAt.current = performance.now();
+          void sendDraft(projectId);
+        },
+        taskControlState,
+        onPauseTask: () => control('pause'),
+        onResumeTask: () => control('resume'),
+        taskControlLoading: taskAction.isRunning,
+        files: attaches,
+        onFilesChange: (files) => changeFiles(projectId, () => files),
+        onAddFile: async () => {
+          const chosen = await chooseFiles();
+          changeFiles(projectId, (files) => mergeAttachments(files, chosen));
+        },
+        disabled: isDisabled,
+        textareaRef: fieldRef,
+        allowDragDrop: true,
+        placeholder: isOverChat ? t('chat.follow-up-placeholder') : undefined,
+      }}
+    />
+  );
+}
+
+type Files = Parameters<typeof mergeAttachments>[0];
+
+/** They go with the next message, whichever task is shown by then. */
+function changeFiles(projectId: string, change: (files: Files) => Files): void {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  chat?.updateTask(chat.activeTaskId ?? '', (task) => ({ attaches: [...change(task.attaches)] }));
+}
+
+function useSessionMode(projectId: string) {
+  const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
+  const shown = useActiveTask((task) => resolveSessionMode(task, null));
+  return recorded ?? shown;
+}
+
+function useQueuedItems(projectId: string, isInterrupted: boolean) {
+  const queue = useProjectStore(({ projects }) => projects[projectId]?.queuedMessages);
+  return queue?.map(({ task_id, content, timestamp, processing = false, executionId, source }) => ({
+    id: task_id,
+    content,
+    timestamp,
+    processing,
+    canSendNow:
+      !executionId && source !== 'scheduled' && source !== 'remote_control' && !isInterrupted,
+  }));
+}
+
+/** The task's plan, its question and its request for an approval. */
+function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
+  const { t } = useTranslation();
+  const state = useActiveTask(getBottomBoxState);
+  const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
+  const ask = useActiveTask(findLiveAsk);
+  const [loading, setLoading] = useState(false);
+  const [submittedId, setSubmittedId] = useState<string>();
+
+  async function onPlan(act: (shown: ShownTask) => Promise<void>): Promise<void> {
+    if (!task || loading) return;
+    setLoading(true);
+    await act(task).finally(() => setLoading(false));
+  }
+  async function submit(decision: 'approved' | 'rejected', scope: ApprovalScope) {
+    if (!task || !ask || submittedId === ask.id) return;
+    setSubmittedId(ask.id);
+    await decide(task, ask, decision, scope);
+    setSubmittedId(undefined);
+  }
+
+  const question = ask?.content.trim() ?? '';
+  const approval =
+    ask?.interaction &&
+    buildLegacyApprovalVariant({
+      interaction: ask.interaction,
+      fallbackQuestion: question,
+      submitting: submittedId === ask.id,
+      t,
+      onApprove: (scope) => void submit('approved', scope),
+      onReject: () => void submit('rejected', 'once'),
+    });
+  const header = {
+    eyebrow: t('chat.control-input-required'),
+    title: ask?.interaction?.question || question,
+  };
+  const composerVariant: ControlVariant | 'input' = ask ? { kind: 'input', header } : 'input';
+  const { variant, isControlled } = resolveComposerVariant({
+    humanInteractionVariant: approval,
+    composerVariant,
+  });
+  return {
+    variant,
+    state: isControlled ? ('running' as const) : state,
+    autoStartDeadline,
+    loading,
+    onStartTask: () =>
+      void onPlan(({ chat, projectId, taskId }) =>
+        chat.getState().handleConfirmTask(projectId, taskId),
+      ),
+    onSavePlan: () => void onPlan(({ chat, taskId }) => chat.getState().savePlan(taskId)),
+    async onEdit() {
+      await onPlan(editRequest);
+      requestAnimationFrame(() => focusAtEnd(field.current));
+    },
+  };
+}

@@ -1,0 +1,105 @@
+import { useHost } from '#page/foundation/host.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import { attachmentIcon } from '../../attachment-icon.ts';
+import { useHoverPopover } from '../../hover-popover.ts';
+import { askHost } from '../run-files/open-file.ts';
+
+const INLINE_CHIPS = 2;
+
+/** The files that a user's message came with. */
+export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
+  const { isOpen, setIsOpen, hover } = useHoverPopover();
+  const more = attaches.slice(INLINE_CHIPS);
+  return (
+    <div className="mb-2 flex items-center gap-1.5">
+      {attaches.slice(0, INLINE_CHIPS).map((attachment) => (
+        <SentAttachment key={keyOf(attachment)} attachment={attachment} className="max-w-44" />
+      ))}
+      {more.length > 0 && (
+        <Popover open={isOpen} onOpenChange={setIsOpen}>
+          <PopoverTrigger asChild>
+            <Button
+              type="button"
+              variant="ghost"
+              size="xs"
+              onClick={(event) => event.stopPropagation()}
+              {...hover}
+            >
+              {more.length}+
+            </Button>
+          </PopoverTrigger>
+          <PopoverContent
+            align="end"
+            sideOffset={4}
+            className="flex max-h-44 w-60 flex-col gap-1 overflow-y-auto p-1.5"
+            // The pointer opens it too, while the user may be writing.
+            onOpenAutoFocus={(event) => event.preventDefault()}
+            {...hover}
+          >
+            {more.map((attachment) => (
+              <SentAttachment
+                key={keyOf(attachment)}
+                attachment={attachment}
+                className="w-full shrink-0"
+                onReveal={() => setIsOpen(false)}
+              />
+            ))}
+          </PopoverContent>
+        </Popover>
+      )}
+    </div>
+  );
+}
+
+const keyOf = ({ filePath, fileName }: ChatAttachment) => filePath || fileName;
+
+interface ChipProps {
+  attachment: ChatAttachment;
+  className?: string;
+  onReveal?: () => void;
+}
+
+function SentAttachment({ attachment, className, onReveal }: ChipProps) {
+  const host = useHost();
+  const { fileName, filePath } = attachment;
+  const chipClass = joinClassNames(
+    'flex min-w-0 items-center gap-1.5 rounded-compact-control border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default px-2 py-1 text-ds-ink-default-default text-ds-text-meta',
+    className,
+  );
+  const content = (
+    <>
+      <IconGlyph icon={attachmentIcon(fileName)} className="text-ds-ink-subtle-default" />
+      <span className="truncate">{fileName}</span>
+    </>
+  );
+  if (!filePath) {
+    return (
+      <span title={fileName} data-capability="display-only" className={chipClass}>
+        {content}
+      </span>
+    );
+  }
+  return (
+    <button
+      type="button"
+      title={fileName}
+      data-capability="reveal"
+      onClick={(event) => {
+        event.stopPropagation();
+        onReveal?.();
+        void askHost(host, 'reveal-in-folder', filePath);
+      }}
+      className={joinClassNames(
+        chipClass,
+        'cursor-pointer hover:bg-ds-neutral-default-hover',
+        FOCUS_RING_CLASS,
+      )}
+    >
+      {content}
+    </button>
+  );
+}

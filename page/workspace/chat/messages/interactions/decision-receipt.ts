@@ -1,0 +1,47 @@
+import type { Translate } from '#page/foundation/texts/translation.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { Decision } from '#page/run-engine/control/index.ts';
+
+export interface InteractionOption {
+  id: string;
+  label: string;
+  value?: unknown;
+}
+
+/** The backend names an option by either of two fields. */
+export function optionsOf({ options = [] }: InteractionRequest): InteractionOption[] {
+  return options.map((option: InteractionOption & { option_id?: string }) => ({
+    ...option,
+    id: option.option_id ?? option.id,
+  }));
+}
+
+const SECRET_TYPE = /password|secret|credential|token|key/i;
+
+/** What stands for the decision afterwards; nothing of what was typed into a secret field. */
+export function formatDecisionReceipt(
+  interaction: InteractionRequest,
+  decision: Decision,
+  t: Translate,
+): string | undefined {
+  if ('option_id' in decision) {
+    return optionsOf(interaction).find(({ id }) => id === decision.option_id)?.label;
+  }
+  if ('decision' in decision) {
+    if (decision.decision === 'rejected') return t('chat.control-rejected');
+    if (decision.scope === 'run') return t('chat.control-approved-run-receipt');
+    if (decision.scope === 'space') return t('chat.control-approved-space-receipt');
+    return t('chat.control-approved-once-receipt');
+  }
+  const { fields = [] } = interaction;
+  if (fields.length === 0) return t('chat.control-form-submitted');
+  return fields
+    .map(({ id, label, type = 'text' }) => {
+      const value = decision.values[id];
+      if (SECRET_TYPE.test(type)) return `${label}: ${t('chat.control-redacted')}`;
+      if (typeof value === 'string' || typeof value === 'number') return `${label}: ${value}`;
+      if (typeof value !== 'boolean') return `${label}: ${t('chat.control-submitted')}`;
+      return `${label}: ${value ? t('chat.control-yes') : t('chat.control-no')}`;
+    })
+    .join('\n');
+}

@@ -1,0 +1,79 @@
+import type { AgentLogEntry, InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+
+export interface WorkLogEntry {
+  entry: AgentLogEntry;
+  agentId: string;
+  agentType: string;
+  agentName: string;
+}
+
+export type WorkStatus = 'running' | 'done';
+
+export interface ToolItem {
+  kind: 'tool';
+  id: string;
+  rowTitle: string;
+  toolkitName: string;
+  method: string;
+  /** Calls in a row with the same one are told of in one line. */
+  foldKey?: string;
+  detail: string;
+  input: string;
+  output: string;
+  status: WorkStatus;
+  /** The question that this call put to the user. */
+  humanInput?: HumanInputItem;
+}
+
+export interface MessageItem {
+  kind: 'message';
+  id: string;
+  text: string;
+  source: 'reasoning' | 'notice' | 'toolkit_message';
+  running: boolean;
+  /** Of the call that the text tells of. */
+  pairKey?: string;
+}
+
+export interface HumanInputItem {
+  kind: 'human-input';
+  id: string;
+  question: string;
+  response?: string;
+  interaction?: InteractionRequest;
+}
+
+export interface RepeatedToolItem {
+  kind: 'repeated-tool';
+  id: string;
+  rowTitle: string;
+  toolkitName: string;
+  method: string;
+  calls: ToolItem[];
+  status: WorkStatus;
+}
+
+export type WorkLogItem = ToolItem | MessageItem | HumanInputItem;
+
+interface Block {
+  id: string;
+  agentId: string;
+  agentType: string;
+  agentName: string;
+  items: WorkLogItem[];
+  status: WorkStatus;
+}
+export interface PreparationBlock extends Block {
+  kind: 'preparation';
+}
+/** One turn of an agent. */
+export interface ActionBlock extends Block {
+  kind: 'action';
+}
+/** Turns of an agent that are shown as one. */
+export interface AgentGroup extends Block {
+  kind: 'agent-group';
+  doneToolCount: number;
+  totalToolCount: number;
+}
+export type ShownBlock = PreparationBlock | AgentGroup;

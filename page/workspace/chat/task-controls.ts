@@ -1,0 +1,81 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import {
+  continueTask,
+  decideApproval,
+  pauseTask,
+  removeQueuedMessage,
+  type ShownTask,
+  sendQueuedNow,
+  stopTask,
+  withdrawPlan,
+} from '#page/run-engine/control/index.ts';
+import { putDraftBack } from '../drafts/session-drafts.ts';
+import { showError } from '../show-error.ts';
+import type { ApprovalScope } from './composer/approval/control-variant.ts';
+
+/** The controls of the chat: each acts on the run and tells the user how it went. */
+
+const WITH_CLOSE_BUTTON = { closeButton: true };
+
+export async function stop(task: ShownTask): Promise<void> {
+  try {
+    await stopTask(task);
+    toast.success(translate('chat.task-stopped-successfully'), WITH_CLOSE_BUTTON);
+  } catch (error) {
+    console.error('[STOP-BUTTON] ❌ Failed to stop task:', error);
+    toast.warning(translate('chat.task-stopped-backend-notification-failed'), {
+      ...WITH_CLOSE_BUTTON,
+      duration: 5000,
+    });
+  }
+}
+
+export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume'): Promise<void> {
+  try {
+    await (action === 'pause' ? pauseTask : continueTask)(task);
+  } catch {
+    const defaultValue = `Failed to ${action} the task.`;
+    toast.error(translate(`chat.${action}-task-failed`, { defaultValue }));
+  }
+}
+
+/** Gives the request behind a plan back to the composer, and drops the plan. */
+export async function editRequest(task: ShownTask): Promise<void> {
+  const text = await withdrawPlan(task);
+  if (text !== null) putDraftBack(task.projectId, { text, reviewHandoffIds: [] });
+}
+
+export async function decide(
+  { chat, taskId }: ShownTask,
+  ask: ChatMessage,
+  decision: 'approved' | 'rejected',
+  scope: ApprovalScope,
+): Promise<void> {
+  const actorId = String(getAuthStore().user_id ?? '');
+  try {
+    await decideApproval(chat, taskId, ask, { decision, scope }, actorId);
+  } catch (error) {
+    showError(error, translate('chat.control-decision-failed'));
+  }
+}
+
+export async function sendNow(projectId: string, messageId: string): Promise<void> {
+  try {
+    const isStopping = await sendQueuedNow(projectId, messageId);
+    if (isStopping) toast.success(translate('chat.stopping-current-task-queued-next'));
+  } catch (error) {
+    showError(error, 'Failed to send the queued message now.');
+  }
+}
+
+export async function removeFromQueue(projectId: string, messageId: string): Promise<void> {
+  try {
+    await removeQueuedMessage(projectId, messageId);
+  } catch (error) {
+    const description = (error as Error).message;
+    toast.error(translate('chat.cancel-task-failed'), { description });
+  }
+}

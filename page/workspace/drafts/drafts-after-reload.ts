@@ -1,0 +1,42 @@
+import { useLayoutEffect } from 'react';
+import { changeDraft, unsentDrafts } from './session-drafts.ts';
+import { allStartDrafts, restoreStartDrafts } from './start-draft.ts';
+
+const KEY = 'quelix:unsent-drafts';
+
+let areKept = false;
+
+/** What the user was writing, or had sent and nobody had taken yet, is there again after a reload. */
+export function useKeptDrafts(): void {
+  useLayoutEffect(() => {
+    if (areKept) return;
+    areKept = true;
+    restore();
+    // For the page's life: the user may be on another screen when it ends.
+    window.addEventListener('pagehide', keep);
+  }, []);
+}
+
+function keep(): void {
+  try {
+    const kept = { start: allStartDrafts(), sessions: unsentDrafts() };
+    sessionStorage.setItem(KEY, JSON.stringify(kept));
+  } catch (error) {
+    console.warn('What was being written could not be kept:', error);
+  }
+}
+
+function restore(): void {
+  try {
+    const text = sessionStorage.getItem(KEY);
+    sessionStorage.removeItem(KEY);
+    if (!text) return;
+    const { start, sessions } = JSON.parse(text);
+    restoreStartDrafts(start);
+    for (const [projectId, draft] of Object.entries<object>(sessions)) {
+      changeDraft(projectId, draft);
+    }
+  } catch (error) {
+    console.warn('What was being written could not be read:', error);
+  }
+}

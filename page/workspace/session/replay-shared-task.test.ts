@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { json, PROJECT } from '#page/run-engine/chat/testing/run-services.ts';
+import { type PanelServices, startPanelServices } from '../chat/testing/panel-services.ts';
+import { replaySharedTask } from './replay-shared-task.ts';
+
+let services: PanelServices;
+
+beforeEach(() => {
+  services = startPanelServices();
+});
+
+afterEach(() => services.stop());
+
+test('a shared task is played under its own id, wherever its link would like to lead', async () => {
+  const info = '/api/v1/chat/share/info/..%2F..%2Fuser';
+  services.answer(`GET ${info}`, () => json({ question: 'Compare apps|secret' }));
+  await replaySharedTask(PROJECT, '../../user__task-1');
+  const paths = services.asked.map(({ path }) => path);
+  expect(paths).toContain('/api/v1/chat/share/playback/..%2F..%2Fuser?delay_time=0.1');
+  expect(services.chat.getState().activeTaskId).toBe('task-1');
+  expect(services.task()).toMatchObject({
+    type: 'share',
+    messages: [{ role: 'user', content: 'Compare apps' }],
+  });
+});
+
+test.each(['', 'token', 'token__', '__task', '..__task'])(
+  'the link "%s" is refused',
+  async (link) => {
+    const before = services.asked.length;
+    await replaySharedTask(PROJECT, link);
+    expect(services.errors).toHaveLength(1);
+    expect(services.asked).toHaveLength(before);
+    expect(Object.keys(services.chat.getState().tasks)).toHaveLength(1);
+  },
+);

@@ -1,0 +1,92 @@
+import { ArrowLeft } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
+import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { SessionItemList } from '../sidebar/session-item-list.tsx';
+import { hasTaskContent } from './session-content.ts';
+
+/** The tasks of the active session, to be opened or removed. */
+export function SessionTasks() {
+  const { t } = useTranslation();
+  const tasks = useActiveChat((chat) => chat?.tasks) ?? {};
+  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId ?? null);
+  const chat = () => getProjectStore().getActiveChatStore()?.getState();
+  return (
+    <AllSessionsList
+      tasks={tasks}
+      activeSessionId={activeTaskId}
+      onSelectSession={(taskId) => {
+        chat()?.setActiveTaskId(taskId);
+        getPageTabStore().setActiveWorkspaceTab('project');
+      }}
+      onDeleteSession={(taskId) => {
+        if (!window.confirm(t('layout.delete-task-confirmation'))) return;
+        chat()?.removeTask(taskId);
+        if (taskId === activeTaskId) getPageTabStore().setActiveWorkspaceTab('workforce');
+      }}
+    />
+  );
+}
+
+interface Props {
+  tasks: Record<string, ChatTask>;
+  activeSessionId: string | null;
+  onSelectSession: (taskId: string) => void;
+  onDeleteSession: (taskId: string) => void;
+}
+
+function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSession }: Props) {
+  const { t } = useTranslation();
+  const showTab = usePageTabStore((state) => state.setActiveWorkspaceTab);
+  const rows = Object.entries(tasks)
+    .filter(([, task]) => hasTaskContent(task))
+    .map(([id, task]) => ({
+      id,
+      title: task.summaryTask.trim() || t('layout.sessions-untitled'),
+      lead: navLeadForTask(task),
+      source: task.source,
+      pinned: false,
+      achieved: false,
+    }))
+    .sort((one, other) => parseTaskNumber(other.id) - parseTaskNumber(one.id));
+  return (
+    <div className={FILL_COLUMN_CLASS}>
+      <RowHeader
+        leading={
+          <TooltipButton
+            label={t('layout.back-to-workspace-tooltip')}
+            tooltip={{ side: 'bottom' }}
+            onClick={() => showTab('workforce')}
+          >
+            <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
+          </TooltipButton>
+        }
+        title={t('layout.sessions-full-title')}
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto p-4">
+        <div className="mx-auto max-w-[800px]">
+          {rows.length === 0 ? (
+            <p className="text-ds-ink-muted-default">{t('layout.sessions-create-task-hint')}</p>
+          ) : (
+            <SessionItemList
+              sessions={rows}
+              panelListHover
+              {...{ activeSessionId, onDeleteSession }}
+              onSessionClick={onSelectSession}
+            />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** The time at which the task was made, as its id tells. */
+function parseTaskNumber(taskId: string): number {
+  return Number.parseInt(taskId, 10) || 0;
+}

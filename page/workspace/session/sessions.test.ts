@@ -1,0 +1,124 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from './leave-session.ts';
+import { openSession } from './open-session.ts';
+import { isListedSession } from './session-content.ts';
+
+const GROUPED = 'GET /api/v1/chat/histories/grouped/';
+const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
+const STOP = 'PUT /task/p/take-control';
+const LOST = () => {
+  throw new Error('lost');
+};
+
+let services: ReturnType<typeof fakeServices>;
+let notices: string[];
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  notices = [];
+  for (const kind of ['success', 'error'] as const) {
+    vi.spyOn(toast, kind).mockImplementation((text) => notices.push(`${kind}: ${text}`));
+  }
+  services = fakeServices();
+  services.answer(GROUPED, () => ({ tasks: [{ id: 7, task_id: 't' }] }));
+  services.answer('DELETE ', () => ({}));
+  services.answer(SAVE, ({ body }) => ({ id: 'p', status: 'active', ...(body as object) }));
+  services.answer(STOP, () => ({}));
+  services.answer('GET /chat/p/status', () => ({ has_lock: false, status: 'done' }));
+  projectStore.setState({ projects: {}, activeProjectId: null });
+  spaceStore.setState({ projectsBySpaceId: {}, projectIdIndex: {} });
+  getProjectStore().createProject({ id: 'p', name: 'Tea', spaceId: 's' });
+  getPageTabStore().setActiveWorkspaceTab('project');
+});
+
+function setTask(task: Partial<ChatTask>, projectId = 'p'): void {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  chat?.updateTask(chat.activeTaskId ?? '', task);
+}
+
+const meta = () => spaceStore.getState().getProjectMeta('p');
+
+test.each([
+  ['all is gone', '', 'success: Delete session', false],
+  ['a history stays', 'DELETE /api/v1/chat/history/7', 'error: The session is deleted, but', false],
+  ['the history is out of reach', GROUPED, 'error: The session is deleted, but', false],
+  ['the backend is out of reach', 'DELETE /chat/p', 'success: Delete session', false],
+  ['the cloud keeps the session', SAVE, 'error: Failed to delete session', true],
+])('a deleted session when %s', async (_, failing, notice, isListed) => {
+  if (failing) services.answer(failing, LOST);
+  await deleteAndLeaveSession('p');
+  expect(notices).toEqual([expect.stringContaining(notice)]);
+  expect(meta() !== null && meta() !== undefined).toBe(isListed);
+  expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
+});
+
+test.each<[string, Partial<ChatTask>, number]>([
+  ['runs', { status: 'running' }, 1],
+  ['waits for its plan to be confirmed', { isPending: true }, 1],
+  ['is done', { status: 'finished' }, 0],
+])('a session is stopped when it is ended or deleted while its task %s', async (_, task, stops) => {
+  setTask(task);
+  await endAndLeaveSession('p');
+  expect(services.sent(STOP)).toHaveLength(stops);
+  expect(meta()?.metadata).toMatchObject({ status: 'completed' });
+  expect(notices).toEqual(['success: Session ended successfully']);
+  setTask(task);
+  await deleteAndLeaveSession('p');
+  expect(services.sent(STOP)).toHaveLength(2 * stops);
+});
+
+test('what runs since before the page was loaded is stopped too', async () => {
+  projectStore.setState({ projects: {} });
+  services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
+  await endAndLeaveSession('p');
+  expect(services.sent(STOP)).toHaveLength(1);
+});
+
+test('a session that could not be ended goes on', async () => {
+  services.answer(SAVE, LOST);
+  await endAndLeaveSession('p');
+  expect(notices).toEqual(['error: Failed to end session']);
+  expect(meta()?.metadata).toMatchObject({ status: 'active' });
+  expect(getPageTabStore().activeWorkspaceTab).toBe('project');
+});
+
+test('a session shows at once, and leaves the user alone who has gone on', async () => {
+  const slow = heldAnswer();
+  services.answer(`${GROUPED}q`, () => slow.promise);
+  services.answer(`${GROUPED}empty`, () => ({ project_id: 'empty', tasks: [] }));
+  for (const id of ['q', 'empty']) getProjectStore().createProject({ id, name: id, spaceId: 's' });
+  // As after a start: listed, and not loaded.
+  projectStore.setState({ projects: {} });
+
+  const opened = openSession('q');
+  expect(getProjectStore().activeProjectId).toBe('q');
+  expect(getPageTabStore().activeWorkspaceTab).toBe('project');
+  getPageTabStore().setActiveWorkspaceTab('workforce');
+  slow.give({ project_id: 'q', tasks: [] });
+  await opened;
+  expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
+
+  await openSession('empty');
+  expect(getPageTabStore().activeWorkspaceTab).toBe('new-project');
+});
+
+test.each([
+  ['Tea', {}, false, true],
+  ['New Project', {}, false, false],
+  [' new space ', {}, false, false],
+  ['', { historyId: 'h' }, false, true],
+  ['New Project', { historyDisplayName: ' ' }, false, false],
+  ['New Project', {}, true, true],
+])('%j with %j and messages: %s is listed: %s', (name, metadata, hasMessages, isListed) => {
+  setTask({ hasMessages });
+  const project = meta();
+  expect(project && isListedSession({ ...project, name, metadata })).toBe(isListed);
+});

@@ -1,0 +1,169 @@
+import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import {
+  SIDE_PANEL_RAIL_WIDTH_CLASS,
+  SIDE_PANEL_WIDTH_CLASS,
+} from '#page/kit/components/shell-layout.ts';
+import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import { laterScreens } from '../later-screens.ts';
+import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
+
+const { SessionSidePanel, WorkforceOverlay } = laterScreens;
+const SCOPES = ['latest', 'all'] as const;
+
+interface Props {
+  /** Null while nothing tells who works in the session. */
+  mode: SessionMode | null;
+  projectId: string | null;
+  isVisible: boolean;
+  onToggle: () => void;
+}
+
+/** The column at the right, which folds to a rail. */
+export function SidePanelColumn(props: Props) {
+  const { mode, isVisible } = props;
+  return (
+    <div
+      id={SESSION_SIDE_PANEL_ID}
+      className={joinClassNames(
+        'h-full shrink-0 overflow-hidden transition-[width] duration-200 ease-out',
+        isVisible ? SIDE_PANEL_WIDTH_CLASS : `${SIDE_PANEL_RAIL_WIDTH_CLASS} rounded-s-[16px]`,
+      )}
+    >
+      {mode && <SummarySidePanelFrame key={mode} {...props} mode={mode} />}
+    </div>
+  );
+}
+
+function SummarySidePanelFrame({
+  mode,
+  projectId,
+  isVisible,
+  onToggle,
+}: Props & { mode: SessionMode }) {
+  const { t } = useTranslation();
+  const [scope, setScope] = useState<(typeof SCOPES)[number]>('latest');
+  const isTeam = mode === 'workforce';
+  return (
+    <div className="group/side-panel relative size-full">
+      <div
+        inert={!isVisible}
+        className={joinClassNames(
+          // It keeps its width in the rail, so that nothing in it is laid out anew.
+          SIDE_PANEL_WIDTH_CLASS,
+          'flex h-full flex-col transition-opacity duration-200',
+          !isVisible && 'opacity-40 group-hover/side-panel:opacity-80',
+        )}
+      >
+        <RowHeader
+          border={false}
+          leading={<SidePanelToggle {...{ mode, isVisible, onToggle }} />}
+          title={t('layout.session-summary')}
+          actions={
+            <Select
+              value={scope}
+              onValueChange={(value) => setScope(SCOPES.find((one) => one === value) ?? scope)}
+            >
+              <SelectTrigger size="sm" aria-label={t('layout.session-summary-scope')}>
+                <SelectValue />
+              </SelectTrigger>
+              <SelectContent>
+                <SelectItem value="latest">{t('layout.session-summary-latest-only')}</SelectItem>
+                <SelectItem value="all">{t('layout.session-summary-all')}</SelectItem>
+              </SelectContent>
+            </Select>
+          }
+        />
+        <div className="min-h-0 flex-1 overflow-hidden rounded-[16px]">
+          {SessionSidePanel && (
+            <SessionSidePanel
+              scope={scope}
+              agentHeaderAction={isTeam && <WorkforceView key={projectId} {...{ projectId }} />}
+            />
+          )}
+        </div>
+      </div>
+      {!isVisible && <ShowSidePanel onClick={onToggle} />}
+    </div>
+  );
+}
+
+function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>) {
+  const { t } = useTranslation();
+  const panel = mode === 'workforce' ? 'workforce-panel' : 'side-panel';
+  const label = t(isVisible ? `layout.hide-${panel}` : `layout.show-${panel}`);
+  return (
+    <TooltipButton
+      label={label}
+      tooltip={{
+        content: <ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />,
+      }}
+      aria-expanded={isVisible}
+      aria-controls={SESSION_SIDE_PANEL_ID}
+      onClick={onToggle}
+    >
+      {isVisible ? <PanelRightClose aria-hidden /> : <PanelRightOpen aria-hidden />}
+    </TooltipButton>
+  );
+}
+
+/** The whole rail opens the panel. */
+function ShowSidePanel({ onClick }: { onClick: () => void }) {
+  const { t } = useTranslation();
+  const label = t('layout.show-side-panel');
+  return (
+    <TooltipSimple
+      content={<ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />}
+      side="left"
+    >
+      <button
+        type="button"
+        aria-label={label}
+        aria-expanded={false}
+        aria-controls={SESSION_SIDE_PANEL_ID}
+        onClick={onClick}
+        className="absolute inset-0 flex cursor-pointer items-center justify-center outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset"
+      >
+        <IconGlyph icon={PanelRightOpen} />
+      </button>
+    </TooltipSimple>
+  );
+}
+
+/** The button that opens the workforce over the page, and the view itself. */
+function WorkforceView({ projectId }: { projectId: string | null }) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  if (!WorkforceOverlay) return null;
+  return (
+    <>
+      <TooltipButton
+        label={t(isOpen ? 'layout.close' : 'layout.expand-workforce')}
+        tooltip={{ side: 'bottom' }}
+        aria-pressed={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Maximize2 aria-hidden />
+      </TooltipButton>
+      <WorkforceOverlay
+        open={isOpen}
+        onClose={() => setIsOpen(false)}
+        workforcePanelKey={projectId ?? 'new'}
+      />
+    </>
+  );
+}

@@ -1,0 +1,139 @@
+import { ChevronLeft, ChevronRight, type LucideIcon, Plus } from 'lucide-react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { watchContentSize } from '#page/kit/components/content-size.ts';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { type AgentActions, AgentCard } from './agent-card.tsx';
+
+interface Props {
+  sortedAgents: TaskAgent[];
+  activeAgentId?: string;
+  actionsFor: (agent: TaskAgent) => AgentActions;
+  /** Without it there is no button to add one. */
+  onAddWorker?: () => void;
+  alignment?: 'center' | 'start';
+}
+
+/** The workforce in a line that scrolls when it is longer than its place. */
+export function AgentStrip({
+  sortedAgents,
+  activeAgentId,
+  actionsFor,
+  onAddWorker,
+  alignment = 'center',
+}: Props) {
+  const { t } = useTranslation();
+  const viewport = useRef<HTMLUListElement>(null);
+  const { canScrollLeft, canScrollRight } = useOverflow(viewport);
+  const isMotionReduced = useReducedMotionPreference();
+
+  function scroll(direction: 1 | -1): void {
+    const list = viewport.current;
+    const [first, second] = list?.children ?? [];
+    if (!list || !first) return;
+    const left = first.getBoundingClientRect().left;
+    const step = second ? Math.abs(second.getBoundingClientRect().left - left) : first.clientWidth;
+    list.scrollBy({ left: direction * step, behavior: isMotionReduced ? 'auto' : 'smooth' });
+  }
+
+  return (
+    <div className="flex min-w-0 items-center gap-2">
+      {onAddWorker && (
+        <TooltipButton
+          label={t('triggers.add')}
+          variant="secondary"
+          size="xl"
+          onClick={onAddWorker}
+        >
+          <Plus aria-hidden />
+        </TooltipButton>
+      )}
+      <div className="relative min-w-0 max-w-[calc(100vw-3rem)]">
+        <ul
+          ref={viewport}
+          aria-label={t('layout.aiWorkforce')}
+          className={joinClassNames(
+            // The padding is for the focus rings.
+            '-m-1 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]',
+            alignment === 'center' && 'justify-center-safe',
+          )}
+        >
+          {sortedAgents.map((agent) => (
+            <li key={agent.agent_id} className="flex shrink-0">
+              <AgentCard
+                agent={agent}
+                isActive={agent.agent_id === activeAgentId}
+                actions={actionsFor(agent)}
+              />
+            </li>
+          ))}
+        </ul>
+        {(canScrollLeft || canScrollRight) && (
+          <>
+            <ScrollButton
+              icon={ChevronLeft}
+              label={t('layout.workspace-agents-scroll-left')}
+              disabled={!canScrollLeft}
+              onClick={() => scroll(-1)}
+              className="left-0"
+            />
+            <ScrollButton
+              icon={ChevronRight}
+              label={t('layout.workspace-agents-scroll-right')}
+              disabled={!canScrollRight}
+              onClick={() => scroll(1)}
+              className="right-0"
+            />
+          </>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function useOverflow(viewport: RefObject<HTMLElement | null>) {
+  const [canScrollLeft, setCanScrollLeft] = useState(false);
+  const [canScrollRight, setCanScrollRight] = useState(false);
+  useEffect(() => {
+    const list = viewport.current;
+    if (!list) return;
+    const measure = () => {
+      // A pixel more may come from rounding.
+      setCanScrollLeft(list.scrollLeft > 1);
+      setCanScrollRight(list.scrollLeft < list.scrollWidth - list.clientWidth - 1);
+    };
+    const stopWatching = watchContentSize(list, measure);
+    list.addEventListener('scroll', measure, { passive: true });
+    return () => {
+      stopWatching();
+      list.removeEventListener('scroll', measure);
+    };
+  }, [viewport]);
+  return { canScrollLeft, canScrollRight };
+}
+
+interface ScrollButtonProps {
+  icon: LucideIcon;
+  label: string;
+  disabled: boolean;
+  onClick: () => void;
+  className: string;
+}
+
+function ScrollButton({ icon: Icon, className, ...button }: ScrollButtonProps) {
+  return (
+    <TooltipButton
+      {...button}
+      tooltip={{ variant: 'instant' }}
+      variant="secondary"
+      size="xs"
+      buttonRadius="full"
+      className={joinClassNames('absolute bottom-full mb-2', className)}
+    >
+      <Icon aria-hidden />
+    </TooltipButton>
+  );
+}

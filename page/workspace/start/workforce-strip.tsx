@@ -1,0 +1,53 @@
+import { useMemo, useState } from 'react';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
+import { laterScreens } from '../later-screens.ts';
+import type { AgentActions } from './agent-card.tsx';
+import { AgentStrip } from './agent-strip.tsx';
+
+const NO_AGENTS: TaskAgent[] = [];
+const { WorkerEditor } = laterScreens;
+
+/** The agents that work together, and the user's way to workers of their own. */
+export function WorkforceStrip() {
+  const workers = useWorkerList();
+  const taskAgents = useActiveTask((task) => task?.taskAssigning ?? NO_AGENTS);
+  const activeAgentId = useActiveTask((task) => task?.activeAgent);
+  const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
+  /** `worker` is absent for a new one. */
+  const [editing, setEditing] = useState<{ worker?: OwnWorker } | null>(null);
+
+  function actionsFor(agent: TaskAgent): AgentActions {
+    const worker = findOwnWorker(workers, agent);
+    if (!worker) return {};
+    const { setWorkerList } = getAuthStore();
+    return {
+      onEdit: () => setEditing({ worker }),
+      onDuplicate: () => setWorkerList(duplicateWorker(workers, worker)),
+      onDelete: () => setWorkerList(workers.filter((one) => one !== worker)),
+    };
+  }
+
+  return (
+    <>
+      <AgentStrip
+        sortedAgents={agents}
+        activeAgentId={activeAgentId}
+        actionsFor={actionsFor}
+        onAddWorker={WorkerEditor ? () => setEditing({}) : undefined}
+        alignment="start"
+      />
+      {WorkerEditor && editing && (
+        <WorkerEditor
+          open
+          onOpenChange={(open) => !open && setEditing(null)}
+          worker={editing.worker}
+        />
+      )}
+    </>
+  );
+}
