@@ -1,5 +1,5 @@
 export { openFilesTab } from './session/open-files-tab.ts';
 export { markWrittenFiles } from './written-files.ts';
 
-/** The screens come when they are first shown. */
+/** The screens are loaded when they are first shown. */
 export const loadWorkspacePage = () => import('./workspace-page.tsx');

@@ -9,7 +9,7 @@ interface LaterScreens {
   Automations: ComponentType<AutomationsView> | null;
   Dispatch: ComponentType | null;
   SessionPreview: ComponentType<{
-    /** The column has its width: what is measured in it stays so. */
+    /** The column has reached its final width, so it is safe to measure. */
     displaySettled: boolean;
     onJumpToFiles: (file?: PreviewFile | null) => void;
   }> | null;
@@ -25,20 +25,20 @@ interface LaterScreens {
   WorkerEditor: ComponentType<{
     open: boolean;
     onOpenChange: (open: boolean) => void;
-    /** Absent: a new one. */
+    /** Undefined for a new worker. */
     worker?: OwnWorker;
   }> | null;
-  /** Where the user chooses a model; it stands on the home page. */
+  /** Whether there are settings for models, which are part of the home page. */
   hasModelSettings: boolean;
-  /** So with connectors and skills. */
+  /** Likewise for connectors and skills. */
   hasToolSettings: boolean;
-  /** So with a Space's own settings. */
+  /** Likewise for a Space's own settings. */
   hasSpaceProfile: boolean;
 }
 
 /**
- * Screens that have their place in the workspace and aren't built yet. Whatever leads to one is
- * hidden until it stands here, as `lazy(() => import(…))`.
+ * Screens of the workspace that haven't been built yet. Everything that leads to one stays hidden
+ * until it is added here as `lazy(() => import(…))`.
  */
 export const laterScreens: LaterScreens = {
   Files: null,

@@ -72,7 +72,7 @@ function OverBackground({ children }: { children: ReactNode }) {
 
 const SCREENS_OF_A_SESSION: WorkspaceTab[] = ['project', 'files', 'runs'];
 
-/** A screen that shows a session gets one, and whoever asks for a screen that isn't there a start. */
+/** Opens a session for screens that need one, and replaces missing screens with the start page. */
 function useSessionGuard(tab: WorkspaceTab): void {
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);

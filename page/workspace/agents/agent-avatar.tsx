@@ -4,7 +4,7 @@ import { AGENT_ICONS } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { type AgentAvatarId, type AgentIdentity, resolveAgentAvatarKind } from './avatar-kind.ts';
 
-// Pictures, not surfaces: their colours are the same in every theme.
+// Pictures rather than surfaces, so their colours are the same in every theme.
 const AVATARS: Record<AgentAvatarId, { hue: number; drawing: ReactNode }> = {
   single: { hue: 160, drawing: glyph(AGENT_ICONS.single_agent) },
   developer: { hue: 150, drawing: glyph(AGENT_ICONS.developer_agent) },
@@ -50,12 +50,12 @@ function creature(body: string): ReactNode {
 const SIZES = { sm: 'size-4', md: 'size-5', lg: 'size-6' };
 
 interface Props extends AgentIdentity {
-  /** As large as its parent. */
+  /** Fills its parent. */
   fullBleed?: boolean;
   size?: keyof typeof SIZES;
 }
 
-/** The name beside it says who it is. */
+/** Decorative: the agent's name is always shown beside it. */
 export function AgentAvatar({ fullBleed = false, size = 'lg', ...agent }: Props) {
   const id = resolveAgentAvatarKind(agent);
   const { hue, drawing } = AVATARS[id];

@@ -1,4 +1,4 @@
-/** Who stands for a subagent; the same seed always gives the same one. */
+/** Avatars for subagents; the same seed always gets the same one. */
 const SUBAGENT_AVATAR_IDS = [
   'subagent-nusk',
   'subagent-tirrel',
@@ -22,7 +22,7 @@ export type AgentAvatarId =
 export interface AgentIdentity {
   agentType?: string;
   agentName?: string;
-  /** Of a subagent's model. */
+  /** The subagent's model. */
   provider?: string;
   model?: string;
   avatarSeed?: string;

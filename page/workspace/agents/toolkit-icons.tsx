@@ -32,7 +32,7 @@ import {
 } from 'lucide-react';
 import { AGENT_ICONS } from '#page/kit/components/agent-catalogue.tsx';
 
-/** By the name under which the run's steps tell of a toolkit, to the letter. */
+/** Keyed by toolkit name, exactly as it appears in a run's steps. */
 const TOOLKIT_ICONS: Record<string, LucideIcon> = {
   'Terminal Toolkit': SquareTerminal,
   'Code Execution Toolkit': CodeXml,

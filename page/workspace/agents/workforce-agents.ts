@@ -4,7 +4,7 @@ import {
 } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 
-/** Those that every workforce has, also before the plan gives them work. */
+/** The agents that every workforce has, even before a plan gives them work. */
 export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [
   builtInAgent('developer_agent', ['Human Toolkit', 'Terminal Toolkit', 'Note Taking Toolkit']),
   builtInAgent('browser_agent', [
@@ -51,7 +51,7 @@ const AGENT_CAPABILITY_HEADINGS = new Map([
   ['document_agent', ['# File Management ', '# Data Processing ', '# Document Creation ']],
 ]);
 
-/** What stands under an agent's name: what it can do, or a worker's tools. */
+/** The tags under an agent's name: what it can do, or the tools of a custom worker. */
 export function getAgentCapabilityTags({
   type,
   tools = [],

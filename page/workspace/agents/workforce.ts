@@ -7,7 +7,7 @@ export function agentName({ type, name }: TaskAgent): string {
   return findAgentType(type)?.name ?? name;
 }
 
-/** The task's agents, then who else could help; who has work comes first. */
+/** The task's agents, followed by everyone else who could help. Agents with work come first. */
 export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {
   const types = new Set(taskAgents.map(({ type }) => type));
   const others = [
@@ -19,14 +19,14 @@ export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): Ta
 }
 
 /**
- * The user's own record of an agent: that is what is edited, copied and deleted, not what a run knows
- * of it.
+ * The user's own record of an agent. Editing, copying and deleting apply to it, not to the run's
+ * copy.
  */
 export function findOwnWorker(workers: OwnWorker[], { type }: TaskAgent): OwnWorker | undefined {
   return findAgentType(type) ? undefined : workers.find((worker) => worker.type === type);
 }
 
-/** The workers with a copy of one of them, under a name that none has. */
+/** Adds a copy of one worker under a name that is still free. */
 export function duplicateWorker(workers: OwnWorker[], worker: OwnWorker): OwnWorker[] {
   const taken = new Set(workers.flatMap(({ agent_id, name }) => [agent_id, name]));
   const base = `${worker.workerInfo?.name ?? worker.name} copy`;

@@ -12,7 +12,7 @@ import { getProjectStore, useProjectStore } from '#page/run-engine/projects/proj
 const CAPTURE_PERIOD_MS = 2000;
 const EMPTY_CAPTURE = 'data:image/jpeg;base64,';
 
-/** Shows what the agents of the active session do in their browsers. */
+/** Shows what the agents of the active session are doing in their browsers. */
 export function useAgentBrowsers(): void {
   const host = useHost();
   const chat = useProjectStore((state) => state.getActiveChatStore());
@@ -20,7 +20,7 @@ export function useAgentBrowsers(): void {
   useEffect(() => (chat ? placeBrowserView(chat, host) : undefined), [chat, host]);
 }
 
-/** Every two seconds, as long as an agent has pages open. */
+/** Takes a picture every two seconds while an agent has pages open. */
 function photographBrowsers(chat: ChatStore, { desktopIpc }: Host): (() => void) | undefined {
   if (!desktopIpc) return undefined;
   const { invoke } = desktopIpc;
@@ -56,7 +56,7 @@ function listBrowserViews({ taskAssigning }: ChatTask): ViewPlace[] {
     );
 }
 
-/** To the task as it is by now: the agents went on while the picture was taken. */
+/** Updates the current state of the task: the agents kept working while the picture was taken. */
 function addPicture(chat: ChatStore, taskId: string, place: ViewPlace, picture: string): void {
   const { tasks, updateTask } = chat.getState();
   const task = tasks[taskId];
@@ -88,7 +88,7 @@ function addPicture(chat: ChatStore, taskId: string, place: ViewPlace, picture: 
   });
 }
 
-/** Lays the host's view of an agent's browser over the place that a screen has drawn for it. */
+/** Keeps the host's view of an agent's browser over the element that a screen reserves for it. */
 function placeBrowserView(chat: ChatStore, { desktopApi }: Host): (() => void) | undefined {
   if (!desktopApi) return undefined;
   let place: HTMLElement | null = null;

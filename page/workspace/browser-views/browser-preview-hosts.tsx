@@ -6,7 +6,7 @@ import { BrowserPreviewWebview } from './browser-preview-webview.tsx';
 const PREVIEW_HOST_IDLE_MS = 10 * 60_000;
 const PREVIEW_HOST_SWEEP_MS = 60_000;
 
-/** Keeps the web pages of sessions that were shown lately, as the user left them. */
+/** Keeps the web pages of recently shown sessions alive, just as the user left them. */
 export function BrowserPreviewHosts() {
   const { desktopApi } = useHost();
   const shownProjectId = usePageTabStore((state) => state.sessionPreviewProjectId);
@@ -33,9 +33,9 @@ export function BrowserPreviewHosts() {
   });
 }
 
-/** The shown project and those that were hidden not long ago. */
+/** The project on screen and those hidden only recently. */
 function useHostedProjects(shownId: string | null): string[] {
-  /** By project, since when it has been hidden; null for the one that is shown. */
+  /** When each project was hidden; null for the one on screen. */
   const [hosted, setHosted] = useState<ReadonlyMap<string, number | null>>(new Map());
   useEffect(() => {
     if (!shownId) return;

@@ -17,7 +17,7 @@ import { previewViews } from './preview-views.ts';
 
 const WEBVIEW_FADE_MS = 160;
 
-/** Out of sight its page goes on, at a size for which pages are made. */
+/** A hidden page keeps running, at a size that pages are designed for. */
 const PARKED_WEBVIEW_STYLE: CSSProperties = {
   position: 'fixed',
   left: -10_000,
@@ -47,16 +47,16 @@ interface Props {
   projectId: string;
   tab: BrowserTab;
   visible: boolean;
-  /** Null until the panel has its size. */
+  /** Null until the panel has been measured. */
   viewport: Rectangle | null;
 }
 
-/** The web page of one tab, laid over the place that the panel leaves for it. */
+/** The web page of one tab, positioned over the area that the panel reserves for it. */
 export function BrowserPreviewWebview({ projectId, tab, visible, viewport }: Props) {
   const element = useRef<HTMLDivElement>(null);
   const phase = usePhase(visible && viewport !== null);
   const [place, setPlace] = useState(viewport);
-  // While it fades away it stays where it was.
+  // It stays in place while it fades out.
   if (viewport && viewport !== place) setPlace(viewport);
   usePreviewView(element, projectId, tab);
   const isParked = phase === 'parked' || !place;
@@ -68,7 +68,7 @@ export function BrowserPreviewWebview({ projectId, tab, visible, viewport }: Pro
   );
 }
 
-/** It is moved while nobody sees it. */
+/** The view only moves while it is invisible. */
 function usePhase(isShown: boolean): 'parked' | 'faded' | 'shown' {
   const [phase, setPhase] = useState<'parked' | 'faded' | 'shown'>('parked');
   useEffect(() => {
@@ -101,7 +101,7 @@ function usePreviewView(
 
   useEffect(() => {
     if (!element.current || !desktopApi) return;
-    // From now on the panel tells the view itself where to go.
+    // From here on, the element itself tells the view where to go.
     const view = desktopApi.openPreviewView(element.current, latest.current.url);
     const tell = () => {
       const { updateBrowserPreviewTabIn } = getPageTabStore();

@@ -26,7 +26,7 @@ const BOTTOM_INSET_GAP_PX = 8;
 const SCROLLING_MS = 1000;
 const FOCUS_DELAY_MS = 180;
 
-/** The chat of the session that the workspace shows. */
+/** The chat of the active session. */
 export function ChatBox() {
   const projectId = useProjectStore((state) => state.activeProjectId);
   const hasChat = useActiveChat((chat) => chat !== null);
@@ -77,7 +77,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
         </div>
       )}
       {hasMessages && hasTask && <div id={PLAN_TASK_OVERLAY_ROOT_ID} />}
-      {/* In the same place from the first word on, so that the caret stays in it. */}
+      {/* Never remounted, so that the caret survives the first message. */}
       <div
         ref={bottomLayer}
         data-bottom-box-overlay={hasMessages || undefined}
@@ -117,7 +117,7 @@ function hasAnyMessages(projectId: string): boolean {
     );
 }
 
-/** What the composer covers at the end of the chat. */
+/** The height of the chat that the composer covers. */
 function useBottomInset(layer: RefObject<HTMLElement | null>): number {
   const [inset, setInset] = useState(MIN_BOTTOM_INSET_PX);
   useLayoutEffect(() => {
@@ -137,7 +137,7 @@ function useBottomInset(layer: RefObject<HTMLElement | null>): number {
 
 const scrollEnds = new WeakMap<Element, number>();
 
-/** While it moves, the scroll bar shows. */
+/** The scroll bar is only visible while scrolling. */
 function markScrolling({ currentTarget: area }: { currentTarget: HTMLElement }): void {
   clearTimeout(scrollEnds.get(area));
   area.classList.add('scrolling');
@@ -147,10 +147,10 @@ function markScrolling({ currentTarget: area }: { currentTarget: HTMLElement }):
   );
 }
 
-/** For the page's life: the wish may have brought the chat here, and counts once. */
+/** Module state, because the request may be what opened this chat, and it counts only once. */
 let grantedFocusRequestId = 0;
 
-/** Other screens hand over a text, or want the user to write. */
+/** Handles requests from other screens to insert text or focus the composer. */
 function useRequestsToWrite(projectId: string, field: RefObject<HTMLElement | null>): void {
   const draft = usePageTabStore((state) => state.workspaceChatDraftRequest);
   useEffect(() => {

@@ -11,11 +11,11 @@ import { useIsNarrowerThan } from './narrow-element.ts';
 const CHAT_HEADER_COMPACT_WIDTH = 460;
 
 interface Props {
-  /** Of the shown task. */
+  /** Tokens used by the shown task. */
   totalTokens?: number;
   projectName?: string;
   className?: string;
-  /** Only keeps the place, where there is no session yet. */
+  /** Only reserves the space, before there is a session. */
   empty?: boolean;
 }
 

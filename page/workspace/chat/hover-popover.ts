@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Long enough to get from the button to what it has opened. */
+/** Long enough to move from the button to the popover. */
 const CLOSE_DELAY_MS = 150;
 
-/** A popover that is open while the pointer is on its button or on itself: both get `hover`. */
+/** A popover that stays open while the pointer is over it or its button. Spread `hover` on both. */
 export function useHoverPopover() {
   const [isOpen, setIsOpen] = useState(false);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);

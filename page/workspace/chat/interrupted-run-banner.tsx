@@ -9,7 +9,7 @@ interface Props {
   action?: RunAction;
   onResume(): void;
   onCancel(): void;
-  /** Little room below it. */
+  /** Leaves less space below. */
   compact?: boolean;
 }
 

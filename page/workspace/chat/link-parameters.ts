@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
 
-/** Hands over what a link has put into the page's address, and takes it out there. */
+/** Passes on a parameter from the page's address, and removes it there. */
 function useAddressParameter(name: string, take: (value: string) => void, isReady = true): void {
   const { state } = useLocation();
   const [parameters, setParameters] = useSearchParams();
@@ -22,7 +22,7 @@ function useAddressParameter(name: string, take: (value: string) => void, isRead
   });
 }
 
-/** "Try in chat" of a skill: its words stand in the composer, in place of any others. */
+/** "Try in chat" on a skill replaces the composer's text with the skill's prompt. */
 export function useSkillPrompt(write: (text: string) => void): void {
   useAddressParameter('skill_prompt', write);
 }

@@ -7,7 +7,7 @@ import {
 } from '#page/kit/rich-text.ts';
 
 interface Props {
-  /** As it stands in a message: "#report", "@slack". */
+  /** As written in a message, such as "#report" or "@slack". */
   text: string;
   title?: string;
 }

@@ -1,6 +1,8 @@
 import { useCallback, useState } from 'react';
 
-/** The ref of an element, and whether that is narrower than so many pixels. */
+/**
+ * Returns a ref for an element, and whether that element is narrower than the threshold in pixels.
+ */
 export function useIsNarrowerThan(threshold: number) {
   const [isNarrower, setIsNarrower] = useState(false);
   const measure = useCallback(

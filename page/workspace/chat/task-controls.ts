@@ -16,7 +16,7 @@ import { putDraftBack } from '../drafts/session-drafts.ts';
 import { showError } from '../show-error.ts';
 import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
-/** The controls of the chat: each acts on the run and tells the user how it went. */
+/** The chat's controls. Each acts on the run and tells the user how it went. */
 
 const WITH_CLOSE_BUTTON = { closeButton: true };
 
@@ -42,7 +42,7 @@ export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume')
   }
 }
 
-/** Gives the request behind a plan back to the composer, and drops the plan. */
+/** Drops a plan and returns its request to the composer. */
 export async function editRequest(task: ShownTask): Promise<void> {
   const text = await withdrawPlan(task);
   if (text !== null) putDraftBack(task.projectId, { text, reviewHandoffIds: [] });

@@ -2,7 +2,7 @@ import type { ChatState } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
 
-/** Select little: an answer that streams in changes the task many times a second. */
+/** Select as little as possible: a streaming answer changes the task many times a second. */
 export function useActiveTask<Selected>(
   select: (task: ChatTask | undefined) => Selected,
 ): Selected {

@@ -16,14 +16,14 @@ import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
 
 export type RunAction = 'resuming' | 'cancelling';
 
-/** The run that the session offers to take up again, and what the user can do with it. */
+/** The run that the user can resume or cancel, and functions that do so. */
 export function useInterruptedRun(projectId: string) {
   const subscribe = useCallback(
     (listener: () => void) => runProjectionStore.subscribeProject(projectId, listener),
     [projectId],
   );
   const latest = useSyncExternalStore(subscribe, () => findInterruptedRun(projectId));
-  // Taken up again, it would end what the user has begun since.
+  // Resuming it now would end what the user has started since.
   const hasSuccessor = useActiveChat(
     (chat) =>
       chat?.activeTaskId !== latest?.runId && isTaskBusy(chat?.tasks[chat.activeTaskId ?? '']),
@@ -53,7 +53,7 @@ async function resume(projectId: string, run: RunSummary): Promise<void> {
   toast.error(translate('chat.select-model-before-resume'));
 }
 
-/** Whenever a run may have been cut off, or taken up elsewhere. */
+/** Refreshes whenever a run may have been interrupted, or resumed elsewhere. */
 function useRunRefresh(projectId: string): void {
   const { desktopIpc } = useHost();
   useEffect(() => {

@@ -6,13 +6,13 @@ const KEY = 'quelix:unsent-drafts';
 
 let areKept = false;
 
-/** What the user was writing, or had sent and nobody had taken yet, is there again after a reload. */
+/** Restores unsent text after a reload, including messages that were on their way. */
 export function useKeptDrafts(): void {
   useLayoutEffect(() => {
     if (areKept) return;
     areKept = true;
     restore();
-    // For the page's life: the user may be on another screen when it ends.
+    // Never removed, because the user may be on another screen when the page closes.
     window.addEventListener('pagehide', keep);
   }, []);
 }

@@ -6,16 +6,13 @@ import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 /** What the user is writing in a session. */
 export interface ComposerDraft {
   text: string;
-  /** The review comments that the text carries. */
+  /** The review comments quoted in the text. */
   reviewHandoffIds: string[];
 }
 
 const EMPTY: ComposerDraft = { text: '', reviewHandoffIds: [] };
 
-/**
- * By session: what comes back from a failed send belongs where it was written, whatever the user
- * looks at by then.
- */
+/** Keyed by session, so that a message that couldn't be sent returns to where it was written. */
 const drafts = createStore<Record<string, ComposerDraft>>()(() => ({}));
 
 export function getDraft(projectId: string): ComposerDraft {
@@ -30,7 +27,7 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
   drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
 }
 
-/** Taken from the composer, and perhaps not yet with the backend. */
+/** Messages taken from the composer that may not have reached the backend yet. */
 const leaving = new Set<{ projectId: string; draft: ComposerDraft }>();
 
 export async function keepUntilSent<Outcome>(
@@ -43,7 +40,7 @@ export async function keepUntilSent<Outcome>(
   return sending.finally(() => leaving.delete(entry));
 }
 
-/** All that would be lost with the page. */
+/** Everything that would be lost with the page. */
 export function unsentDrafts(): Record<string, ComposerDraft> {
   const unsent = { ...drafts.getState() };
   for (const { projectId, draft } of leaving) {
@@ -53,12 +50,12 @@ export function unsentDrafts(): Record<string, ComposerDraft> {
   return unsent;
 }
 
-/** Empties the composer at once, so that a second click finds nothing to send. */
+/** Empties the composer immediately, so that a second click finds nothing to send. */
 export function takeDraft(projectId: string): void {
   drafts.setState({ [projectId]: EMPTY });
 }
 
-/** What the user has written since stays behind it. */
+/** Returns the text to the composer, in front of anything written since. */
 export function putDraftBack(projectId: string, draft: ComposerDraft): void {
   changeDraft(projectId, joinDrafts(draft, getDraft(projectId)));
 }
@@ -70,7 +67,7 @@ function joinDrafts({ text, reviewHandoffIds }: ComposerDraft, since: ComposerDr
   };
 }
 
-/** Another screen wants something said. */
+/** Appends a text that another screen asks for. */
 export function addToDraft(request: WorkspaceChatDraftRequest): void {
   const { projectId, content, reviewHandoffIds } = request;
   const written = getDraft(projectId);

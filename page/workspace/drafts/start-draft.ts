@@ -6,18 +6,18 @@ import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 
-/** What the user is about to begin a session with. */
+/** What the user is about to start a session with. */
 interface StartDraft {
   text: string;
   files: ChatAttachment[];
   mode: SessionMode;
-  /** It is on its way and must not go twice. */
+  /** It is being sent and must not be sent twice. */
   isStarting: boolean;
 }
 
 const EMPTY: StartDraft = { text: '', files: [], mode: 'single-agent', isStarting: false };
 
-/** By user. Here, so that a look at another screen loses nothing of it. */
+/** Keyed by user. Kept outside the component, so that switching screens loses nothing. */
 const drafts = createStore<Record<string, StartDraft>>()(() => ({}));
 
 export function getStartDraft(): StartDraft {
@@ -33,7 +33,7 @@ export function changeStartDraft(change: Partial<StartDraft>): void {
   drafts.setState({ [String(getAuthStore().user_id)]: { ...getStartDraft(), ...change } });
 }
 
-/** For the same window, after a reload. */
+/** Everything that would be lost with the page. */
 export function allStartDrafts(): Record<string, StartDraft> {
   return drafts.getState();
 }
@@ -44,7 +44,7 @@ export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
   }
 }
 
-/** Who will work on the next task. An empty session that was opened keeps its own choice. */
+/** Who will work on the next task. An empty session that has been opened keeps its own choice. */
 export function useStartMode(projectId: string | null): [SessionMode, (mode: SessionMode) => void] {
   const { mode } = useStartDraft();
   const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);

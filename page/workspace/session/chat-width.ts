@@ -6,7 +6,7 @@ const PREVIEW_MIN_WIDTH = 320;
 const CHAT_WIDTH_VARIABLE = '--session-chat-width';
 export const SESSION_SIDE_PANEL_ID = 'session-side-panel';
 
-/** How wide the chat may become beside a preview that stays of use. */
+/** The widest the chat can be while the preview stays usable. */
 export function maxChatWidth(rowWidth: number, sidePanelWidth: number): number {
   return clampChatWidth(rowWidth - sidePanelWidth - PREVIEW_MIN_WIDTH, SESSION_CHAT_MAX_WIDTH);
 }
@@ -15,7 +15,7 @@ function clampChatWidth(width: number, limit: number): number {
   return Math.max(SESSION_CHAT_MIN_WIDTH, Math.min(width, limit));
 }
 
-/** The width of the chat beside the preview, which the user sets by dragging what parts them. */
+/** The width of the chat next to the preview, which the user sets by dragging the divider. */
 export function useChatWidth(isPreviewOpen: boolean) {
   const row = useRef<HTMLDivElement>(null);
   const endDrag = useRef<(() => void) | null>(null);
@@ -46,7 +46,7 @@ export function useChatWidth(isPreviewOpen: boolean) {
     const { signal } = listening;
     let width = chatWidth;
     let frame = 0;
-    // Only the layout follows the pointer; the page is drawn anew at the end.
+    // While dragging, only update the layout. React re-renders once at the end.
     const apply = () => {
       frame = 0;
       element.style.setProperty(CHAT_WIDTH_VARIABLE, `${width}px`);
@@ -62,7 +62,7 @@ export function useChatWidth(isPreviewOpen: boolean) {
     };
     const follow = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return;
-      // The button was let go where nobody told of it.
+      // The button was released outside the window.
       if (event.buttons === 0) return end();
       width = clampChatWidth(chatWidth + direction * (event.clientX - clientX), limit);
       frame ||= requestAnimationFrame(apply);
@@ -91,7 +91,10 @@ export function useChatWidth(isPreviewOpen: boolean) {
 
 type PageStyle = 'cursor' | 'userSelect';
 
-/** Gives back each style that nobody else has changed meanwhile. */
+/**
+ * Applies the styles and returns a function that restores them, except where they have changed
+ * since.
+ */
 function holdStyles(styles: Record<PageStyle, string>): () => void {
   const { style } = document.body;
   const names = Object.keys(styles) as PageStyle[];

@@ -27,13 +27,13 @@ export async function deleteAndLeaveSession(projectId: string): Promise<void> {
     toast.error(translate('layout.failed-to-delete-project'));
     return;
   }
-  // With the session that was shown, nothing is.
+  // Deleting the shown session leaves none active.
   if (!getProjectStore().activeProjectId) showNextStart();
   if (isHistoryGone) toast.success(translate('layout.delete-project'));
   else toast.error(translate('layout.project-history-not-deleted'));
 }
 
-/** Where the next session begins. */
+/** Shows the page that starts the next session. */
 function showNextStart(): void {
   getPageTabStore().setActiveWorkspaceTab('workforce');
   getPageTabStore().requestWorkspaceChatFocus();

@@ -5,7 +5,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { findSessionToShow } from './open-session.ts';
 
-/** Shows the files of the active session, else of the one last visited in the Space. */
+/** Shows the files of the active session, or else of the one last visited in the Space. */
 export function openFilesTab(): boolean {
   const projects = getProjectStore();
   const projectId =
@@ -19,7 +19,7 @@ export function openFilesTab(): boolean {
   const chat = projects.getActiveChatStore(projectId)?.getState();
   if (chat?.activeTaskId) chat.updateTask(chat.activeTaskId, { newFileCount: 0 });
   getPageTabStore().setActiveWorkspaceTab('files', { clearFilesForProjectId: projectId });
-  // Does nothing when all of the session is here.
+  // Does nothing if the session is already complete.
   void projects.hydrateProjectFromCloudHistory(projectId);
   return true;
 }

@@ -7,14 +7,14 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { getStartDraft } from '../drafts/start-draft.ts';
 import { hasSessionContent, isListedSession } from './session-content.ts';
 
-/** While its history comes, a session looks as if nothing had been said in it. */
+/** Until its history has loaded, a session looks empty. */
 const opening = new Set<string>();
 
 export function isSessionOpening(projectId: string): boolean {
   return opening.has(projectId);
 }
 
-/** Shows the session at once; what this page doesn't have of it comes after. */
+/** Shows the session immediately and loads the rest of it afterwards. */
 export async function openSession(projectId: string, tab: WorkspaceTab = 'project'): Promise<void> {
   getProjectStore().setActiveProject(projectId);
   getPageTabStore().setActiveWorkspaceTab(tab);
@@ -25,7 +25,7 @@ export async function openSession(projectId: string, tab: WorkspaceTab = 'projec
   } finally {
     opening.delete(projectId);
   }
-  // The user may be elsewhere by now.
+  // The user may have moved on by now.
   const { activeProjectId, historyLoadIncompleteProjectIds: incomplete } = getProjectStore();
   if (activeProjectId !== projectId || getPageTabStore().activeWorkspaceTab !== 'project') return;
   if (incomplete[projectId] && !hasSessionContent(projectId)) {
@@ -44,7 +44,7 @@ function isLoaded(projectId: string): boolean {
   );
 }
 
-/** Rebuilt from the history, or shared by somebody. */
+/** Whether the session was rebuilt from the history, or shared by someone. */
 export function isReplay(projectId: string): boolean {
   return getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay') ?? false;
 }
@@ -55,7 +55,9 @@ function findLastVisitedSession(spaceId: string): ProjectMeta | undefined {
   return getProjectsForSpace(spaceId).find(({ id }) => id === lastVisited);
 }
 
-/** For a screen that shows a session when none is open: the one last visited, else the newest. */
+/**
+ * The session for a screen that needs one while none is open: the last visited, or else the newest.
+ */
 export function findSessionToShow(spaceId: string | null): ProjectMeta | undefined {
   if (!spaceId) return undefined;
   return findLastVisitedSession(spaceId) ?? getSpaceStore().getProjectsForSpace(spaceId)[0];
@@ -63,14 +65,14 @@ export function findSessionToShow(spaceId: string | null): ProjectMeta | undefin
 
 let hasReopened = false;
 
-/** Once after the page has loaded, the user finds the session that they left. */
+/** Once per page load, returns the user to the session they left. */
 export function reopenLastSession(): void {
   if (hasReopened) return;
   hasReopened = true;
   const { activeSpaceId } = getSpaceStore();
   if (!activeSpaceId || getProjectStore().activeProjectId) return;
   if (getPageTabStore().activeWorkspaceTab !== 'workforce') return;
-  // Whoever was beginning another one goes on with that.
+  // Don't interrupt a user who was starting another session.
   if (getStartDraft().text) return;
   const session = findLastVisitedSession(activeSpaceId);
   if (session && isListedSession(session)) void openSession(session.id);

@@ -5,7 +5,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ProjectType } from '#page/run-engine/projects/project-types.ts';
 
-/** A task that somebody shared is played in a chat: without one that is shown, it gets its own. */
+/** Makes sure that a chat is open in which a shared task can be played. */
 export function useSharedSession(): void {
   const { search } = useLocation();
   const hasLink = new URLSearchParams(search).has('share_token');

@@ -56,7 +56,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
         onKeyDown={answerKey}
         className={joinClassNames(
           'relative w-[2px] shrink-0 cursor-col-resize touch-none bg-ds-hairline-subtle-default outline-none',
-          // Easier to hit than to see.
+          // The grab area is wider than the visible line.
           'before:absolute before:inset-y-0 before:-inset-x-1 before:z-10',
           'after:absolute after:inset-y-0 after:-inset-x-px after:bg-ds-accent-default-default after:opacity-0 after:transition-opacity hover:after:opacity-100 focus-visible:after:opacity-100 data-[state=drag]:after:opacity-100',
         )}
@@ -70,7 +70,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
   );
 }
 
-/** Shows a file of the preview among the others of the session. */
+/** Shows a previewed file in the session's file list. */
 function jumpToFiles(file?: PreviewFile | null): void {
   const { activeProjectId, getActiveChatStore } = getProjectStore();
   const chat = getActiveChatStore()?.getState();

@@ -6,7 +6,7 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { hasModel } from '../chat/composer/send-draft.ts';
 import { showError } from '../show-error.ts';
 
-/** Plays a task that somebody shared. The link names it as "{token}__{task id}". */
+/** Plays back a shared task. Its link has the form "{token}__{task id}". */
 export async function replaySharedTask(projectId: string, link: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   if (!chat || !hasModel()) return;
@@ -14,7 +14,7 @@ export async function replaySharedTask(projectId: string, link: string): Promise
   const [shareToken, taskId] = end < 0 ? ['', ''] : [link.slice(0, end), link.slice(end + 2)];
   try {
     if (!taskId) throw new Error(translate('chat.replay-data-unavailable'));
-    // Fails for a link whose token would lead elsewhere.
+    // Throws if the token would lead to another address.
     const info = at('/api/v1/chat/share/info/{shareToken}', { shareToken });
     chat.create(taskId, 'share');
     chat.updateTask(taskId, { hasMessages: true });

@@ -3,7 +3,7 @@ import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { activeTaskOf } from '#page/run-engine/projects/nav-lead-sync.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
-/** Whether anything was ever said in the session, as far as this page knows. */
+/** Whether anything has been said in the session, as far as this page knows. */
 export function hasSessionContent(projectId: string): boolean {
   const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
   return task !== undefined && hasTaskContent(task);
@@ -13,7 +13,7 @@ export function hasTaskContent({ messages, hasMessages, status }: ChatTask): boo
   return messages.length > 0 || hasMessages || status !== 'pending';
 }
 
-/** A session that was left before its first message is none to the user. */
+/** Sessions abandoned before their first message aren't listed. */
 export function isListedSession({ id, name, metadata }: ProjectMeta): boolean {
   const historyName = metadata?.historyDisplayName;
   if (metadata?.historyId || (typeof historyName === 'string' && historyName.trim())) return true;

@@ -22,7 +22,7 @@ import { PreviewColumn } from './preview-column.tsx';
 import { hasTaskContent } from './session-content.ts';
 import { SidePanelColumn } from './side-panel-column.tsx';
 
-/** A session with all that belongs to it, or the page on which one begins. */
+/** An open session with its panels, or the page that starts a new one. */
 export function ProjectSessionPage({ isNewProject = false }: { isNewProject?: boolean }) {
   const projectId = useProjectStore((state) => state.activeProjectId);
   useLayoutEffect(() => getPageTabStore().setSessionPreviewProject(projectId), [projectId]);
@@ -67,7 +67,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
 
   return (
     <div ref={row} className="flex size-full min-h-0">
-      {/* Views within the page would take the pointer. */}
+      {/* Keeps embedded pages from capturing the pointer. */}
       {divider.isDragging && <div className="fixed inset-0 z-50 cursor-col-resize" />}
       <div
         className={joinClassNames(
@@ -87,7 +87,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
   );
 }
 
-/** What the panel is built for: the session's own choice, else what its task tells. */
+/** The session's chosen mode, or else what its task suggests. */
 function useRunningMode(projectId: string | null) {
   const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
   const shown = useActiveChat((chat) => {
@@ -118,7 +118,7 @@ function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean) {
   return { isVisible, onToggle: toggle, onHide: hide };
 }
 
-/** A session in which nothing was said has nothing to show: the user begins one instead. */
+/** Sends the user back to the start page if the session is empty. */
 function useEmptySessionGuard(projectId: string | null): void {
   const isLoading = useProjectStore(
     ({ historyLoadingProjectIds }) => historyLoadingProjectIds[projectId ?? ''] === true,

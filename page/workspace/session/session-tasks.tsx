@@ -10,7 +10,7 @@ import { getProjectStore, useActiveChat } from '#page/run-engine/projects/projec
 import { SessionItemList } from '../sidebar/session-item-list.tsx';
 import { hasTaskContent } from './session-content.ts';
 
-/** The tasks of the active session, to be opened or removed. */
+/** Lists the tasks of the active session, to open or delete them. */
 export function SessionTasks() {
   const { t } = useTranslation();
   const tasks = useActiveChat((chat) => chat?.tasks) ?? {};
@@ -86,7 +86,7 @@ function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSess
   );
 }
 
-/** The time at which the task was made, as its id tells. */
+/** Task ids start with their creation time. */
 function parseTaskNumber(taskId: string): number {
   return Number.parseInt(taskId, 10) || 0;
 }

@@ -95,7 +95,7 @@ test('a session shows at once, and leaves the user alone who has gone on', async
   services.answer(`${GROUPED}q`, () => slow.promise);
   services.answer(`${GROUPED}empty`, () => ({ project_id: 'empty', tasks: [] }));
   for (const id of ['q', 'empty']) getProjectStore().createProject({ id, name: id, spaceId: 's' });
-  // As after a start: listed, and not loaded.
+  // As after a restart: listed, but not loaded.
   projectStore.setState({ projects: {} });
 
   const opened = openSession('q');

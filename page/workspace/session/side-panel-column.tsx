@@ -26,14 +26,14 @@ const { SessionSidePanel, WorkforceOverlay } = laterScreens;
 const SCOPES = ['latest', 'all'] as const;
 
 interface Props {
-  /** Null while nothing tells who works in the session. */
+  /** Null until it is known who works in the session. */
   mode: SessionMode | null;
   projectId: string | null;
   isVisible: boolean;
   onToggle: () => void;
 }
 
-/** The column at the right, which folds to a rail. */
+/** The right-hand column, which collapses to a narrow rail. */
 export function SidePanelColumn(props: Props) {
   const { mode, isVisible } = props;
   return (
@@ -63,7 +63,7 @@ function SummarySidePanelFrame({
       <div
         inert={!isVisible}
         className={joinClassNames(
-          // It keeps its width in the rail, so that nothing in it is laid out anew.
+          // Keeps its width inside the rail, so that its content isn't laid out again.
           SIDE_PANEL_WIDTH_CLASS,
           'flex h-full flex-col transition-opacity duration-200',
           !isVisible && 'opacity-40 group-hover/side-panel:opacity-80',
@@ -121,7 +121,7 @@ function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>
   );
 }
 
-/** The whole rail opens the panel. */
+/** The entire rail is a button that opens the panel. */
 function ShowSidePanel({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation();
   const label = t('layout.show-side-panel');
@@ -144,7 +144,7 @@ function ShowSidePanel({ onClick }: { onClick: () => void }) {
   );
 }
 
-/** The button that opens the workforce over the page, and the view itself. */
+/** A button that opens the workforce view, and the view itself. */
 function WorkforceView({ projectId }: { projectId: string | null }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);

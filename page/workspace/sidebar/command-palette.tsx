@@ -48,14 +48,14 @@ export function CommandPalette({ open, onOpenChange }: Props) {
   );
 }
 
-/** Opened from anywhere on the page with Ctrl+K or ⌘K. */
+/** Opens with Ctrl+K or ⌘K anywhere on the page. */
 export function useCommandPalette(): Props {
   const [open, onOpenChange] = useState(false);
   useEffect(() => {
     function answerKey(event: KeyboardEvent): void {
       const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
       if (!(ctrlKey || metaKey) || shiftKey || altKey) return;
-      // On a Cyrillic or Greek keyboard the key's place tells which letter is meant.
+      // On Cyrillic or Greek keyboards, the key's position determines the letter.
       if (/^[a-z]$/i.test(key) ? key.toLowerCase() !== 'k' : code !== 'KeyK') return;
       event.preventDefault();
       onOpenChange(true);

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 
-/** Asks before a session is ended or deleted. One at a time of each. */
+/** Asks for confirmation before a session is ended or deleted. */
 export function useSessionQuestions() {
   const { t } = useTranslation();
   const ending = useQuestion(endAndLeaveSession);
@@ -51,7 +51,7 @@ function useQuestion(act: (projectId: string) => Promise<void>) {
     dialog: {
       isOpen: pendingId !== null,
       confirmDisabled: isActing,
-      // The dialog closes itself after the answer; the work goes on and tells how it went.
+      // The dialog closes itself. The action continues and reports its own result.
       onConfirm: () => void (pendingId && confirm(pendingId)),
       onClose: () => !isActing && setPendingId(null),
     },

@@ -14,9 +14,9 @@ import type { NavLead, NavLeadKind } from '#page/run-engine/projects/nav-lead.ts
 
 interface LeadLook {
   icon: LucideIcon;
-  // The row sets the text colour of its icons, so they have theirs as a stroke.
+  // Set as a stroke, because the row overrides the text colour of its icons.
   className: string;
-  /** For who doesn't see the icon. */
+  /** For screen readers. */
   label?: ParseKeys;
 }
 

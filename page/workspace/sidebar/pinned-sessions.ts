@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 const STORAGE_KEY = 'quelix-pinned-projects';
 
-/** The ids of the sessions that stand first, and the way to pin or unpin one. */
+/** The ids of the pinned sessions, and a function that pins or unpins one. */
 export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) => void] {
   const [pinned, setPinned] = useState(readPinned);
   function togglePinned(projectId: string): void {
@@ -12,7 +12,7 @@ export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) =
     try {
       localStorage.setItem(STORAGE_KEY, JSON.stringify([...changed]));
     } catch {
-      // They stay pinned as long as the page.
+      // They stay pinned until the page is closed.
     }
   }
   return [pinned, togglePinned];

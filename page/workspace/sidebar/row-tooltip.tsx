@@ -3,7 +3,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '#page/kit/components/to
 
 const DELAY_MS = 600;
 
-/** One tooltip for all rows of a list, with the whole title of the one under the pointer. */
+/** One tooltip for a whole list, showing the full title of the row under the pointer. */
 export function useRowTooltip() {
   const [row, setRow] = useState<HTMLElement | null>(null);
   const timer = useRef(0);
@@ -20,7 +20,7 @@ export function useRowTooltip() {
     clearTimeout(timer.current);
     setRow(null);
   }
-  // Whoever presses something knows it, and a menu may open there.
+  // Also hidden on press, because a menu may open there.
   return { row, handlers: { onPointerOver: point, onPointerLeave: leave, onPointerDown: leave } };
 }
 

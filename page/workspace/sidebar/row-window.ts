@@ -1,11 +1,11 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** Rows come and go in blocks, so that most steps of a scroll change nothing. */
+/** Rows are added and removed in blocks, so that most scroll events change nothing. */
 const BLOCK = 12;
 
 /**
- * The rows of a long list that can be seen, and some around them. All have the same height, and the
- * list stands at its full one.
+ * Returns which rows of a long list to render: the visible ones and some around them. All rows must
+ * have the same height, and the list its full one.
  */
 export function useRowWindow(
   list: RefObject<HTMLElement | null>,
@@ -23,7 +23,7 @@ export function useRowWindow(
       setVisibleCount(Math.ceil(window.innerHeight / rowHeight));
     };
     look();
-    // What changes its size above the list moves the list, and so does the window.
+    // The list moves whenever the window or anything above the list is resized.
     const sizes = new ResizeObserver(look);
     for (let around: Element | null = element; around; around = around.parentElement) {
       sizes.observe(around);

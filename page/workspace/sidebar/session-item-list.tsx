@@ -12,17 +12,17 @@ interface Props extends SessionRowHandlers {
   sessions: SessionListItem[];
   activeSessionId?: string | null;
   onSessionClick: (id: string) => void;
-  /** It stands on a panel, whose rows are darker. */
+  /** The list is on a panel, whose rows have a darker hover colour. */
   panelListHover?: boolean;
   showRowMenu?: boolean;
 }
 
-/** Holds only the rows around those that are seen: a Space may have thousands. */
+/** Renders only the rows near the visible area, since a Space may have thousands. */
 export function SessionItemList({ sessions, activeSessionId, ...row }: Props) {
   const { t } = useTranslation();
   const list = useRef<HTMLUListElement>(null);
   const { first, end } = useRowWindow(list, ROW_HEIGHT);
-  // Taken away, it would take the keyboard's place in the page with it.
+  // Removing the focused row would also lose the keyboard's position on the page.
   const [focusedId, setFocusedId] = useState<string>();
   const tooltip = useRowTooltip();
 

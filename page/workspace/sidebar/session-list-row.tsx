@@ -19,8 +19,8 @@ interface Props extends SessionRowHandlers {
 }
 
 /**
- * A scroll through thousands makes dozens of them at once, so a row is no more than what is seen of
- * it: the menu comes when it is opened, and the list has one tooltip for all.
+ * Scrolling through thousands of sessions mounts dozens of rows at once, so each is minimal: its
+ * menu is only created when opened, and the whole list shares one tooltip.
  */
 export const SessionListRow = memo(function SessionListRow({
   session,

@@ -19,7 +19,7 @@ interface Props extends SessionRowHandlers {
   className?: string;
 }
 
-/** The way to a new session, and those that there are. */
+/** A button that starts a session, followed by the existing ones. */
 export function SessionList({
   sessions,
   onNewSession,

@@ -10,7 +10,7 @@ import {
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { SessionListItem } from './session-rows.ts';
 
-/** A missing one disables its entry. */
+/** An entry is disabled if its handler is missing. */
 export interface SessionRowHandlers {
   onPinSession?: (id: string) => void;
   onEndSession?: (id: string) => void;
@@ -37,7 +37,7 @@ export function SessionRowMenu({
 }: Props) {
   return (
     <DropdownMenu open onOpenChange={(open) => !open && onClose()}>
-      {/* Only the place of the menu: the button was there before it. */}
+      {/* Only positions the menu. The actual button belongs to the row. */}
       <DropdownMenuTrigger asChild>
         <span aria-hidden className="pointer-events-none -ms-7 h-6 w-7 shrink-0" />
       </DropdownMenuTrigger>
@@ -46,7 +46,7 @@ export function SessionRowMenu({
         sideOffset={6}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
-          // By its id: a session that was pinned has its row elsewhere now.
+          // Found by id, because a session that was just pinned now has another row.
           document.getElementById(menuButtonId(id))?.focus();
         }}
       >

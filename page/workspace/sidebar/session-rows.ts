@@ -15,7 +15,7 @@ export interface SessionListItem {
   lead: NavLead;
   source?: ChatTask['source'];
   pinned: boolean;
-  /** The user ended it. */
+  /** The user has ended it. */
   achieved: boolean;
 }
 
@@ -25,14 +25,15 @@ function titleOf({ name }: ProjectMeta, t: Translate): string {
 
 const NO_SESSIONS: ProjectMeta[] = [];
 
-/** The sessions of the active Space, the newest first. */
+/** The sessions of the active Space, newest first. */
 export function useSessionRows(pinnedIds: ReadonlySet<string>): SessionListItem[] {
   const { t } = useTranslation();
   const sessions = useSpaceStore(({ activeSpaceId, getProjectsForSpace }) =>
     activeSpaceId ? getProjectsForSpace(activeSpaceId) : NO_SESSIONS,
   );
   const leads = useProjectStore((state) => state.navLeadByProjectId);
-  // A chat tells of what is said in it by its session's lead, and of its first task by the session.
+  // Chats aren't subscribed to: a change of their content changes the session's lead or the
+  // project.
   const projects = useProjectStore((state) => state.projects);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chats are read through the sessions.

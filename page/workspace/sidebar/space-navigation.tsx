@@ -20,7 +20,7 @@ import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../later-screens.ts';
 import { openFilesTab } from '../session/open-files-tab.ts';
 
-/** The ways to the screens of the Space. */
+/** Links to the screens of the Space. */
 export function SpaceNavigation({ space }: { space: Space | undefined }) {
   const { t } = useTranslation();
   return (
@@ -51,7 +51,7 @@ interface ItemProps extends Omit<SidebarNavItemProps, 'label' | 'leading'> {
   label: string;
   shortcutId: MenuCommandId;
   description?: string;
-  /** A sign on the icon's corner. */
+  /** A badge on the corner of the icon. */
   mark?: ReactNode;
 }
 

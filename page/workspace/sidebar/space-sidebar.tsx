@@ -50,7 +50,7 @@ export function SpaceSidebar() {
   );
 }
 
-/** A Space without a folder gets one, so that its agents have a place to work. */
+/** Gives a Space without a folder one, so that its agents have somewhere to work. */
 function useWorkingFolder(space: Space | undefined): void {
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);

@@ -14,7 +14,7 @@ import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName } from '../agents/workforce.ts';
 import { laterScreens } from '../later-screens.ts';
 
-/** A missing one disables its entry. */
+/** An entry is disabled if its handler is missing. */
 export interface AgentActions {
   onEdit?: () => void;
   onDuplicate?: () => void;

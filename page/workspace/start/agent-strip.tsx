@@ -12,12 +12,12 @@ interface Props {
   sortedAgents: TaskAgent[];
   activeAgentId?: string;
   actionsFor: (agent: TaskAgent) => AgentActions;
-  /** Without it there is no button to add one. */
+  /** The button that adds a worker is hidden without it. */
   onAddWorker?: () => void;
   alignment?: 'center' | 'start';
 }
 
-/** The workforce in a line that scrolls when it is longer than its place. */
+/** The workforce in a single row, which scrolls if it is too long. */
 export function AgentStrip({
   sortedAgents,
   activeAgentId,
@@ -56,7 +56,7 @@ export function AgentStrip({
           ref={viewport}
           aria-label={t('layout.aiWorkforce')}
           className={joinClassNames(
-            // The padding is for the focus rings.
+            // The padding makes room for focus rings.
             '-m-1 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]',
             alignment === 'center' && 'justify-center-safe',
           )}
@@ -101,7 +101,7 @@ function useOverflow(viewport: RefObject<HTMLElement | null>) {
     const list = viewport.current;
     if (!list) return;
     const measure = () => {
-      // A pixel more may come from rounding.
+      // Allows for rounding errors.
       setCanScrollLeft(list.scrollLeft > 1);
       setCanScrollRight(list.scrollLeft < list.scrollWidth - list.clientWidth - 1);
     };

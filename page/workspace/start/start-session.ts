@@ -14,7 +14,9 @@ import { showError } from '../show-error.ts';
 
 const NAME_MAX = 120;
 
-/** Begins a session with what the user has written. It stays written until the task is on its way. */
+/**
+ * Starts a session with what the user has written. The text is kept until the task has been sent.
+ */
 export async function startSession(mode: SessionMode): Promise<void> {
   const { text, files, isStarting } = getStartDraft();
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
@@ -49,7 +51,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
         ...(thinkingEffort && { thinkingEffort }),
       },
     });
-    // Also remembers it as the one that the user was last in.
+    // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
     await startFirstTask(projectId, question, mode);
     changeStartDraft({ text: '', files: [] });
@@ -65,7 +67,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
 async function startFirstTask(projectId: string, question: string, sessionMode: SessionMode) {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   if (!chat?.activeTaskId) throw new Error('No active Project chat available');
-  // The session comes with a task that nobody has used yet.
+  // A new session comes with an unused task.
   const started = chat.startTask(chat.activeTaskId, {
     preserveTaskId: true,
     question,
@@ -73,7 +75,7 @@ async function startFirstTask(projectId: string, question: string, sessionMode: 
     projectId,
     sessionMode,
   });
-  // The question stands there already, so that the session isn't taken for an empty one.
+  // The question has already been added, so the session doesn't count as empty.
   getPageTabStore().setActiveWorkspaceTab('project');
   await started;
 }

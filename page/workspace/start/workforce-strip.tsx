@@ -12,13 +12,13 @@ import { AgentStrip } from './agent-strip.tsx';
 const NO_AGENTS: TaskAgent[] = [];
 const { WorkerEditor } = laterScreens;
 
-/** The agents that work together, and the user's way to workers of their own. */
+/** The agents that work together, with controls for the user's own workers. */
 export function WorkforceStrip() {
   const workers = useWorkerList();
   const taskAgents = useActiveTask((task) => task?.taskAssigning ?? NO_AGENTS);
   const activeAgentId = useActiveTask((task) => task?.activeAgent);
   const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
-  /** `worker` is absent for a new one. */
+  /** `worker` is undefined for a new one. */
   const [editing, setEditing] = useState<{ worker?: OwnWorker } | null>(null);
 
   function actionsFor(agent: TaskAgent): AgentActions {

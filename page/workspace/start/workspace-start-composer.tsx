@@ -26,11 +26,11 @@ import { WorkforceStrip } from './workforce-strip.tsx';
 const FOCUS_DELAY_MS = 180;
 
 interface Props {
-  /** "new-project": within the page of a session that has nothing in it yet. */
+  /** "new-project": shown inside an empty session. */
   variant?: 'workspace' | 'new-project';
 }
 
-/** Where a session begins: who works on it, and what the task is. */
+/** The start of a session: who works on it, and what the task is. */
 export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
@@ -99,7 +99,7 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
 
 const DISPLAY_CLASS = 'font-semibold text-ds-text-page tracking-tight';
 
-/** Other screens want the user to write here. */
+/** Lets other screens focus the composer. */
 function useFocusRequests(field: RefObject<HTMLElement | null>): void {
   const requestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);

@@ -16,7 +16,7 @@ import {
   ProjectHydration,
 } from '#page/run-engine/history/index.ts';
 
-/** The runs of the open session, as far as they are loaded. */
+/** The runs of the open session that have been loaded. */
 export interface ProjectEvents {
   projectId: string | null;
   /** Null without a project. */
@@ -35,12 +35,12 @@ export function useProjectEvents(): ProjectEvents {
 }
 
 interface ProjectEventProviderProps {
-  /** Empty for a session that hasn't begun. */
+  /** Null or empty for a session that hasn't started. */
   projectId: string | null;
   children: ReactNode;
 }
 
-/** Keeps a project's history loaded and its runs followed as long as it is shown. */
+/** Loads a project's history and follows its runs while it is shown. */
 export function ProjectEventProvider({ projectId: id, children }: ProjectEventProviderProps) {
   const projectId = id || null;
   const snapshot = useEventSnapshot(projectId);

@@ -16,7 +16,7 @@ export interface ContextItem {
 export interface HeaderDetail {
   id: string;
   label: string;
-  /** Shown as it stands. */
+  /** Shown verbatim. */
   content: string;
 }
 
@@ -34,7 +34,7 @@ export interface BottomBoxHeaderProps {
 
 const TITLE_CLASS = 'break-words font-semibold text-ds-text-body-large';
 
-/** What a surface of the bottom box is about; nothing when there is nothing to say. */
+/** Explains what the bottom box is asking for. Renders nothing when there is nothing to explain. */
 export function BottomBoxHeader({
   eyebrow,
   title,

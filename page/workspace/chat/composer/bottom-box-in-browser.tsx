@@ -11,7 +11,7 @@ import '#page/styles.css';
 import { laterScreens } from '../../later-screens.ts';
 import { BottomBox } from './bottom-box.tsx';
 
-// The composer that bottom-box.browser.test.ts uses; `sent` is what the user sent.
+// The page under test in bottom-box.browser.test.ts; `sent` collects the messages sent.
 const sent: string[] = [];
 Object.assign(window, { sent, openSpace });
 

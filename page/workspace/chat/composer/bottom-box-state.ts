@@ -20,13 +20,15 @@ export function resolveTaskControlState(task: ChatTask | undefined) {
   return task?.status === 'running' ? 'running' : 'idle';
 }
 
-/** An answer needs neither a model nor room in the conversation. */
+/** Answering a question needs neither a model nor room left in the context. */
 export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean): boolean {
   if (!task) return true;
   return !findOpenAsk(task) && (!hasModel || task.isContextExceeded === true);
 }
 
-/** What the composer shows above itself. A playback asks nobody; a followed run asks in the chat. */
+/**
+ * The question shown above the composer. Playbacks have none, and followed runs ask in the chat.
+ */
 export function findLiveAsk(task: ChatTask | undefined) {
   return task && !task.type && task.status !== 'finished' ? findOpenAsk(task) : undefined;
 }

@@ -13,7 +13,7 @@ import { PlanConfirmBar, PlanSaveBar } from './plan-countdown.tsx';
 import { type QueuedMessageItem, QueuedMessageList } from './queued-messages.tsx';
 import { useSmoothHeight } from './use-smooth-height.ts';
 
-/** "confirm": a new plan waits; "save": the user has changed it. */
+/** "confirm": a new plan is waiting; "save": the user has edited it. */
 export type BottomBoxState = 'input' | 'confirm' | 'save' | 'running' | 'finished';
 
 export interface BottomBoxProps {
@@ -22,25 +22,25 @@ export interface BottomBoxProps {
   queuedMessages?: QueuedMessageItem[];
   onRemoveQueuedMessage?(id: string): void;
   onSendQueuedMessageNow?(id: string): void;
-  /** Epoch milliseconds at which a new plan starts by itself. */
+  /** When a new plan starts by itself, in epoch milliseconds. */
   autoStartDeadline?: number | null;
   onStartTask?(): void;
   onSavePlan?(): void;
   onEdit?(): void;
   inputProps?: ComposerInputProps;
-  /** Without it there is no footer. */
+  /** The footer is hidden without it. */
   sessionMode?: SessionMode;
   onSessionModeChange?(mode: SessionMode): void;
   sessionModeSelectInteractive?: boolean;
   /** The session whose model the footer shows. */
   modelSelectProjectId?: string;
   loading?: boolean;
-  /** No model is set up: nothing can be written before `onSelectModel`. */
+  /** No model is set up, so the user must call `onSelectModel` before writing anything. */
   noModelOverlay?: boolean;
   onSelectModel?(): void;
 }
 
-/** What stands at the bottom of a session: what waits, what is asked, and where the user writes. */
+/** The bottom of a session: queued messages, requests from agents, and the composer. */
 export function BottomBox({
   state,
   variant: given = 'input',

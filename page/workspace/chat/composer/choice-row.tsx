@@ -10,7 +10,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** One of several rows of a menu of which one holds. */
+/** A menu row that works like a radio button. */
 export function ChoiceRow({ isSelected, onSelect, className, children }: Props) {
   return (
     <DropdownMenuItem

@@ -16,7 +16,7 @@ import { RichChatInput } from './rich-input/rich-chat-input.tsx';
 
 const COMPOSER_MAX_HEIGHT_PX = 200;
 const NO_FILES: ChatAttachment[] = [];
-/** Enter twice, or a double click, means one message. */
+/** Pressing Enter twice, or double-clicking, still means one message. */
 const REPEATED_MS = 500;
 
 export interface ComposerInputProps {
@@ -35,20 +35,20 @@ export interface ComposerInputProps {
   onAddFile?(): void;
   placeholder?: string;
   placeholders?: readonly string[];
-  /** Takes no text and sends none. */
+  /** Neither accepts text nor sends it. */
   disabled?: boolean;
   className?: string;
-  /** The element that is edited. */
+  /** Receives the editable element. */
   textareaRef?: RefObject<HTMLDivElement | null>;
   allowDragDrop?: boolean;
   connectorPanelOpen?: boolean;
   skillPanelOpen?: boolean;
-  /** Without it there is no button for connectors; so with skills. */
+  /** The button is hidden without its handler. */
   onToggleConnectorPanel?(): void;
   onToggleSkillPanel?(): void;
 }
 
-/** Where the user writes a task, attaches files to it and sends it. */
+/** Where the user writes a task, attaches files and sends it. */
 export function ComposerInput({
   value = '',
   onChange,

@@ -6,7 +6,7 @@ interface Props {
   tooltip: string;
   label: string;
   disabled: boolean;
-  /** Of the picker that the button opens. */
+  /** Whether the picker that this button opens is open. */
   isOpen?: boolean;
   onClick: (() => void) | undefined;
 }
@@ -29,5 +29,7 @@ export function ComposerToolButton({ icon: Icon, tooltip, isOpen, ...button }: P
   );
 }
 
-/** Whoever presses it opens or closes the picker by that, not by pressing beside the picker. */
+/**
+ * Marks the buttons that toggle a picker, so that pressing one doesn't count as a click outside.
+ */
 export const PICKER_TRIGGER = 'data-picker-trigger';

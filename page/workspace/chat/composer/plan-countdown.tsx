@@ -13,11 +13,11 @@ interface PlanBarProps {
 
 interface PlanConfirmBarProps extends PlanBarProps {
   onStartTask?(): void;
-  /** Epoch milliseconds; the plan starts by itself then. */
+  /** When the plan starts by itself, in epoch milliseconds. */
   autoStartDeadline?: number | null;
 }
 
-/** A new plan waits for the user's word. */
+/** A new plan is waiting to be confirmed. */
 export function PlanConfirmBar({ onStartTask, autoStartDeadline, ...bar }: PlanConfirmBarProps) {
   const { t } = useTranslation();
   return (
@@ -27,7 +27,7 @@ export function PlanConfirmBar({ onStartTask, autoStartDeadline, ...bar }: PlanC
   );
 }
 
-/** The user has changed the plan. */
+/** The user has edited the plan. */
 export function PlanSaveBar({ onSave, ...bar }: PlanBarProps & { onSave?(): void }) {
   const { t } = useTranslation();
   return <PlanBar {...bar} action={t('layout.save')} onAction={onSave} />;

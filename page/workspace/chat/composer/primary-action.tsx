@@ -21,13 +21,13 @@ interface Props {
   hasContent: boolean;
   taskControlState: TaskControlState;
   isBusy: boolean;
-  /** Absent where the composer takes nothing now. */
+  /** Undefined while the composer accepts nothing. */
   onSend: (() => void) | undefined;
   onPause: (() => void) | undefined;
   onResume: (() => void) | undefined;
 }
 
-/** The round button of the composer. Whoever writes while a task runs wants to send, not to pause. */
+/** The composer's round button. It sends rather than pauses once there is something to send. */
 export function PrimaryActionButton({
   hasContent,
   taskControlState,
@@ -76,7 +76,7 @@ const GLYPHS = [
   { Glyph: Play, shownFor: ['resume'] },
 ];
 
-/** They lie on top of each other, and one turns into the other. */
+/** The icons are stacked, so that one can turn into another. */
 function Glyphs({ action }: { action: ComposerPrimaryAction }) {
   return (
     <span aria-hidden className="relative size-icon-md">

@@ -5,13 +5,13 @@ import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 
-/** A message that waits until the running task is done. */
+/** A message that waits for the running task to finish. */
 export interface QueuedMessageItem {
   id: string;
   content: string;
   /** Epoch milliseconds. */
   timestamp: number;
-  /** It is being sent now. */
+  /** It is being sent right now. */
   processing: boolean;
   canSendNow: boolean;
 }

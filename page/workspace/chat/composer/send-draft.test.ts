@@ -23,7 +23,7 @@ beforeEach(() => {
 
 afterEach(() => services.stop());
 
-/** Gives the shown task this form, writes into the composer and sends. */
+/** Puts the shown task into the given state, then writes a message and sends it. */
 async function send(task: Partial<ChatTask>, text = 'Go on') {
   const { activeTaskId, updateTask } = services.chat.getState();
   updateTask(activeTaskId ?? '', task);

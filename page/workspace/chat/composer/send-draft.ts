@@ -26,8 +26,8 @@ import { laterScreens } from '../../later-screens.ts';
 import { showError } from '../../show-error.ts';
 
 /**
- * Sends what stands in the session's composer: as the answer to an open question, behind the task that
- * is at work, or as the next task. Tells the user of every failure itself.
+ * Sends the text in the session's composer: as the answer to an open question, into the queue
+ * behind a running task, or as the next task. Reports every failure to the user itself.
  */
 export async function sendDraft(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
@@ -44,7 +44,7 @@ export async function sendDraft(projectId: string): Promise<void> {
   const ask = findOpenAsk(task);
   if (ask) {
     if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
-    // Files stay for the next message: an answer has no place for them.
+    // Answers can't carry files, so the files stay for the next message.
     else if (!hasText) toast.error(translate('chat.message-cannot-be-empty'));
     else await answer(projectId, taskId, ask, draft);
     return;
@@ -93,7 +93,7 @@ function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
   }));
 }
 
-/** Without one the user is taken to where a model is chosen. */
+/** Without a model, the user is taken to where one is chosen. */
 export function hasModel(): boolean {
   if (getAuthStore().hasModelConfigured) return true;
   toast.error(translate('chat.select-model-first'));
@@ -101,7 +101,7 @@ export function hasModel(): boolean {
   return false;
 }
 
-/** Comments whose words the user has deleted stay unsent. */
+/** Drops review comments that the user has deleted from the text. */
 function keepWrittenHandoffs(projectId: string, { text, reviewHandoffIds }: ComposerDraft) {
   const { workspaceReviewHandoffs: handoffs, discardWorkspaceReviewHandoffs } = getPageTabStore();
   const isWritten = (id: string) =>

@@ -26,14 +26,14 @@ import {
 import { focusAtEnd } from './rich-input/focus-at-end.ts';
 import { sendDraft } from './send-draft.ts';
 
-/** The second click of a double click on "Send" finds another button in its place. */
+/** After the first click of a double click, "Send" has already turned into another button. */
 const DOUBLE_CLICK_MS = 500;
 
 interface Props {
   projectId: string;
-  /** It stands below the chat, in which something has been said already. */
+  /** Shown below a chat that already has messages. */
   isOverChat: boolean;
-  /** Something of the session was cut off and waits for the user. */
+  /** A run was cut off and the user has to decide what happens to it. */
   isInterrupted: boolean;
   fieldRef: RefObject<HTMLDivElement | null>;
   taskAction: ReturnType<typeof useTaskAction>;
@@ -98,7 +98,7 @@ export function SessionComposer(props: Props) {
 
 type Files = Parameters<typeof mergeAttachments>[0];
 
-/** They go with the next message, whichever task is shown by then. */
+/** Files belong to the next message, regardless of which task is shown by then. */
 function changeFiles(projectId: string, change: (files: Files) => Files): void {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   chat?.updateTask(chat.activeTaskId ?? '', (task) => ({ attaches: [...change(task.attaches)] }));
@@ -122,7 +122,7 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
   }));
 }
 
-/** The task's plan, its question and its request for an approval. */
+/** The task's plan, question or approval request. */
 function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
   const { t } = useTranslation();
   const state = useActiveTask(getBottomBoxState);

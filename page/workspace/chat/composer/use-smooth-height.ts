@@ -4,8 +4,8 @@ import { useReducedMotionPreference } from '#page/kit/motion.ts';
 const TIMING = { duration: 220, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
 
 /**
- * The ref of an element in a box of its own, which then grows and shrinks with it smoothly. The
- * lower end of the element stays in sight, for it is there that the user writes.
+ * Returns a ref for an element whose parent then resizes smoothly with it. The bottom of the
+ * element stays visible, because that is where the user writes.
  */
 export function useSmoothHeight(isEnabled: boolean) {
   const isStill = useReducedMotionPreference() || !isEnabled;

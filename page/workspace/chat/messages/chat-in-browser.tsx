@@ -8,7 +8,7 @@ import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
-// The chat that chat.browser.test.ts looks at.
+// The page under test in chat.browser.test.ts.
 
 const PARAGRAPH =
   'The figures of the three regions agree with the invoices, except for one. '.repeat(4);
@@ -21,7 +21,7 @@ function addTask(id: string, messages: ChatMessage[], status: 'finished' | 'runn
 }
 
 const chat = {
-  /** A session with so many answered queries. */
+  /** Opens a session with this many answered queries. */
   openSession(id: string, queries: number) {
     getProjectStore().createProject({ id, name: id, setActive: false });
     const store = getProjectStore().getChatStore(id)?.getState();

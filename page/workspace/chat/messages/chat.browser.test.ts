@@ -18,7 +18,7 @@ beforeEach(async () => {
 });
 
 const eventually = (check: () => Promise<void>) => vi.waitFor(check);
-/** Where a query stands below the top of the scroll area; undefined when there is none. */
+/** The distance of a query from the top of the window, or undefined if it isn't there. */
 const placeOf = (id: string) =>
   page.evaluate(
     (queryId) =>
@@ -61,7 +61,7 @@ test('a task that another screen asks for comes up once its session is open', as
   expect(await page.evaluate(() => chat.isTurnRequested())).toBe(true);
 
   await page.evaluate(() => chat.openSession('first', 30));
-  // Below the padding of its turn.
+  // Just below the padding of its turn.
   await eventually(async () => expect(await placeOf('first-4')).toBeCloseTo(12, -1));
   expect(await page.evaluate(() => chat.isTurnRequested())).toBe(false);
 });

@@ -3,7 +3,7 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { startRunServices } from '#page/run-engine/chat/testing/run-services.ts';
 
-/** The services of a run, for a user who has a model; `errors` is what they were told of. */
+/** Fake services for a user who has a model; `errors` collects the error messages shown. */
 export function startPanelServices() {
   for (const method of ['log', 'warn', 'error', 'debug'] as const) {
     vi.spyOn(console, method).mockImplementation(() => {});

@@ -30,7 +30,7 @@ export function ApprovalSurface({ variant }: { variant: ApprovalVariant }) {
   );
 }
 
-/** The rest of a heading is for what the user writes to. */
+/** The other parts of a header only apply to text input. */
 function pickTexts({ title, description }: ApprovalVariant['header'] = {}) {
   return { title, description };
 }

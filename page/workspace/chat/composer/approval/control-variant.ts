@@ -8,12 +8,12 @@ interface VariantState {
   submitting?: boolean;
 }
 
-/** The place where the user writes. */
+/** The user writes text. */
 interface InputVariant extends VariantState {
   kind: 'input';
 }
 
-/** The place where the user allows an action or refuses it. */
+/** The user approves or rejects an action. */
 export interface ApprovalVariant extends VariantState {
   kind: 'approval';
   options: ApprovalOption[];
@@ -22,7 +22,7 @@ export interface ApprovalVariant extends VariantState {
   onReject(): void;
 }
 
-/** What the bottom box shows. */
+/** What the bottom box asks of the user. */
 export type ControlVariant = InputVariant | ApprovalVariant;
 
 /** How far an approval reaches. */
@@ -55,7 +55,7 @@ interface ApprovalRequest extends Pick<ApprovalVariant, 'submitting' | 'onApprov
   t: Translate;
 }
 
-/** Null for a request that is answered in words. */
+/** Null for a request that is answered with text. */
 export function buildLegacyApprovalVariant({
   interaction,
   fallbackQuestion,
@@ -83,7 +83,7 @@ interface ComposerVariants {
   composerVariant?: ControlVariant | 'input';
 }
 
-/** An agent's request goes before what the composer would show by itself. */
+/** A request from an agent takes precedence over the composer's own content. */
 export function resolveComposerVariant({
   humanInteractionVariant,
   composerVariant = 'input',

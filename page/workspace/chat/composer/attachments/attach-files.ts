@@ -4,13 +4,13 @@ import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backen
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 
-/** `attached`: what became of the files; `error`: why of none, in words for the user. */
+/** `error` is already in words for the user. */
 export type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 
 export type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
 
-/** Attaches files where they lie; without the host, copies that the backend holds. */
+/** Attaches files from where they are on disk. Without the host, the backend keeps copies. */
 export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
   if (!desktopApi) return uploadFiles(files);
   const places = await eachFile(files, async (file) => ({
@@ -31,7 +31,7 @@ export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
   return error ? { success: false, error } : refuse('layout.file-drop-process-failed');
 };
 
-/** What comes from the clipboard lies nowhere yet: the host saves it. */
+/** Clipboard data isn't on disk yet, so the host saves it first. */
 export const attachPastedFiles: Attach = async (files, { desktopApi }) => {
   if (!desktopApi) return uploadFiles(files);
   const saved = await eachFile(files, (file) => savePastedFile(file, desktopApi));
@@ -55,13 +55,13 @@ async function savePastedFile(
   return undefined;
 }
 
-/** "image.png" is what the browser calls every picture without a name. */
+/** Browsers call every unnamed picture "image.png". */
 function nameOfPasted({ name, type }: Pick<File, 'name' | 'type'>): string {
   if (name && name !== 'image.png') return name;
   return `pasted-image.${(type.split('/')[1] || 'png').replace(/\W/g, '')}`;
 }
 
-/** Has the backend hold a copy. */
+/** Uploads a copy to the backend. */
 export async function uploadAttachment(file: File): Promise<ChatAttachment> {
   const { file_id, filename } = await uploadFileToLocalBackend(file);
   return { fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' };
@@ -77,13 +77,13 @@ async function uploadFiles(files: readonly File[]): Promise<AttachResult> {
   return attachAll(uploaded, 'layout.file-upload-dropped-failed');
 }
 
-/** One lost file is no reason to refuse the others. */
+/** One failed file doesn't reject the others. */
 function attachAll(files: (ChatAttachment | undefined)[], reason: Reason): AttachResult {
   const attached = files.filter((file) => file !== undefined);
   return attached.length > 0 ? { success: true, attached } : refuse(reason);
 }
 
-/** One after another: they may be large. */
+/** One at a time, since files may be large. */
 async function eachFile<Result>(
   files: readonly File[],
   handle: (file: File) => Promise<Result>,

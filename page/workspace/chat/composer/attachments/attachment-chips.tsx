@@ -59,7 +59,7 @@ function HiddenAttachments({ files, onRemove }: Props) {
           {...hover}
           onClick={(event) => {
             event.stopPropagation();
-            // The pointer has opened it already; a key opens it here.
+            // With a pointer it is already open; this is for the keyboard.
             event.preventDefault();
             setIsOpen(true);
           }}
@@ -72,7 +72,7 @@ function HiddenAttachments({ files, onRemove }: Props) {
         side="right"
         align="end"
         className="flex max-h-44 w-auto max-w-40 flex-col gap-1 overflow-y-auto p-1"
-        // Pointing at the button must not take the caret out of the text.
+        // Hovering over the button must not steal the focus from the text.
         onOpenAutoFocus={(event) => {
           if (document.activeElement?.getAttribute('aria-haspopup') !== 'dialog') {
             event.preventDefault();

@@ -4,7 +4,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { uploadAttachment } from './attach-files.ts';
 
-/** Lets the user pick files; none when they pick none. Never fails. */
+/** Opens the file picker. Returns an empty list if the user cancels or it fails. */
 export async function chooseFiles(): Promise<ChatAttachment[]> {
   const { desktopApi } = getHost();
   try {

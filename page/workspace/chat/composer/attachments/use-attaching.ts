@@ -6,7 +6,7 @@ import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 
-/** Attaches what is dropped and pasted, and tells the user how it went. */
+/** Attaches dropped and pasted files, and tells the user how it went. */
 export function useAttaching(
   files: ChatAttachment[],
   onFilesChange?: (files: ChatAttachment[]) => void,
@@ -24,7 +24,7 @@ export function useAttaching(
       toast.error(result.error);
       return;
     }
-    // Others may have come, or gone, while these were on their way.
+    // Other files may have been added or removed in the meantime.
     const merged = mergeAttachments(latest.current.files, result.attached);
     latest.current.files = merged;
     latest.current.onFilesChange?.(merged);

@@ -1,9 +1,9 @@
 import { type DragEvent, useRef, useState } from 'react';
 
-/** Takes files that are dropped on an element; whatever else is dropped there changes nothing. */
+/** Accepts files dropped on an element and ignores everything else. */
 export function useFileDrop(onDrop: ((files: File[]) => void) | undefined) {
   const [isDragging, setIsDragging] = useState(false);
-  // The pointer enters a child before it leaves the element around it.
+  // The pointer enters a child before it leaves its parent.
   const depth = useRef(0);
 
   function handle(event: DragEvent, nextDepth: number) {

@@ -27,12 +27,12 @@ interface Props {
   compact?: boolean;
 }
 
-/** How freely the agents may act in a Space. */
+/** How freely agents may act in a Space. */
 export function ApprovalModeMenu({ spaceId, disabled, compact = false }: Props) {
   const { t } = useTranslation();
   const { mode, isBusy, choose } = useApprovalMode(spaceId);
   const [isConfirming, setIsConfirming] = useState(false);
-  // The careful one is shown, though not marked, while nobody knows.
+  // Until the mode is known, show the cautious one without marking it as selected.
   const shown = OPTIONS.find(({ value }) => value === mode) ?? OPTIONS[1];
   const label = t(shown.text);
 

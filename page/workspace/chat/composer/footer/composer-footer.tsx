@@ -11,7 +11,7 @@ const COMPOSER_FOOTER_COMPACT_WIDTH = 460;
 interface Props {
   sessionMode: SessionMode;
   onSessionModeChange?(mode: SessionMode): void;
-  /** The session that a chosen model and effort are for; without it, the user's next ones. */
+  /** The session that a chosen model and effort apply to; without it, new sessions. */
   projectId?: string;
   /** Whether the session mode can be changed. */
   interactive?: boolean;
@@ -55,7 +55,7 @@ export function ComposerFooter({
 }
 
 function useThinkingEffort(projectId: string | undefined): ThinkingEffort | undefined {
-  // A session that isn't open is known to the Spaces only.
+  // Re-renders when the effort of a session changes that isn't open: only its Space knows it.
   useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
   return useProjectStore((state) =>
     projectId ? state.getProjectThinkingEffortOverride(projectId) : state.composerThinkingEffort,

@@ -4,7 +4,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 
 const PERMISSION_PROFILE_RETRY_MS = 3000;
 
-// By Space, for every composer of the page.
+// Keyed by Space, and shared by every composer on the page.
 const permissionProfileCache = new Map<string, PermissionProfile>();
 const permissionProfileRequests = new Map<string, Promise<PermissionProfile>>();
 const permissionProfileFailures = new Map<string, { error: unknown; retryAfter: number }>();
@@ -44,7 +44,7 @@ export async function updatePermissionProfile(
 }
 
 function keep(spaceId: string, profile: PermissionProfile): PermissionProfile {
-  // What the backend refuses comes as an answer too.
+  // The backend also answers 200 to requests that it refuses.
   if (!profile?.profile_name) throw new Error('The backend gave no permission profile');
   permissionProfileCache.set(spaceId, profile);
   permissionProfileFailures.delete(spaceId);

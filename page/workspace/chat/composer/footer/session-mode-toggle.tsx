@@ -23,7 +23,7 @@ interface Props {
   compact?: boolean;
 }
 
-/** Whether one agent works or a team. */
+/** Switches between a single agent and a team. */
 export function SessionModeToggle({ value, onValueChange, readOnly, compact }: Props) {
   const { t } = useTranslation();
   const isSingle = value === SessionMode.SINGLE_AGENT;

@@ -6,11 +6,11 @@ import { generateId } from '#page/foundation/ids.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { fetchPermissionProfile, updatePermissionProfile } from './permission-profile.ts';
 
-/** The mode that the backend has confirmed for the Space, if it has, and the way to change it. */
+/** The Space's approval mode, once the backend has confirmed it, and a function that changes it. */
 export function useApprovalMode(spaceId: string | undefined) {
   const { t } = useTranslation();
   const [known, setKnown] = useState<{ spaceId: string; profile: PermissionProfile }>();
-  // Answers may come when another Space is shown: each is kept with its own.
+  // An answer may arrive when another Space is already shown, so each is kept with its own.
   const [busySpaceId, setBusySpaceId] = useState<string>();
   const profile = known?.spaceId === spaceId ? known?.profile : undefined;
 

@@ -13,7 +13,7 @@ import {
 export type ModelCategory = 'cloud' | 'custom' | 'local';
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
 
-/** The subscription first: who has one means to use it. */
+/** The subscription comes first: whoever has one wants to use it. */
 export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(
   (one, other) => Number(isSubscription(other)) - Number(isSubscription(one)),
 );
@@ -22,7 +22,7 @@ function isSubscription({ authMode }: ProviderEntry): boolean {
   return authMode === 'oauth_subscription';
 }
 
-/** The user's record of an entry of the menu, by which a run finds key and address. */
+/** The user's record for a menu entry. Runs take the key and address from it. */
 export function findProvider(
   providers: readonly ModelProvider[],
   category: ModelCategory,
@@ -39,7 +39,7 @@ function localPlatformOf({ provider_name, encrypted_config }: ModelProvider): st
   return typeof platform === 'string' && platform ? platform : provider_name;
 }
 
-/** What runs will use, as the menu says and marks it. */
+/** The model that runs will use, as labelled and marked in the menu. */
 export interface CurrentModel {
   label: string;
   category?: ModelCategory;
@@ -101,7 +101,7 @@ function describeDefault(
     .filter(({ prefer }) => prefer)
     .map((provider) => describeProvider(provider, modelType))
     .find((known) => known !== undefined);
-  // A server on this computer is taken for this one until its record says more.
+  // Assume the most common local server until a record says otherwise.
   const [usual] = LOCAL_MODEL_PLATFORMS;
   return preferred ?? (modelType === 'local' && usual ? ofEntry('local', usual) : undefined);
 }

@@ -26,7 +26,7 @@ import { useModelMenu } from './use-model-menu.ts';
 const THINKING_EFFORT_CHOICES = [undefined, ...Object.values(ThinkingEffort)];
 
 interface Props {
-  /** None: the default. */
+  /** Undefined means the default. */
   thinkingEffort: ThinkingEffort | undefined;
   onThinkingEffortChange(effort: ThinkingEffort | undefined): void;
   disabled: boolean;
@@ -174,9 +174,9 @@ function ModelList({
 }: ModelListProps) {
   const { t } = useTranslation();
   const [row, setRow] = useState<HTMLElement | null>(null);
-  // The composer stands low in the window: the list ends beside its row and reaches upwards.
+  // The composer sits at the bottom of the window, so the list is aligned to grow upwards.
   const [shift, setShift] = useState(0);
-  // One that isn't set up only leads to the settings.
+  // Selecting an unconfigured model only opens the settings.
   const shown = laterScreens.hasModelSettings
     ? models
     : models.filter(({ id }) => isConfigured(category, id));

@@ -5,7 +5,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 
-/** Whether a model is set up with which tasks can run; `isConfigLoaded` tells that it was looked up. */
+/** Whether a model is set up. Only meaningful once `isConfigLoaded` is true. */
 export function useModelReadiness() {
   const hasModel = useAuthStore((state) => state.hasModelConfigured);
   const modelType = useAuthStore((state) => state.modelType);

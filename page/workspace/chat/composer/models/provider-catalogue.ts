@@ -1,6 +1,6 @@
 import { settings } from '#page/foundation/settings.ts';
 
-/** A model provider that the user can have a key for, or a server of models on this computer. */
+/** A model provider with an API key, or a model server on this computer. */
 export interface ProviderEntry {
   id: string;
   name: string;
@@ -34,7 +34,7 @@ const ENTRIES: ProviderEntry[] = [
   { id: 'openai-compatible-model', name: 'OpenAI Compatible' },
 ];
 
-/** Those that this build offers. */
+/** The providers available in this build. */
 export const CLOUD_MODEL_PROVIDERS = ENTRIES.filter(
   ({ authMode }) => !authMode || settings.isCodexSubscriptionEnabled,
 );

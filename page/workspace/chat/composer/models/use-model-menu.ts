@@ -24,7 +24,10 @@ import { CODEX_SUBSCRIPTION_ID } from './provider-catalogue.ts';
 
 const NO_PROVIDERS: ModelProvider[] = [];
 
-/** The models that there are, the one in use, and the way to another: for a session or for all new ones. */
+/**
+ * The available models, the current one, and a function that chooses another: for one session, or
+ * for all new ones.
+ */
 export function useModelMenu(projectId: string | undefined) {
   const { t } = useTranslation();
   const defaults = useAuthStore(
@@ -119,12 +122,15 @@ function toModelSelection(
 }
 
 function useProjectSelection(projectId: string | undefined): ModelSelection | null {
-  // A session that isn't open is known to the Spaces only.
+  // Re-renders when the model of a session changes that isn't open: only its Space knows it.
   useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
   return useProjectStore(({ getProjectModel }) => getProjectModel(projectId));
 }
 
-/** The user's keys and servers; asked for again when the kind of model changes, as both do in the settings. */
+/**
+ * The user's keys and servers. Refetched when the kind of model changes, since the settings change
+ * both.
+ */
 function useProviders(modelType: string) {
   const client = useQueryClient();
   const email = useAuthStore((state) => state.email);

@@ -3,7 +3,10 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 
 const PAGE_SIZE = 60;
 
-/** The services that the user has connected through the cloud, which lists them first. */
+/**
+ * The services that the user has connected through the cloud. Connected ones are listed first
+ * there.
+ */
 export async function fetchConnectedGatewayProviders(): Promise<ConnectorProvider[]> {
   const ask = (page: number) =>
     cloudGet('/api/v1/connectors/providers', { page, page_size: PAGE_SIZE });
@@ -16,15 +19,15 @@ export async function fetchConnectedGatewayProviders(): Promise<ConnectorProvide
   );
 }
 
-/** Never in the list of built-in connectors: every run has them. */
+/** Not listed as built-in connectors, because every run has them. */
 const HIDDEN_CONFIG_INFO_KEYS = ['Search', 'RAG'];
-/** For these a setting alone isn't enough: the user must have signed in. */
+/** These also require the user to have signed in. */
 const SIGN_IN_SETTINGS: Record<string, string> = {
   'google calendar': 'GOOGLE_REFRESH_TOKEN',
   linkedin: 'LINKEDIN_ACCESS_TOKEN',
 };
 
-/** The connectors of the backend that the user has set up. */
+/** The backend's connectors that the user has set up. */
 export function listInstalledConnectors(
   keys: readonly string[],
   settings: readonly ConfigEntry[],
@@ -32,7 +35,7 @@ export function listInstalledConnectors(
 ): string[] {
   return keys.filter((key) => {
     const group = key.trim().toLowerCase();
-    // The gateway offers it too.
+    // The gateway offers Slack as well.
     if (HIDDEN_CONFIG_INFO_KEYS.includes(key) || (isGatewayEnabled && group === 'slack')) {
       return false;
     }

@@ -1,6 +1,6 @@
 import { tokenizeRichText } from '#page/kit/rich-text.ts';
 
-/** Where the skill or connector first stands in the text as a mention of its own. */
+/** The position of the first standalone mention of the skill or connector. */
 function findMention(text: string, mention: string): number {
   let start = 0;
   for (const token of tokenizeRichText(text)) {
@@ -14,7 +14,7 @@ export function hasMention(text: string, mention: string): boolean {
   return findMention(text, mention) >= 0;
 }
 
-/** Takes the mention out of the text, or puts it at its end. */
+/** Removes the mention from the text, or appends it. */
 export function toggleMention(text: string, mention: string): string {
   const start = findMention(text, mention);
   if (start < 0) {

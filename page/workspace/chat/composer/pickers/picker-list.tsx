@@ -4,11 +4,11 @@ import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { hasMention } from './mentions.ts';
 
-/** Something that can be named in a message. */
+/** Something that can be mentioned in a message. */
 export interface PickerItem {
   id: string;
   name: string;
-  /** What stands for it in the text. */
+  /** How it is written in the text. */
   token: string;
   iconUrl?: string;
 }
@@ -20,7 +20,7 @@ export interface PickerGroup {
 }
 
 export interface PickerProps {
-  /** The text of the composer, which alone says what is chosen. */
+  /** The composer's text, which alone determines what is selected. */
   inputValue: string;
   onToggleItem(item: PickerItem): void;
 }

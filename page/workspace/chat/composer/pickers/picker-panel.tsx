@@ -12,7 +12,7 @@ import { SkillPicker } from './skill-picker.tsx';
 
 type PickerName = 'connector' | 'skill';
 
-/** Which picker is open; at most one, and none where there is no text to pick for. */
+/** At most one picker is open, and none while there is no text field. */
 export function usePicker(isAvailable: boolean) {
   const [open, setOpen] = useState<PickerName>();
   if (open && !isAvailable) setOpen(undefined);
@@ -40,7 +40,7 @@ export function PickerPanel({ open, close, inputProps }: Props) {
   const panel = useRef<HTMLDivElement>(null);
   const { value = '', onChange, textareaRef } = inputProps;
 
-  // From here the keyboard and the screen reader go on into the list.
+  // Keyboard and screen reader users continue inside the list.
   useEffect(() => panel.current?.focus({ preventScroll: true }), []);
   const closeOutside = useEffectEvent(({ target }: PointerEvent) => {
     if (!(target instanceof Element) || panel.current?.contains(target)) return;

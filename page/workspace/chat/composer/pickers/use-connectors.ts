@@ -15,7 +15,7 @@ import type { PickerItem } from './picker-list.tsx';
 
 const ENABLED = 1;
 
-/** What the user has connected. A source that can't be asked has nothing to offer. */
+/** Everything the user has connected. A source that can't be reached counts as empty. */
 export function useConnectors() {
   const email = useAuthStore((state) => state.email);
   useEffect(() => void getServerCapabilitiesStore().fetchCapabilities(), []);

@@ -1,19 +1,22 @@
 import { renderRichTextHtml, tokenizeRichText } from '#page/kit/rich-text.ts';
 
-/** The text that the user sees in the field. */
+/** Returns the text as the user sees it in the field. */
 export function serializeRichInput(field: Element): string {
   let text = '';
   for (const leaf of leavesOf(field)) text += textOf(leaf);
-  // The last break shows no line of its own: it holds the one before it open.
+  // A trailing <br> doesn't show a line of its own; it only keeps the previous one open.
   return text.replace(/\n$/, '').replaceAll('\u00a0', ' ');
 }
 
-/** Makes the field show the text. What shows it already stays, with the caret in it. */
+/**
+ * Renders the text into the field. Nodes that already match stay untouched, and the caret with
+ * them. Returns whether anything changed.
+ */
 export function renderRichInput(field: Element, text: string): boolean {
   const template = document.createElement('template');
   template.innerHTML = renderRichTextHtml(tokenizeRichText(text));
   const wanted = template.content;
-  // Without it nobody could see or reach the line after a break, nor the place after a chip.
+  // Without it, the caret couldn't reach an empty last line or the position after a chip.
   if (!(wanted.lastChild instanceof Text)) wanted.append(document.createElement('br'));
 
   let first = field.firstChild;
@@ -42,7 +45,7 @@ export interface TextRange {
   end: number;
 }
 
-/** What is selected in the field, in characters of its text; nothing when the caret is elsewhere. */
+/** The selection as offsets into the field's text, or undefined if the caret is elsewhere. */
 export function getSelectedText(field: Element): TextRange | undefined {
   const selection = getSelection();
   if (!selection?.rangeCount) return undefined;
@@ -73,7 +76,7 @@ function nodeAt(field: Element, container: Node, offset: number): Node | null {
   return node === field ? null : (node?.nextSibling ?? null);
 }
 
-/** Puts the caret between two characters of the text, and never into a chip. */
+/** Places the caret at an offset of the text, but never inside a chip. */
 export function restoreCaretAtOffset(field: Element, offset: number): void {
   const caret = document.createRange();
   caret.selectNodeContents(field);
@@ -105,7 +108,7 @@ export function scrollCaretIntoView(field: Element): void {
   const selection = getSelection();
   if (!selection?.rangeCount || !field.contains(selection.anchorNode)) return;
   const range = selection.getRangeAt(0);
-  // On an empty line the caret has no box of its own, but the break has that it stands before.
+  // On an empty line the caret has no box, but the <br> next to it does.
   const beside = range.startContainer.childNodes[range.startOffset];
   const caret =
     range.getClientRects()[0] ??

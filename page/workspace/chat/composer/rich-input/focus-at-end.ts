@@ -1,4 +1,4 @@
-/** Lets the user go on writing after what is there. */
+/** Focuses the field with the caret after its text. */
 export function focusAtEnd(field: HTMLElement | null | undefined): void {
   if (!field) return;
   field.focus();

@@ -1,9 +1,9 @@
-/** One change: at this place the text `removed` gave way to `inserted`. */
+/** One edit: at this position, `removed` was replaced by `inserted`. */
 interface Change {
   at: number;
   removed: string;
   inserted: string;
-  /** Grows with the next character. */
+  /** A single typed or deleted character, which can be merged with the next one. */
   isTyping: boolean;
 }
 
@@ -15,12 +15,12 @@ export interface TextAndCaret {
 const MOST_CHANGES = 500;
 
 /**
- * What the user can take back. The browser forgets its own record whenever the field is drawn anew,
- * which every new chip asks for.
+ * Undo and redo. The browser loses its own history whenever the field is re-rendered, which every
+ * new chip requires.
  */
 export class InputHistory {
   private changes: Change[] = [];
-  /** How many of them are in effect. */
+  /** How many changes are currently applied. */
   private done = 0;
 
   record(before: string, after: string): void {
@@ -74,7 +74,7 @@ function changeBetween(before: string, after: string): Change | undefined {
   return { at, removed, inserted, isTyping: removed.length + inserted.length === 1 };
 }
 
-/** Typing is taken back word by word, and what was rubbed out comes back in one go. */
+/** Typing is undone word by word, and consecutive deletions all at once. */
 function joinTyping(last: Change, next: Change): Change | undefined {
   if (!last.isTyping || !next.isTyping) return undefined;
   if (last.inserted && next.inserted && next.at === last.at + last.inserted.length) {

@@ -14,7 +14,7 @@ interface Hints {
   isShown: boolean;
 }
 
-/** What the empty field suggests, now, and what it is called all the time. */
+/** The field's accessible name, and the hint to show while it is empty. */
 export function usePlaceholder({ placeholder, placeholders = [], isShown }: Hints) {
   const { t } = useTranslation();
   const given = placeholders.length > 0 ? placeholders : placeholder ? [placeholder] : undefined;

@@ -12,7 +12,7 @@ import {
 } from './editable-text.ts';
 import { RichChatInput } from './rich-chat-input.tsx';
 
-// The field that rich-chat-input.browser.test.ts writes in, and what it told.
+// The page under test in rich-chat-input.browser.test.ts, with everything the field reported.
 const changes: string[] = [];
 const files: string[] = [];
 const opened: string[] = [];
@@ -37,7 +37,9 @@ function Screen() {
   );
 }
 
-/** Where the caret was put and not found again; nothing stands inside a chip. */
+/**
+ * The offsets at which the caret was placed but not found again. Offsets inside chips don't count.
+ */
 function lostPlaces(text: string): unknown[] {
   const field = document.body.appendChild(document.createElement('div'));
   field.contentEditable = 'true';

@@ -17,24 +17,24 @@ import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 
 export interface RichChatInputProps {
-  /** The element that is edited. */
+  /** Receives the editable element. */
   ref?: Ref<HTMLDivElement>;
   value: string;
   onChange?(text: string, caretOffset: number): void;
-  /** For the keys that the field doesn't need itself. */
+  /** Called for keys that the field doesn't handle itself. */
   onKeyDown?(event: KeyboardEvent): void;
   onFocus?(): void;
   onBlur?(): void;
   onPasteFiles?(files: File[]): void;
   disabled?: boolean;
   placeholder?: string;
-  /** Shown in turn. */
+  /** Shown in rotation. */
   placeholders?: readonly string[];
   className?: string;
   maxHeightPx?: number;
 }
 
-/** A text field that shows the skills, connectors and links in its plain text. */
+/** A plain text field that highlights skills, connectors and links. */
 export function RichChatInput({
   ref,
   value,
@@ -92,7 +92,7 @@ export function RichChatInput({
         contentEditable={!disabled}
         spellCheck
         className={joinClassNames(
-          // Formats and paragraphs, which the text has no place for, are left out by the browser.
+          // Makes the browser drop formatting and paragraphs, which plain text can't represent.
           '[-webkit-user-modify:read-write-plaintext-only]',
           'min-h-10 w-full overflow-y-auto whitespace-pre-wrap break-words text-ds-text-body-large outline-none',
           disabled && 'cursor-not-allowed opacity-60 [-webkit-user-modify:read-only]',
@@ -130,7 +130,7 @@ function handledByField(event: KeyboardEvent, field: RichTextField): boolean {
   return true;
 }
 
-/** Those of the Edit menu, which come without a key. */
+/** Handles undo and redo from the Edit menu, which don't come with a key event. */
 function useHistoryCommands(
   element: React.RefObject<HTMLElement | null>,
   field: React.RefObject<RichTextField | null>,
@@ -143,7 +143,7 @@ function useHistoryCommands(
       else field.current?.redo();
     }
     const edited = element.current;
-    // React's own `onBeforeInput` tells of inserted text only.
+    // React's `onBeforeInput` only reports inserted text.
     edited?.addEventListener('beforeinput', takeOver);
     return () => edited?.removeEventListener('beforeinput', takeOver);
   }, [element, field]);

@@ -9,8 +9,8 @@ import {
 import { InputHistory, type TextAndCaret } from './input-history.ts';
 
 /**
- * Keeps an editable element and a plain text in step. The browser edits; what it made is read, and
- * chips are drawn over it.
+ * Keeps an editable element and a plain text in sync. The browser does the editing; the result is
+ * read back, and chips are rendered over it.
  */
 export class RichTextField {
   private readonly history = new InputHistory();
@@ -24,19 +24,19 @@ export class RichTextField {
     renderRichInput(element, '');
   }
 
-  /** The owner's text, after a change of its own. */
+  /** Applies a change made by the owner. */
   showValue(value: string): void {
-    // What an input method is composing would be lost.
+    // Rendering now would discard what an input method is composing.
     if (value === this.text || this.isComposing) return;
     const isFocused = document.activeElement === this.element;
     const caret = isFocused ? getSelectedText(this.element)?.end : undefined;
-    // Sent, so that nobody takes back what has been said.
+    // An empty value means that the text was sent, and sending can't be undone.
     if (value) this.history.record(this.text, value);
     else this.history.clear();
     this.show(value, caret);
   }
 
-  /** After the browser changed the field. */
+  /** Called after the browser has changed the field. */
   takeInput(): void {
     if (this.isComposing) return;
     const text = serializeRichInput(this.element);
@@ -44,18 +44,19 @@ export class RichTextField {
     this.history.record(this.text, text);
     const isChanged = text !== this.text;
     this.text = text;
-    // Left alone the browser keeps the caret, and knows better on which side of a line's end it is.
+    // If nothing needs re-rendering, leave the caret alone: only the browser knows which side of a
+    // line break it is on.
     if (renderRichInput(this.element, text)) restoreCaretAtOffset(this.element, caret);
     if (isChanged) this.onChange(text, caret);
   }
 
-  /** Puts a text in place of what is selected. */
+  /** Replaces the selection. */
   insert(inserted: string): void {
     const { start, end } = getSelectedText(this.element) ?? this.endOfText();
     this.replace(start, end, inserted);
   }
 
-  /** Whether a chip stood beside the caret, which goes as a whole. */
+  /** Deletes the chip next to the caret, if there is one. Returns whether there was. */
   deleteChip(direction: 'backward' | 'forward'): boolean {
     const selected = getSelectedText(this.element);
     if (!selected || selected.start !== selected.end) return false;

@@ -11,7 +11,7 @@ import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
 import { useArrivingText } from './use-arriving-text.ts';
 
-/** A message is typed out once, however often its card comes back. */
+/** Messages are typed out only once, even if their card is mounted again. */
 const typedMessageIds = new Set<string>();
 
 interface Props {
@@ -23,7 +23,7 @@ interface Props {
   onMarkdownRenderComplete?: () => void;
   className?: string;
   attaches?: ChatAttachment[];
-  /** Comes when the message is complete. */
+  /** Shown once the message is complete. */
   deferredFooter?: ReactNode;
 }
 

@@ -6,7 +6,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 interface Props {
   isExpanded: boolean;
   onToggle(): void;
-  /** The id of what it unfolds. */
+  /** The id of the element that it expands. */
   controls: string;
   className?: string;
 }

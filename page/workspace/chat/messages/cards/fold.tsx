@@ -16,11 +16,11 @@ interface Props {
   children: ReactNode;
 }
 
-/** What a button unfolds; while closed there is nothing of it. */
+/** Expandable content, which isn't rendered while it is closed. */
 export function Fold({ id, open, className, children }: Props) {
   const isStill = useReducedMotionPreference();
   return (
-    // Otherwise every drawing of what is folded would draw the folds in it, too.
+    // Otherwise, rendering the content would also re-render every fold inside it.
     <AnimatePresence initial={false} presenceAffectsLayout={false}>
       {open && (
         <motion.div

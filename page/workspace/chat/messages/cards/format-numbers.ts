@@ -19,7 +19,7 @@ const UNITS = [
 export function formatCompactNumber(count: number): string {
   if (!Number.isFinite(count)) return '0';
   const size = Math.abs(count);
-  // 999,999 is a million, not 1000.0K.
+  // 999,999 is 1.0M, not 1000.0K.
   const unit = UNITS.findLast(([, one], index) => size >= (index > 0 ? one * 0.99995 : one));
   return unit ? `${(count / unit[1]).toFixed(1)}${unit[0]}` : String(Math.round(count));
 }

@@ -16,11 +16,11 @@ interface Props {
   emptyOutputText?: string;
   children?: ReactNode;
   className?: string;
-  /** "code-scroll": the texts as they are, in a box of limited height. */
+  /** "code-scroll" shows the texts verbatim in a scrolling box. */
   appearance?: 'default' | 'code-scroll';
 }
 
-/** What a tool was given and what it gave back. */
+/** What a tool was given and what it returned. */
 export function RequestResponseDetails({
   description,
   input = '',

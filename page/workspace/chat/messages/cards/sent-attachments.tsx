@@ -10,7 +10,7 @@ import { askHost } from '../run-files/open-file.ts';
 
 const INLINE_CHIPS = 2;
 
-/** The files that a user's message came with. */
+/** The files attached to a user's message. */
 export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
   const { isOpen, setIsOpen, hover } = useHoverPopover();
   const more = attaches.slice(INLINE_CHIPS);
@@ -36,7 +36,7 @@ export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
             align="end"
             sideOffset={4}
             className="flex max-h-44 w-60 flex-col gap-1 overflow-y-auto p-1.5"
-            // The pointer opens it too, while the user may be writing.
+            // Hovering opens it too, possibly while the user is typing.
             onOpenAutoFocus={(event) => event.preventDefault()}
             {...hover}
           >

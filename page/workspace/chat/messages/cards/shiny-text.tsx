@@ -5,12 +5,12 @@ import '../messages.css';
 interface Props {
   text: string;
   disabled?: boolean;
-  /** Seconds in which the light passes once. */
+  /** How many seconds the light takes to pass once. */
   speed?: number;
   className?: string;
 }
 
-/** For whatever is at work. */
+/** Marks text about something in progress. */
 export function ShinyText({ text, disabled = false, speed = 3, className }: Props) {
   return (
     <span

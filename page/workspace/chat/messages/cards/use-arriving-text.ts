@@ -1,14 +1,15 @@
 import { use, useEffect, useState } from 'react';
 import { ArrivingHistory } from '../list/arriving-history.ts';
 
-/** So much is drawn within a frame. */
+/** Short enough to render within a frame. */
 const CHARACTERS_AT_ONCE = 2000;
-/** For whatever else the page has to do. */
+/** Leaves the page time for everything else. */
 const PAUSE_MS = 25;
 
 /**
- * As much of the text as is to be drawn by now. A long one would keep the user's next letter waiting, so
- * it comes piece by piece; what a session opens with is there at once.
+ * Returns as much of the text as should be rendered by now. Rendering a long one at once would
+ * delay the user's typing, so it grows piece by piece. Text that a session opens with is complete
+ * at once.
  */
 export function useArrivingText(text: string): string {
   const isOpening = use(ArrivingHistory).current !== null;

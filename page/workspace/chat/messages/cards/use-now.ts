@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** The time, which goes on by seconds while somebody wants to see it. */
+/** The current time, updated every second while ticking. */
 export function useNow(isTicking: boolean): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

@@ -8,7 +8,7 @@ import { ConnectorChip, SkillChip } from '../../mention-chips.tsx';
 
 type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
 
-/** Skills that a message names as "{{name}}"; "{{@…}}" stays as it was typed. */
+/** Messages refer to skills as "{{name}}"; "{{@…}}" is left as typed. */
 function splitSkillPlaceholders(text: string): Segment[] {
   const segments = text.split(/(\{\{[^}]+\}\})/).flatMap((value, index): Segment[] => {
     if (!value) return [];
@@ -54,14 +54,14 @@ function renderRichTextSpans(
 
 function openInPreview(url: string): void {
   const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
-  // Outside a session there is no preview to open it in.
+  // There is no preview outside a session.
   if (sessionPreviewProjectId) openBrowserPreview(url);
   else window.open(url, '_blank', 'noopener,noreferrer');
 }
 
 interface Props {
   content: string;
-  /** "compact" is one muted line. */
+  /** "compact" is a single muted line. */
   variant?: 'card' | 'compact';
   className?: string;
 }

@@ -31,7 +31,7 @@ export const UserQueryBubble = memo(function UserQueryBubble({
   const [isExpanded, setIsExpanded] = useState(false);
   useEffect(() => {
     if (!text.current) return;
-    // Told by the browser when it has laid the text out: to measure it would lay out the whole chat.
+    // An observer, because measuring here would force a layout of the whole chat.
     const observer = new ResizeObserver(([entry]) =>
       setIsLong((entry?.contentRect.height ?? 0) > CLAMPED_HEIGHT + 1),
     );

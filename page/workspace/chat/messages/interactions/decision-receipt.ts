@@ -8,7 +8,7 @@ export interface InteractionOption {
   value?: unknown;
 }
 
-/** The backend names an option by either of two fields. */
+/** The backend uses either of two fields for an option's id. */
 export function optionsOf({ options = [] }: InteractionRequest): InteractionOption[] {
   return options.map((option: InteractionOption & { option_id?: string }) => ({
     ...option,
@@ -18,7 +18,10 @@ export function optionsOf({ options = [] }: InteractionRequest): InteractionOpti
 
 const SECRET_TYPE = /password|secret|credential|token|key/i;
 
-/** What stands for the decision afterwards; nothing of what was typed into a secret field. */
+/**
+ * A short text that replaces the controls once the user has decided. Never contains what was typed
+ * into a secret field.
+ */
 export function formatDecisionReceipt(
   interaction: InteractionRequest,
   decision: Decision,

@@ -20,16 +20,16 @@ import { InteractionDetails } from './interaction-details.tsx';
 
 interface Props {
   interaction: InteractionRequest;
-  /** An answer that was given before. */
+  /** An answer given earlier. */
   response?: string;
-  /** Not to be answered, unless the run still waits for it. */
+  /** Can't be answered, unless the run turns out to be still waiting. */
   readOnly?: boolean;
   onResolved?: (receipt?: string) => void;
-  /** The short form inside the work log. */
+  /** The short form used in the work log. */
   timelineReceipt?: boolean;
 }
 
-/** An agent's question or request, with the controls that answer it. */
+/** An agent's question or request, with the controls to answer it. */
 export function HumanInteractionCard(properties: Props) {
   return <Card key={properties.interaction.interaction_id} {...properties} />;
 }
@@ -44,7 +44,7 @@ function Card({
   const { t } = useTranslation(undefined, { i18n });
   const actorId = useAuthStore((state) => state.user_id);
   const formId = useId();
-  // Stays the same when a decision is sent again, so that the run takes it once.
+  // Kept when a decision is sent again, so that it only counts once.
   const [decisionRequestId] = useState(uniqueId);
   const [state, setState] = useState<'open' | 'submitting' | 'decided'>('open');
   const [receipt, setReceipt] = useState<string>();
@@ -230,7 +230,7 @@ function Card({
   }
 }
 
-/** A question of a task that seems over may still be waited for. */
+/** A run may still be waiting for an answer although its task looks finished. */
 function useStillPending(interaction: InteractionRequest, readOnly: boolean): boolean {
   const { run_id, interaction_id, version, action_digest } = interaction;
   const [isPending, setIsPending] = useState(false);

@@ -4,7 +4,7 @@ import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.t
 
 const SHOWN_RESOURCES = 3;
 
-/** What exactly an agent wants to do, and with what. */
+/** What exactly an agent wants to do, and to which files or addresses. */
 export function InteractionDetails({ interaction }: { interaction: InteractionRequest }) {
   const { t } = useTranslation();
   const { operation, target_resources = [], display_arguments } = interaction;

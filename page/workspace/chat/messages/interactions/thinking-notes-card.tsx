@@ -2,7 +2,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ExpandButton } from '../cards/expand-button.tsx';
 
-/** What the agents noted while they thought. While folded, the newest note shows. */
+/** The notes that agents took while thinking. While collapsed, it follows the newest one. */
 export function ThinkingNotesCard({ notes }: { notes: string[] }) {
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);

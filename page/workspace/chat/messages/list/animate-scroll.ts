@@ -1,15 +1,16 @@
 import { animate } from 'motion';
 
 interface Target {
-  /** Where it is to come: so many pixels below the top of the scroll area. */
+  /** The final distance from the top of the scroll area, in pixels. */
   offset?: number;
   /** In seconds; 0 jumps. */
   duration: number;
 }
 
 /**
- * Scrolls until the element is at the top. Its place is looked up in every frame: turns on the way get
- * their real height only when they are seen. The user's own scrolling ends it. Gives the way to stop it.
+ * Scrolls an element to the top. Its position is measured again in every frame, because turns on
+ * the way only get their real height when they become visible. Scrolling by the user cancels it.
+ * Returns a function that stops it.
  */
 export function animateScrollTo(
   container: HTMLElement,
@@ -23,7 +24,7 @@ export function animateScrollTo(
     scrolling.stop();
   };
   const scrolling = animate(0, 1, {
-    // A jump looks twice, too.
+    // Even a jump needs more than one frame to arrive at the right position.
     duration: duration || 0.05,
     ease: [0.22, 1, 0.36, 1],
     onUpdate(progress) {
@@ -38,7 +39,7 @@ export function animateScrollTo(
   return stop;
 }
 
-/** The scroll position that has the element at the top. */
+/** The scroll position at which the element is at the top. */
 export function offsetOf(container: HTMLElement, element: Element): number {
   const distance = element.getBoundingClientRect().top - container.getBoundingClientRect().top;
   return container.scrollTop + distance;

@@ -12,7 +12,7 @@ import { useThrottledTasks } from './use-throttled.ts';
 interface Props {
   className?: string;
   scrollContainerRef: RefObject<HTMLElement | null>;
-  /** What the composer covers at the bottom of the scroll area. */
+  /** The height that the composer covers at the bottom of the scroll area. */
   scrollBottomInsetPx: number;
 }
 
@@ -57,7 +57,7 @@ interface Section {
   task: ChatTask;
 }
 
-/** The tasks that the user asked something of, the oldest first. */
+/** The tasks in which the user asked for something, oldest first. */
 function useSections(projectId: string | null): Section[] {
   const project = useProjectStore(({ projects }) => projects[projectId ?? '']?.chatStores);
   const getAllChatStores = useProjectStore((state) => state.getAllChatStores);

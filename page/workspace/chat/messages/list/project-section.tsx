@@ -11,7 +11,7 @@ interface Props {
   taskId: string;
 }
 
-/** The queries of one task. */
+/** All queries of one task. */
 export const ProjectSection = memo(function ProjectSection({ chatId, chatStore, taskId }: Props) {
   const task = useThrottledTask(chatStore, taskId);
   if (!task) return null;

@@ -1,18 +1,18 @@
 import { shallow } from 'zustand/shallow';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 
-/** What the user asked for, with what came of it. */
+/** A request by the user and everything that followed from it. */
 export interface QueryGroup {
   queryId: string;
-  /** Absent when something came before any query, or a second plan after one. */
+  /** Missing if something came before the first query, or if a query got a second plan. */
   userMessage?: ChatMessage;
   taskMessage?: ChatMessage;
   otherMessages: ChatMessage[];
-  /** The task's work log is told in its first query only. */
+  /** A task's work log is only shown with its first query. */
   ownsRunWorkLog: boolean;
 }
 
-/** Answers to the agents' questions begin no query: they are shown with their questions. */
+/** Answers to agents' questions don't start a new group; they are shown with their questions. */
 export function groupQueryMessages(messages: ChatMessage[]): QueryGroup[] {
   const groups: QueryGroup[] = [];
   const planIds = new Set<string>();
@@ -44,7 +44,7 @@ export function groupQueryMessages(messages: ChatMessage[]): QueryGroup[] {
 
 const known = new WeakMap<ChatMessage[], QueryGroup[]>();
 
-/** The same groups for the same list, which the chat store never changes in place. */
+/** Caches the groups by message list, which the chat store never mutates. */
 export function queryGroupsOf(messages: ChatMessage[]): QueryGroup[] {
   const groups = known.get(messages) ?? groupQueryMessages(messages);
   known.set(messages, groups);

@@ -3,7 +3,7 @@ import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 
-/** Above the newest query when it is scrolled to the top. */
+/** The space left above the newest query. */
 const TURN_OFFSET = 44;
 const SETTLE_MS = 100;
 
@@ -16,8 +16,8 @@ interface Scrolled {
 }
 
 /**
- * Where the chat goes by itself: to the end when a session opens, to a query when it is new, to a task
- * when another screen asks for it. It never runs after an answer that is being written.
+ * Scrolls the chat automatically: to the end when a session opens, to each new query, and to a task
+ * requested by another screen. It never follows an answer that is still being written.
  */
 export function useListScrolling(list: Scrolled): void {
   const { container, column, projectId, queryCount, lastQueryId } = list;
@@ -34,7 +34,7 @@ export function useListScrolling(list: Scrolled): void {
     stopScrolling.current = animateScrollTo(container.current, element, target);
   }
 
-  // Session opened.
+  // A session was opened.
   useLayoutEffect(() => {
     stopScrolling.current?.();
     if (!projectId) return;
@@ -42,13 +42,14 @@ export function useListScrolling(list: Scrolled): void {
     const jump = () => {
       if (container.current) container.current.scrollTop = container.current.scrollHeight;
     };
-    // At once, so that nobody sees the beginning flash by, and again when all has its size.
+    // Jump immediately, so that the start of the chat doesn't flash by, and again once everything
+    // has its size.
     jump();
     timer.current = setTimeout(jump, SETTLE_MS);
     return () => clearTimeout(timer.current);
   }, [projectId, container, column]);
 
-  // New query.
+  // A new query was sent.
   const seen = useRef({ projectId, queryCount, lastQueryId });
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a query is a reason to scroll.
   useEffect(() => {
@@ -59,7 +60,7 @@ export function useListScrolling(list: Scrolled): void {
     clearTimeout(timer.current);
     if (before.queryCount === 0) {
       timer.current = setTimeout(() => {
-        // More than one is a history that has been loaded.
+        // Several at once are a history that has just loaded.
         const behavior = isStill || queryCount > 1 ? 'instant' : 'smooth';
         container.current?.scrollTo({ top: container.current.scrollHeight, behavior });
       }, SETTLE_MS);
@@ -69,7 +70,7 @@ export function useListScrolling(list: Scrolled): void {
       const turn = find(column.current, 'data-query-id', lastQueryId);
       const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
       if (!target || !container.current || !column.current) return;
-      // Room below for the answer to grow into.
+      // Make room below for the answer.
       const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
       column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
       scrollTo(target, 0.8, TURN_OFFSET);
@@ -77,7 +78,7 @@ export function useListScrolling(list: Scrolled): void {
     return () => cancelAnimationFrame(frame);
   }, [projectId, queryCount, lastQueryId]);
 
-  // Another screen asks for a task.
+  // Another screen requested a task.
   const turnRequest = usePageTabStore((state) => state.scrollToTurnRequest);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the request is the reason to scroll.
   useEffect(() => {

@@ -4,7 +4,9 @@ import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 
 const REDRAW_MS = 100;
 
-/** A task changes with every step of its agents: it is drawn ten times a second at most. */
+/**
+ * A task changes with every step of its agents, so it is re-rendered at most ten times a second.
+ */
 export function useThrottledTask(chatStore: ChatStore, taskId: string): ChatTask | undefined {
   const followed = useMemo(
     () => follow([chatStore], () => chatStore.getState().tasks[taskId]),
@@ -13,7 +15,7 @@ export function useThrottledTask(chatStore: ChatStore, taskId: string): ChatTask
   return useSyncExternalStore(followed.subscribe, followed.get);
 }
 
-/** The tasks of each chat, likewise. */
+/** The same for all tasks of each chat. */
 export function useThrottledTasks(chats: ChatStore[]): Record<string, ChatTask>[] {
   const followed = useMemo(() => {
     let last: Record<string, ChatTask>[] = [];
@@ -52,7 +54,10 @@ const waiting = new Set<() => void>();
 let isScheduled = false;
 let drawnAt = Number.NEGATIVE_INFINITY;
 
-/** All that changed is drawn at one go. After a rest that is at once: it may be the user's own message. */
+/**
+ * Renders all changes together. The first change after a pause is rendered at once, since it may be
+ * the user's own message.
+ */
 function drawSoon(draw: () => void): void {
   waiting.add(draw);
   if (isScheduled) return;

@@ -23,7 +23,7 @@ interface Props {
   onMarkDirty(): void;
 }
 
-/** The plan over the chat, where the user changes it before the agents begin. */
+/** Covers the chat while the user edits the plan before the agents start. */
 export function PlanEditorOverlay({
   chatStore,
   taskId,

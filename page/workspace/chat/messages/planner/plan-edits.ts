@@ -1,7 +1,7 @@
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
-/** Edits of one task's plan, whichever task the chat has in front. */
+/** Functions that edit one task's plan, even if the chat is showing another task. */
 export function planEdits(chatStore: ChatStore, taskId: string) {
   const { updateTask } = chatStore.getState();
   const change = (edit: (plan: Subtask[]) => Subtask[]) =>

@@ -1,6 +1,6 @@
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 
-/** Whether the agents still split the task: there is no plan yet that the user could confirm. */
+/** Whether the agents are still splitting the task, so that there is no plan to confirm yet. */
 export function isWritingPlan(task: ChatTask | undefined): boolean {
   if (!task || task.messages.some(({ step }) => step === 'to_sub_tasks')) return false;
   const isBegun = task.status !== 'finished' && task.status !== 'running' && !task.hasWaitConfirm;

@@ -7,7 +7,7 @@ export interface PlanText {
 const OPEN = '<task>';
 const CLOSE = '</task>';
 
-/** Reads a plan while it comes in, with each subtask between tags. */
+/** Parses a plan while it is streaming in, with each subtask between tags. */
 export function parseTaskTags(text: string): PlanText {
   const tasks = [...text.matchAll(/<task>(.*?)<\/task>/gs)]
     .map(([, content = '']) => content.trim())
@@ -19,14 +19,17 @@ export function parseTaskTags(text: string): PlanText {
   return { tasks: [text.trim()], isStreaming: true };
 }
 
-/** False for what the backend at times sends instead: its own records, printed. */
+/** The backend sometimes sends its own records, printed as text. */
 function isDisplayablePlanText(text: string): boolean {
   const trimmed = text.trim();
   if (!trimmed || trimmed.startsWith('msgs=[') || /\b[A-Z]\w*Message\(/.test(trimmed)) return false;
   return (trimmed.match(/\b[a-z]+(?:_[a-z\d]+)+=/g) ?? []).length < 2;
 }
 
-/** The next word with the blanks around it; of trailing blanks, one. */
+/**
+ * The next word, including the whitespace around it. Trailing whitespace is returned one character
+ * at a time.
+ */
 export function nextWordChunk(text: string, position: number): string {
   const rest = text.slice(position);
   return /^\s*\S+\s*/.exec(rest)?.[0] ?? rest.slice(0, 1);

@@ -10,7 +10,7 @@ import { formatElapsed } from '../cards/format-numbers.ts';
 import { useNow } from '../cards/use-now.ts';
 import { isWritingPlan } from './plan-state.ts';
 
-/** Since when each task has been split, for those whose own clock doesn't run yet. */
+/** When each task started being split. Needed until the task's own clock starts. */
 const splittingStartTimes = new Map<string, number>();
 
 function useSplittingElapsed(chatStore: ChatStore, taskId: string): number {
@@ -26,7 +26,7 @@ function useSplittingElapsed(chatStore: ChatStore, taskId: string): number {
   return Math.max(0, now - (splittingStartTimes.get(taskId) ?? now));
 }
 
-/** How long the agents have been splitting the task, and what it took. */
+/** How long the agents have been splitting the task, and how many tokens it took. */
 export function SplittingTasksHeader(props: { chatStore: ChatStore; taskId: string }) {
   const { chatStore, taskId } = props;
   const { t } = useTranslation();

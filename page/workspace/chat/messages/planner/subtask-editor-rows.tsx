@@ -7,7 +7,7 @@ export interface PlanEdits {
   onAdd(): void;
   onUpdate(index: number, content: string): void;
   onDelete(index: number): void;
-  /** Before each of the user's edits. */
+  /** Called before each of the user's edits. */
   onMarkDirty(): void;
 }
 
@@ -19,7 +19,7 @@ export function SubtaskEditorRows({ taskInfo, onAdd, onUpdate, onDelete, onMarkD
   const { t } = useTranslation();
   const list = useRef<HTMLOListElement>(null);
   const focusWanted = useRef<number>(undefined);
-  // Once the rows are drawn as they became.
+  // Runs after the new rows have been rendered.
   useLayoutEffect(() => {
     if (focusWanted.current === undefined) return;
     const field = list.current?.querySelectorAll('textarea').item(focusWanted.current);

@@ -11,9 +11,9 @@ import { isWritingPlan } from './plan-state.ts';
 import { SubtaskPlanningCard } from './subtask-planning-card.tsx';
 import { useWordTypewriter } from './word-typewriter.ts';
 
-/** The element of the chat panel in which the editor of a plan is drawn. */
+/** The element of the chat in which the plan editor is rendered. */
 export const PLAN_TASK_OVERLAY_ROOT_ID = 'plan-task-overlay-root';
-/** Beside it, what floats at the bottom of the chat has this mark: the editor ends above it. */
+/** Marks what floats at the bottom of the chat, so that the editor can end above it. */
 const BOTTOM_BOX = '[data-bottom-box-overlay]';
 
 const CARD_MOTION = {
@@ -37,7 +37,7 @@ interface Props {
   allowOverlay?: boolean;
 }
 
-/** A plan from its first words until the user has confirmed it. */
+/** Shows a plan from its first words until the user has confirmed it. */
 export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = true }: Props) {
   const plan = useStore(
     chatStore,
@@ -116,7 +116,7 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = t
   );
 }
 
-/** The chat panel may draw it in the same moment as the planner. */
+/** The chat may create the element in the same render as the planner. */
 function useOverlayRoot(isAllowed: boolean): HTMLElement | null {
   const [root, setRoot] = useState<HTMLElement | null>(null);
   useEffect(() => {

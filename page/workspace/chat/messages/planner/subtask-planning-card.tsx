@@ -17,7 +17,7 @@ interface PlanItem {
   isStreaming: boolean;
 }
 
-/** The subtasks of a plan; while it is being written, those that can be read already. */
+/** The subtasks of a plan, or as many as can be read while it is still being written. */
 export function planItems(taskInfo: Subtask[], streamingText: string): PlanItem[] {
   if (taskInfo.length > 0) {
     return taskInfo
@@ -44,12 +44,12 @@ interface Props {
   streamingDecomposeText: string;
   isSplitting: boolean;
   canExpand?: boolean;
-  /** Of the button, which gets the focus back when the editor closes. */
+  /** Returns the focus to the button after the editor has closed. */
   hasFocus?: boolean;
   onExpand(): void;
 }
 
-/** The plan, folded, in its turn. */
+/** The collapsed plan within its turn. */
 export function SubtaskPlanningCard({
   chatStore,
   taskId,

@@ -4,7 +4,7 @@ import { nextWordChunk } from './plan-text.ts';
 
 const SENTENCE_END = /[.!?。！？]\s*$/;
 
-/** Gives a growing text word by word, with a rest after each sentence. */
+/** Reveals a growing text word by word, pausing after each sentence. */
 export function useWordTypewriter(
   text: string,
   { intervalMs = 45, punctuationPauseMs = 140 } = {},

@@ -3,7 +3,7 @@ import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
-/** A path that stays in its folder, or null. */
+/** Returns null for a path that could lead out of its folder. */
 export function normalizeRelativePath(text: string | undefined): string | null {
   const path = (text ?? '')
     .trim()
@@ -14,7 +14,7 @@ export function normalizeRelativePath(text: string | undefined): string | null {
   return segments.length > 0 && segments.every(isName) ? segments.join('/') : null;
 }
 
-/** Whoever opens the path may decode it. */
+/** Checks the decoded name too, because whoever opens the path may decode it. */
 function isName(segment: string): boolean {
   try {
     const name = decodeURIComponent(segment);
@@ -24,7 +24,7 @@ function isName(segment: string): boolean {
   }
 }
 
-/** Tells the files of a run apart. */
+/** Identifies a file among those of its run. */
 export function runFileKey({ artifactId, relativePath, path, name }: TaskFileEntry): string {
   return artifactId || relativePath || path || name;
 }

@@ -5,7 +5,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
-/** Opens files with the program that the computer has for them. */
+/** Opens files in the computer's default application for them. */
 export function useFileOpening(rootFolder?: string | null) {
   const host = useHost();
   return useMemo(() => {

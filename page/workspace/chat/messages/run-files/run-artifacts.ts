@@ -3,7 +3,7 @@ import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
 
-/** A run's files by its journal; the nodes of its timeline do where the journal lists none. */
+/** The files listed in a run's journal, or else those that appear in its timeline. */
 export function runArtifactFiles(
   nodes: readonly ArtifactNode[],
   artifacts: readonly ProjectedArtifact[],
@@ -53,7 +53,7 @@ function artifactNodeToFile(node: ArtifactNode): TaskFileEntry {
   };
 }
 
-/** The file with the path under which it can be opened; undefined when it can't be. */
+/** Returns the file with a path that can be opened, or undefined if there is none. */
 export function resolveOpenableArtifact(
   file: TaskFileEntry,
   rootFolder: string | null | undefined,

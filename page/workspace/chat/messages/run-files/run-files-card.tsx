@@ -21,7 +21,7 @@ interface Props {
   truncated?: boolean;
 }
 
-/** The files that a run wrote, at the end of its answer. */
+/** The files written by a run, shown below its answer. */
 export function RunFilesCard({
   files = [],
   onOpen,
@@ -135,7 +135,7 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
   const kind = file.artifactChange ? KINDS[file.artifactChange] : file.type || 'File';
   const content = (
     <>
-      {/* A long folder gives way; the name stays. */}
+      {/* Truncates the folder rather than the name. */}
       <span className="flex min-w-0 flex-1 group-hover/file:underline">
         <span className="truncate text-ds-ink-subtle-default">{path.slice(0, nameAt)}</span>
         <span className="max-w-full shrink-0 truncate">{path.slice(nameAt)}</span>

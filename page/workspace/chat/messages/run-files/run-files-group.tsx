@@ -20,7 +20,7 @@ interface Props {
   projectedArtifacts?: readonly ProjectedArtifact[];
 }
 
-/** The files of a run by its journal, with the lines that it changed. */
+/** The files in a run's journal, with the number of lines changed in each. */
 export function RunFilesGroup({
   runId,
   projectId: givenProjectId,
@@ -66,7 +66,7 @@ export function RunFilesGroup({
   );
 }
 
-/** Turns true once the card comes near the screen. */
+/** Becomes true once the card is close to the visible area. */
 function useNearViewport(isEnabled: boolean) {
   const root = useRef<HTMLDivElement>(null);
   const [isNear, setIsNear] = useState(typeof IntersectionObserver === 'undefined');

@@ -16,7 +16,7 @@ export interface RunLineChanges {
   byPath: Map<string, LineChangeCounts>;
 }
 
-/** By Space and run: all cards of a run share one request. */
+/** Keyed by Space and run, so that all cards of a run share one request. */
 const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
 
 function loadRunLineChanges(
@@ -50,7 +50,7 @@ async function fetchCounts(
   return { totals: changes.totals, byPath };
 }
 
-/** The lines that a run added and removed, once it is over. */
+/** The lines added and removed by a run, available once it has finished. */
 export function useRunLineChanges(
   runId: string,
   projectId: string | null | undefined,
@@ -64,7 +64,7 @@ export function useRunLineChanges(
   useEffect(() => {
     setChanges(null);
     if (!spaceId || !runId) return;
-    // A run that was taken up again changes more lines.
+    // A resumed run changes more lines.
     if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
     if (isActive || !isEnabled || !email || isLocalLegacySpaceId(spaceId)) return;
     let isWanted = true;

@@ -1,4 +1,4 @@
-/** Whether each card is open, for as long as the window lives. */
+/** Remembers which cards are expanded for as long as the window is open. */
 
 export function getTaskCardExpandedKey(chatId?: string, taskId?: string | null): string | null {
   if (!taskId) return null;
@@ -17,6 +17,6 @@ export function writeTaskCardExpanded(key: string | null, isExpanded: boolean): 
   try {
     if (key) sessionStorage.setItem(key, isExpanded ? '1' : '0');
   } catch {
-    // Full or refused: the card starts closed next time.
+    // Storage is full or disabled, so the card starts collapsed next time.
   }
 }

@@ -56,7 +56,7 @@ const LOOKS: Record<SubtaskStatus, Look> = {
 interface Props {
   subtask: Subtask;
   isTaskRunning: boolean;
-  /** Shows the subtask's agent at work. */
+  /** Shows the agent that works on the subtask. */
   onOpen?: () => void;
 }
 

@@ -2,7 +2,9 @@ import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
 export type TaskFilterState = 'all' | 'done' | 'reassigned' | 'ongoing' | 'failed' | 'pending';
 
-/** Under which filter a subtask stands; one that another agent took over counts as that alone. */
+/**
+ * The filter that a subtask belongs to. One taken over by another agent only counts as reassigned.
+ */
 export function subtaskState({ status, reAssignTo }: Subtask): Exclude<TaskFilterState, 'all'> {
   if (reAssignTo) return 'reassigned';
   switch (status) {

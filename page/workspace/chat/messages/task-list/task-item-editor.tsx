@@ -51,7 +51,7 @@ export function TaskItemEditor({ taskInfo, taskIndex, onUpdate, onSave, onDelete
         aria-label={`${t('chat.task-step')} ${taskIndex + 1}`}
         placeholder={t('layout.add-new-task')}
         onChange={({ target }) => onUpdate(target.value)}
-        // A press on one of the buttons comes first.
+        // The delay lets a click on one of the buttons go first.
         onBlur={() => {
           if (isEditing) leaving.current = setTimeout(save, 100);
         }}

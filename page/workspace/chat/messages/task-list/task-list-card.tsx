@@ -26,7 +26,7 @@ interface Props {
   chatStore: ChatStore;
   taskId: string;
   taskInfo: Subtask[];
-  /** 1 for a plan to be edited, 2 for the subtasks at work. */
+  /** 1: a plan that can be edited; 2: subtasks in progress. */
   taskType: number;
   taskRunning: Subtask[];
   /** 0 to 100. */
@@ -40,7 +40,7 @@ interface Props {
   onDeleteTask(index: number): void;
 }
 
-/** The subtasks of a confirmed plan, and how far they are. */
+/** The subtasks of a confirmed plan and their progress. */
 export function TaskListCard({
   chatId,
   chatStore,
@@ -76,7 +76,7 @@ export function TaskListCard({
     const { setActiveTaskId, updateTask } = chatStore.getState();
     updateTask(taskId, { activeWorkspace: 'workflow', activeAgent: agent.agent_id });
     setActiveTaskId(taskId);
-    // They are drawn over the page.
+    // Web views cover the page.
     void getHost().desktopApi?.hideAllWebview();
   }
 
@@ -160,7 +160,7 @@ export function TaskListCard({
   );
 }
 
-/** Remembered while the window lives; who asks for the card opens it. */
+/** Remembered while the window is open. A request to show the card also expands it. */
 function useTaskCardExpanded(chatId: string | undefined, taskId: string) {
   const key = getTaskCardExpandedKey(chatId, taskId);
   const [isExpanded, setIsExpanded] = useState(() => readTaskCardExpanded(key));

@@ -64,16 +64,16 @@ interface Props {
   progress: number;
   skipped: number;
   failed: number;
-  /** Keeps the colours when nothing is chosen. */
+  /** Keeps the colours even if nothing is selected. */
   forceVisible?: boolean;
   selectedState?: TaskFilterState;
   onStateChange?: (state: TaskFilterState) => void;
   clickable?: boolean;
-  /** Whether anything is at work. */
+  /** Whether any subtask is in progress. */
   isRunning?: boolean;
 }
 
-/** How many subtasks are how far, and the choice of which to see. */
+/** Counts the subtasks in each state and lets the user filter by it. */
 export function TaskStateFilter({
   all,
   done,

@@ -15,7 +15,7 @@ interface Props {
   defaultOpen?: boolean;
 }
 
-/** What one agent of a workforce reports at its end. */
+/** The final report of one agent in a workforce. */
 export function AgentEndMessage({ id, agentName, content, attaches, defaultOpen = false }: Props) {
   const { t } = useTranslation();
   const bodyId = useId();

@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom';
 
-/** So far from the screen, turns are drawn while the page has nothing else to do. */
+/** Turns within this distance are rendered while the page is idle. */
 const AHEAD = '5000px 0px';
 
 const draws = new Map<Element, () => void>();
@@ -11,7 +11,7 @@ export function canDrawAhead(): boolean {
   return CSS.supports('content-visibility', 'auto') && 'requestIdleCallback' in window;
 }
 
-/** Calls `draw` once, before the element is seen. Gives the way to take the wish back. */
+/** Calls `draw` once, before the element becomes visible. Returns a function that cancels it. */
 export function drawAhead(element: Element, draw: () => void): () => void {
   observer ??= new IntersectionObserver(queueNear, { scrollMargin: AHEAD } as object);
   const forget = () => {
@@ -24,7 +24,7 @@ export function drawAhead(element: Element, draw: () => void): () => void {
   };
   draws.set(element, drawOnce);
   observer.observe(element);
-  // Who scrolls faster than that doesn't wait for a rest.
+  // Scrolling fast can reach an element before the page has been idle.
   const see = (event: Event) => {
     if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) draws.get(element)?.();
   };
@@ -41,7 +41,7 @@ function queueNear(entries: IntersectionObserverEntry[]): void {
   comingNear.push(...near);
 }
 
-/** One in each rest, so that the page answers in between. */
+/** Renders one turn per idle period, so that the page stays responsive. */
 function drawNext(): void {
   const element = comingNear.pop();
   const draw = element && draws.get(element);

@@ -25,7 +25,7 @@ interface Props extends TurnView {
   queryGroup: QueryGroup;
 }
 
-/** A query, and what the agents made of it. */
+/** One query and everything the agents did about it. */
 export const QueryGroupTurn = memo(
   function QueryGroupTurn({ chatStore, chatId, taskId, queryGroup, ...view }: Props) {
     const { t } = useTranslation();
@@ -85,8 +85,8 @@ type FrameProps = Pick<Props, 'taskId' | 'queryGroup' | 'hasTaskCard'> & {
 };
 
 /**
- * Away from the screen a turn is plain text, which the browser skips: it can be searched for and read
- * aloud, and costs next to nothing.
+ * Far from the visible area, a turn is plain text that the browser doesn't lay out: it can be
+ * searched and read aloud, and costs next to nothing.
  */
 function TurnFrame({ taskId, queryGroup, hasTaskCard, children }: FrameProps) {
   const frame = useRef<HTMLElement>(null);
@@ -119,7 +119,7 @@ function Outline({ queryGroup: { userMessage, otherMessages } }: { queryGroup: Q
   );
 }
 
-/** Good enough for the scrollbar, until the turn has been seen. */
+/** Accurate enough for the scroll bar until the turn has been visible. */
 function estimateHeight({ otherMessages }: QueryGroup): number {
   const lines = otherMessages.reduce(
     (sum, { content }) => sum + content.length / 75 + content.split('\n').length / 2,

@@ -20,13 +20,13 @@ interface Props {
   message: ChatMessage;
   isTyped: boolean;
   hasThinkingNotes: boolean;
-  /** Whether the question, if it is one, can be answered here. */
+  /** Whether a question can be answered here. */
   canAnswer: boolean;
   scanStatus?: string;
   isFileListCut: boolean;
 }
 
-/** What the agents said, in the form that suits it. */
+/** Renders an agent's message according to its kind. */
 export const TurnMessage = memo(function TurnMessage({
   chatStore,
   taskId,

@@ -15,7 +15,7 @@ const plan = (isConfirm: boolean): ChatMessage => ({
 });
 const single = { sessionMode: 'single-agent' } as const;
 
-/** What the last turn shows, in the order of the screen. */
+/** Describes what the last turn shows, from top to bottom. */
 function shown(change: Partial<ChatTask>): string {
   const task = { ...newTask(), ...change };
   const groups = groupQueryMessages(task.messages);

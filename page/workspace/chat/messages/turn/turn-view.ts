@@ -4,24 +4,24 @@ import { isWritingPlan } from '../planner/plan-state.ts';
 import { getTaskRunOutcome } from '../work-log/run-state.ts';
 
 /**
- * What a turn shows of its task. Every value is a plain one or the task's own, so that a turn is
- * drawn again only when it would look different.
+ * What a turn shows of its task. Only contains primitives and the task's own objects, so that a
+ * turn is only re-rendered when it would look different.
  */
 export interface TurnView {
-  /** Under the user's message: the plan in the making, or the subtasks of the confirmed one. */
+  /** Below the user's message: the plan being written, or the subtasks of the confirmed one. */
   area?: 'planner' | 'tasks';
   hasPlannerAtEnd: boolean;
-  /** Whether the turn is the one to show for its task. */
+  /** Whether this turn represents its task when another screen links to it. */
   hasTaskCard: boolean;
   hasWorkLog: boolean;
   isPreparing: boolean;
   lacksAnswer: boolean;
   hasThinkingNotes: boolean;
-  /** The message that is typed out. */
+  /** The message that is being typed out. */
   typedMessageId?: string;
   scanStatus?: string;
   isFileListCut: boolean;
-  /** Questions of a recorded run that still goes on are answered in the chat. */
+  /** If a recorded run is still going, its questions are answered in the chat. */
   canAnswer: boolean;
   answeredInteractionIds: string[];
 }
@@ -80,7 +80,7 @@ function isSingleAgentTask({
   return taskAssigning.some(({ type }) => type === 'single_agent');
 }
 
-/** An interrupted run may go on, and its question with it. */
+/** An interrupted run may be resumed, and its question with it. */
 function hasRunEnded(status: ChatTask['durableRunStatus']): boolean {
   return ['completed', 'failed', 'cancelled', 'stopped'].includes(status ?? '');
 }
@@ -89,7 +89,7 @@ function saysSomething({ step, content }: ChatMessage): boolean {
   return step !== 'ask' && content.trim() !== '';
 }
 
-/** The newest message of a task at work, unless a playback shows everything at once. */
+/** The newest message of a running task, unless a playback shows everything at once. */
 function typedMessageIdOf({ status, type, delayTime, messages }: ChatTask): string | undefined {
   if (status !== 'running' || (type === 'replay' && delayTime === 0)) return undefined;
   const last = messages.at(-1);

@@ -28,11 +28,11 @@ interface Props {
   className?: string;
 }
 
-/** What the agents of a task do, or did. */
+/** What the agents of a task are doing or have done. */
 export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, className }: Props) {
   const latest = useThrottledTask(chatStore, taskId);
   const signature = useMemo(() => workLogSignature(latest), [latest]);
-  // Words stream in many times a second, and few of them change the log.
+  // Streamed words change the task many times a second, but rarely the log.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
   const task = useMemo(() => latest, [chatStore, taskId, signature]);
   if (!task || task.status === 'pending') return null;
@@ -116,7 +116,7 @@ function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTas
   );
 }
 
-/** The seconds that pass redraw nothing but themselves. */
+/** A component of its own, so that each second only re-renders the text. */
 function ElapsedText({ task }: { task: ChatTask }) {
   const isRunning = task.status === 'running';
   const now = useNow(isRunning);

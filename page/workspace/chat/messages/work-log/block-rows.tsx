@@ -30,11 +30,11 @@ interface RowProps {
 interface AgentGroupRowProps extends RowProps {
   group: AgentGroup;
   isSingleAgent: boolean;
-  /** What an agent that works alone is at. */
+  /** What a single agent is currently doing. */
   singleAgentActiveForm: string;
 }
 
-/** The log is made anew with every step: most of its groups are as they were. */
+/** The log is rebuilt with every step, but most of its groups stay the same. */
 export const AgentGroupRow = memo(
   DrawnGroupRow,
   ({ group, ...last }, { group: next, ...others }) =>
@@ -127,7 +127,7 @@ function ActiveLine({ text, isLive }: { text: string; isLive: boolean }) {
   );
 }
 
-/** How the agents were made. */
+/** Shows how the agents were prepared. */
 export function AgentBlockRow({
   block,
   taskRunning,
@@ -180,7 +180,7 @@ const ItemRows = memo(
     items.every((item, index) => isSameItem(item, next[index])),
 );
 
-/** Calls that are told of in one line are put together anew each time. */
+/** Merged calls are new objects each time, so compare what they consist of. */
 function isSameItem(item: ShownItem, next: ShownItem | undefined): boolean {
   if (item.kind !== 'repeated-tool' || next?.kind !== 'repeated-tool') return item === next;
   return shallow(item.calls, next.calls);

@@ -8,13 +8,13 @@ interface Props {
   open: boolean;
   onToggle(): void;
   title: ReactNode;
-  /** Shows its chevron only to whoever points at it. */
+  /** Only shows its chevron on hover. */
   isQuiet?: boolean;
   className?: string;
   children: ReactNode;
 }
 
-/** A line of the work log that unfolds what is behind it. */
+/** An expandable line of the work log. */
 export function FoldRow({ open, onToggle, title, isQuiet = false, className, children }: Props) {
   const bodyId = useId();
   return (

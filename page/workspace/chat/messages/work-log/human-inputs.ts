@@ -3,8 +3,8 @@ import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-rec
 import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
 
 /**
- * Puts the agents' questions, with their answers, where they were asked: at the call that asked, else
- * at the end of what the agent did. Approvals are no questions.
+ * Places the agents' questions and their answers where they were asked: at the tool call that
+ * asked, or else at the end of the agent's work. Approvals are left out.
  */
 export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[]): ShownBlock[] {
   const asks = messages.filter(
@@ -61,7 +61,7 @@ function formatHumanInputResponse(
   const content = reply?.content.trim();
   if (!content) return undefined;
   const type = ask.interaction?.interaction_type;
-  // What was typed into a form may be secret.
+  // Form input may be secret.
   if (type === 'form' || type === 'credential_binding') return 'Response submitted';
   return content === 'skip' ? 'Skipped' : content;
 }

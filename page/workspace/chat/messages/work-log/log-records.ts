@@ -15,13 +15,13 @@ export interface ToolItem {
   rowTitle: string;
   toolkitName: string;
   method: string;
-  /** Calls in a row with the same one are told of in one line. */
+  /** Consecutive calls with the same key are merged into one line. */
   foldKey?: string;
   detail: string;
   input: string;
   output: string;
   status: WorkStatus;
-  /** The question that this call put to the user. */
+  /** The question that this call asked the user. */
   humanInput?: HumanInputItem;
 }
 
@@ -31,7 +31,7 @@ export interface MessageItem {
   text: string;
   source: 'reasoning' | 'notice' | 'toolkit_message';
   running: boolean;
-  /** Of the call that the text tells of. */
+  /** Identifies the call that the text describes. */
   pairKey?: string;
 }
 
@@ -70,7 +70,7 @@ export interface PreparationBlock extends Block {
 export interface ActionBlock extends Block {
   kind: 'action';
 }
-/** Turns of an agent that are shown as one. */
+/** An agent's turns, shown as one. */
 export interface AgentGroup extends Block {
   kind: 'agent-group';
   doneToolCount: number;

@@ -1,12 +1,12 @@
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
 
-/** How a call of an agent's tool is named, told apart and told of. */
+/** Names and classifies agents' tool calls. */
 
 function normalizeToolToken(text: string): string {
   return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
 }
 
-/** Its input and output are a question and its answer, which are shown as such. */
+/** Its input and output are a question and its answer, which are shown separately. */
 export function isAskHumanTool(toolkit: string, method: string): boolean {
   return (
     normalizeToolToken(toolkit) === 'humantoolkit' &&
@@ -39,14 +39,14 @@ export function getToolPairKey(toolkit: string, method: string): string {
   return `${toolkit}::${method}`;
 }
 
-/** Calls in a row with the same key are told of in one line; none for a tool without a name. */
+/** Consecutive calls with the same key are merged into one line. Undefined for unnamed tools. */
 export function getToolFoldKey(toolkit: string, method: string): string | undefined {
   const [tool, action] = [normalizeToolToken(toolkit), normalizeToolToken(method)];
   if (!tool || !action) return undefined;
   return `${tool}::${isSearch(toolkit, method) ? 'search' : action}`;
 }
 
-/** Whether a tool's input is a sentence for people, and not data. */
+/** Whether a tool's input is a sentence written for people rather than data. */
 export function isNarrationText(text: string): boolean {
   const trimmed = text.trim();
   if (trimmed.length < 12 || !/[a-z]/i.test(trimmed)) return false;
@@ -54,7 +54,7 @@ export function isNarrationText(text: string): boolean {
   return trimmed.split(/\s+/).length >= 3;
 }
 
-/** Agents are made by calls of tools too. */
+/** Preparing an agent is logged as a tool call too. */
 export function isPreparationEntry({ step, data }: AgentLogEntry): boolean {
   if (step !== 'activate_toolkit' && step !== 'deactivate_toolkit') return false;
   const method = String(data.method_name ?? '')

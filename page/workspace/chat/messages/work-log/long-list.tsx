@@ -5,14 +5,14 @@ const ROW_HEIGHT = 28;
 
 interface Props<Item> {
   items: Item[];
-  /** What the item says, for as long as nobody is near it. */
+  /** What an item says, for use while it is out of sight. */
   textOf(item: Item): string;
   children(part: Item[]): ReactNode;
 }
 
 /**
- * Thousands of rows, of which only those near the screen are drawn. The others are plain text, which can
- * be searched for and read aloud, and which the browser skips.
+ * Renders only the visible part of a list with thousands of rows. The rest is plain text that the
+ * browser doesn't lay out, but which can still be searched and read aloud.
  */
 export function LongList<Item>({ items, textOf, children }: Props<Item>) {
   const count = Math.ceil(items.length / ROWS_IN_PART);
@@ -22,7 +22,7 @@ export function LongList<Item>({ items, textOf, children }: Props<Item>) {
       <Part
         // biome-ignore lint/suspicious/noArrayIndexKey: what is in a part stays there.
         key={index}
-        // Whoever opens the list looks at its beginning, and whoever follows it at its end.
+        // Users open the list at its start, or follow it at its end.
         isSeenFirst={index === 0 || index === count - 1}
         rowCount={part.length}
         draw={() => children(part)}
@@ -48,7 +48,7 @@ function Part({ isSeenFirst, rowCount, draw, outline }: PartProps) {
     const part = element.current;
     const follow = (event: Event) => {
       const { skipped } = event as ContentVisibilityAutoStateChangeEvent;
-      // What the user has unfolded stays so.
+      // Keep whatever the user has expanded.
       setIsNear(!skipped || part?.querySelector('[aria-expanded=true]') !== null);
     };
     part?.addEventListener('contentvisibilityautostatechange', follow);

@@ -34,7 +34,7 @@ interface ReceiptProps {
   onResolved(item: HumanInputItem, answer?: string): void;
 }
 
-/** A question of the agents, with its answer or the controls to give it. */
+/** An agent's question with its answer, or with the controls to answer it. */
 export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
   const { t } = useTranslation();
   const { question, response, interaction } = item;

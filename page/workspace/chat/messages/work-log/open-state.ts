@@ -6,8 +6,8 @@ type Choices = ReadonlyMap<string, boolean>;
 const keyOf = ({ id, status }: ShownBlock) => `${status}:${id}`;
 
 /**
- * Which blocks are open. The one at work is, until it is done; a choice of the user holds as long as
- * the block stays as it was.
+ * Tracks which blocks are expanded. By default that is the running one. The user's choice lasts
+ * until the block's status changes.
  */
 export function useWorkLogOpenState() {
   const [choices, setChoices] = useState<Choices>(new Map());

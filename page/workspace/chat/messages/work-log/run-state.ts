@@ -34,7 +34,7 @@ export function getTaskElapsedMs(
   return taskElapsedMs({ elapsed, taskTime: status === 'running' ? taskTime : 0 }, now);
 }
 
-/** What an agent that works alone is at, else what it did last. */
+/** What a single agent is currently doing, or else what it did last. */
 export function getSingleAgentActiveLine({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>) {
   const todos = taskAssigning.find(({ type }) => type === 'single_agent')?.tasks ?? [];
   const running = todos.find(({ status }) => status === 'running')?.content.trim();
@@ -44,8 +44,8 @@ export function getSingleAgentActiveLine({ taskAssigning }: Pick<ChatTask, 'task
 }
 
 /**
- * Changes whenever the work log may look different, and not with every streamed word: it looks at
- * the last entry of each agent only.
+ * Changes whenever the work log may look different, but not with every streamed word, because it
+ * only considers the last entry of each agent.
  */
 export function workLogSignature(task: ChatTask | undefined): string {
   if (!task) return '';

@@ -18,8 +18,8 @@ import {
 } from './log-text.ts';
 
 /**
- * Makes blocks of the agents' steps. A log that has grown is read on from where it was left, and an item
- * that changes gives way to another one: what is the same record looks the same.
+ * Turns the agents' steps into blocks. Continues where it left off if the log has only grown.
+ * Changed items are replaced rather than mutated, so that unchanged ones can be recognised.
  */
 export class StepReader {
   private entries: WorkLogEntry[] = [];
@@ -27,7 +27,7 @@ export class StepReader {
   private actions: ActionBlock[] = [];
   private preparation: PreparationBlock | undefined;
 
-  /** The blocks are the reader's own: the next reading changes them. */
+  /** The returned blocks belong to the reader and change with the next call. */
   read(entries: WorkLogEntry[], isSingle: boolean): (PreparationBlock | ActionBlock)[] {
     if (isSingle !== this.isSingle || !isContinuedBy(this.entries, entries)) {
       this.entries = [];
@@ -42,7 +42,7 @@ export class StepReader {
     this.entries = entries;
 
     const blocks = this.preparation ? [this.preparation, ...this.actions] : this.actions;
-    // None of them is ever the last again.
+    // Only the last block can still be running.
     for (const block of blocks.slice(0, -1)) block.status = 'done';
     return blocks;
   }
@@ -186,7 +186,7 @@ function newToolItem(id: string, rowTitle: string, call: Call): ToolItem {
   };
 }
 
-/** Ends the latest such call that still runs. Gives the block that it is in. */
+/** Finishes the latest matching call that is still running. Returns the block that contains it. */
 function finishCall<Kind extends { items: WorkLogItem[] }>(
   blocks: Kind[],
   call: Call,
@@ -206,7 +206,7 @@ function finishCall<Kind extends { items: WorkLogItem[] }>(
   return blocks.findLast(({ items }) => changeLast(items, isMeant, finish));
 }
 
-/** Whether there was one. */
+/** Returns whether there was a matching item. */
 function changeLast<Item extends WorkLogItem>(
   items: WorkLogItem[],
   isMeant: (item: WorkLogItem) => item is Item,

@@ -11,7 +11,7 @@ import { LongList } from './long-list.tsx';
 interface ToolRowProps {
   item: ToolItem;
   isLive: boolean;
-  /** The question that the call put to the user. */
+  /** The question that the call asked the user. */
   humanInputReceipt?: ReactNode;
 }
 
@@ -50,7 +50,7 @@ export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }
   );
 });
 
-/** Calls of one tool in a row. */
+/** Consecutive calls of one tool. */
 export function RepeatedToolDetailRow(props: { item: RepeatedToolItem; active: boolean }) {
   const { item, active } = props;
   const { t } = useTranslation();

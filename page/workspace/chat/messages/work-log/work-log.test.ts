@@ -30,7 +30,7 @@ function message(id: string, more: Partial<ChatMessage>): ChatMessage {
 const build = (agents: TaskAgent[], sessionMode: 'workforce' | 'single-agent' = 'workforce') =>
   buildAgentWorkLog({ taskAssigning: agents, sessionMode, messages: [] });
 
-/** An item in a few words. */
+/** Describes an item in a few words. */
 function tell(item: WorkLogItem): string {
   if (item.kind === 'human-input') return `asked ${item.question} > ${item.response}`;
   if (item.kind === 'message') return `${item.source} ${item.text}${item.running ? ' …' : ''}`;
@@ -125,7 +125,7 @@ test('reads a log on as it grows, and keeps what has not changed', () => {
   const kept = whole[0]?.items.map((item, index) => item === early[index]);
   expect(kept).toEqual([true, false, false, true]);
 
-  // A subtask that is tried again takes its steps out of the log.
+  // Retrying a subtask removes its steps from the log.
   expect(read(log.slice(2))).toEqual(build([agent('A', ...log.slice(2))]));
 });
 

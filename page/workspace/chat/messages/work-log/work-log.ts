@@ -13,10 +13,7 @@ import type {
 import { formatToolTitle } from './log-text.ts';
 import { StepReader } from './step-reader.ts';
 
-/**
- * What the agents of a task did, in the order in which they did it. The same reader knows what it has
- * read before.
- */
+/** What the agents of a task did, in chronological order. Reusing a reader avoids starting over. */
 export function buildAgentWorkLog(
   {
     taskAssigning,
@@ -30,7 +27,7 @@ export function buildAgentWorkLog(
   return attachHumanInputs(groupWorkLogBlocks(blocks, isSingle), messages);
 }
 
-/** In the order of the run when every entry tells its place in it, else agent after agent. */
+/** Sorted by position in the run if every entry has one; otherwise agent by agent. */
 export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
   const entries = agents.flatMap(({ agent_id: agentId, type: agentType, name, log }) => {
     const agentName = findAgentType(agentType)?.name ?? name;
@@ -41,7 +38,7 @@ export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
   return isOrdered ? entries.sort((one, other) => placeOf(one) - placeOf(other)) : entries;
 }
 
-/** An agent that works alone has one group; in a workforce each turn between others is one. */
+/** A single agent gets one group. In a workforce, each uninterrupted turn is a group. */
 function groupWorkLogBlocks(
   blocks: (PreparationBlock | ActionBlock)[],
   isSingle: boolean,
@@ -76,7 +73,7 @@ function groupWorkLogBlocks(
   return [{ ...preparation, items: [...preparation.items] }, ...groups];
 }
 
-/** Calls of one tool in a row become one item. */
+/** Merges consecutive calls of the same tool into one item. */
 export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | RepeatedToolItem)[] {
   const runs: { key?: string; items: WorkLogItem[] }[] = [];
   for (const item of items) {
@@ -96,7 +93,7 @@ export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | Repe
   });
 }
 
-/** Of a task that doesn't run, nothing is at work, whatever the last step said. */
+/** If a task isn't running, nothing in its log is either, whatever the last step said. */
 export function settleWorkLog(blocks: ShownBlock[]): ShownBlock[] {
   return blocks.map((block) => ({
     ...block,
