@@ -134,6 +134,16 @@ export class DesktopApplication {
     void session.send('Page.close').catch(() => {});
   }
 
+  /** Drops a file where the page has no use for it. */
+  async dropFile(path: string): Promise<void> {
+    await writeFile(path, '');
+    const session = await this.page.context().newCDPSession(this.page);
+    const data = { items: [], files: [path], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
+    }
+  }
+
   async placeWindow(bounds: WindowPlace): Promise<void> {
     const session = await this.page.context().newCDPSession(this.page);
     const { windowId } = await session.send('Browser.getWindowForTarget');

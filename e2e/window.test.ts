@@ -41,6 +41,7 @@ test('a page that listens decides whether the window closes', async ({ quelix })
       desktopApi.respondToCloseRequest({ intent, action });
     });
   });
+  await quelix.dropFile(join(quelix.home, 'notes.txt'));
   await quelix.clickClose();
   await expect(quelix.page).toHaveTitle('1');
   await quelix.clickClose();

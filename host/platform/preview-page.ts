@@ -1,6 +1,7 @@
-import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
 import type { SurfacePlace } from './drawn/surface-contract.ts';
+import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PaintedView } from './views/painted-view.ts';
 import type { Screens } from './views/screens.ts';
@@ -49,10 +50,12 @@ export class PreviewPage {
       if (frameId === targetId) onEvent('navigated-in-page');
     });
     session.on('Page.domContentEventFired', () => onEvent('document-ready'));
-    session.on('Page.fileChooserOpened', (chooser) => ignoreGone(this.chooseFiles(chooser)));
     await Promise.all([
       this.picture.start(),
-      session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
+      answerFileInputs(
+        session,
+        async (dialog) => (await this.options.window()?.chooseFiles(dialog)) ?? null,
+      ),
       session.send('Emulation.setUserAgentOverride', { userAgent: this.options.userAgent }),
     ]);
   }
@@ -109,13 +112,5 @@ export class PreviewPage {
     const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
     const start = entries[0]?.url === 'about:blank' ? 1 : 0;
     return { entries: entries.slice(start), current: currentIndex - start };
-  }
-
-  private async chooseFiles({
-    backendNodeId,
-    mode,
-  }: Protocol.Page.FileChooserOpenedEvent): Promise<void> {
-    const files = await this.options.window()?.chooseFiles({ multiple: mode === 'selectMultiple' });
-    if (files) await this.session.send('DOM.setFileInputFiles', { files, backendNodeId });
   }
 }

@@ -1,13 +1,19 @@
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
-import type { FolderDialog, MenuLayout, Question, SaveDialog } from './drawn/contract.ts';
+import type {
+  FileDialog,
+  FolderDialog,
+  MenuLayout,
+  Question,
+  SaveDialog,
+} from './drawn/contract.ts';
 import type { EditCommand } from './drawn/editing.ts';
 import { fileOperations } from './drawn/host-side.ts';
-import { chooseFiles, type FileChoice } from './file-chooser.ts';
+import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
 import { type Caller, PageFrames } from './page-frames.ts';
@@ -61,7 +67,7 @@ export interface AppWindow {
   /** Where other browsers' pages are shown. */
   surfaces: WindowSurfaces;
   /** Resolves to absolute paths, or null when cancelled. */
-  chooseFiles(choice: FileChoice): Promise<string[] | null>;
+  chooseFiles(dialog: FileDialog): Promise<string[] | null>;
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
   chooseSavePath(dialog: SaveDialog): Promise<string | null>;
   /** Returns the path on disk of the `File` that the page holds under this token. */
@@ -141,8 +147,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   // frame, a key or the host did.
   let navigation: 'by-page' | 'allowed' | 'by-others' | null = null;
   let isClosing = false;
-  session.on('Page.frameRequestedNavigation', ({ frameId }) => {
-    if (frameId === targetId) navigation = 'by-page';
+  session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
+    // Downloads and new windows leave the page as it is.
+    if (frameId === targetId && disposition === 'currentTab') navigation = 'by-page';
   });
   session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
     if (frameId !== targetId || /sameDocument$/i.test(navigationType)) return;
@@ -223,6 +230,13 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` }).catch(() => {});
   }
 
+  let lastFolder: string | undefined;
+  async function chooseFiles(dialog: FileDialog): Promise<string[] | null> {
+    const paths = await frames.layer.chooseFiles({ startIn: lastFolder, ...dialog });
+    if (paths?.[0]) lastFolder = dirname(paths[0]);
+    return paths;
+  }
+
   async function setWindowState(windowState: Protocol.Browser.WindowState): Promise<void> {
     await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   }
@@ -253,6 +267,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
         folder: join(options.profileFolder, 'downloads'),
         layer: () => frames.layer,
       }),
+      answerFileInputs(session, chooseFiles),
       place(),
     ]);
   } catch (error) {
@@ -290,7 +305,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     surfaces,
     chooseFolder: (dialog) => frames.layer.chooseFolder(dialog),
     chooseSavePath: (dialog) => frames.layer.chooseSavePath(dialog),
-    chooseFiles: (choice) => chooseFiles(frames, choice),
+    chooseFiles,
     pathOfPageFile: (token) =>
       frames.pathOfFile(`globalThis.${PAGE_RECEIVER}.takeFile(${token})`, 'page'),
     async close() {

@@ -25,6 +25,12 @@ export interface FolderDialog {
   startIn?: string;
 }
 
+export interface FileDialog extends FolderDialog {
+  /** Without dots. Shows every file when absent. */
+  extensions?: string[];
+  multiple: boolean;
+}
+
 export interface SaveDialog extends FolderDialog {
   fileName: string;
 }
@@ -59,6 +65,8 @@ export interface DrawnLayer {
   ask(question: Question): Promise<number>;
   /** Resolves to null when cancelled. */
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
+  /** Resolves to null when cancelled. */
+  chooseFiles(dialog: FileDialog): Promise<string[] | null>;
   /**
    * Resolves to null when cancelled. The user has confirmed that an existing file may be replaced.
    */
@@ -73,6 +81,8 @@ export interface FolderListing {
   /** Null for the root. */
   parent: string | null;
   entries: { name: string; path: string; isFolder: boolean }[];
+  /** The file whose path was given in place of a folder's. */
+  file?: string;
   /** The home, desktop, documents and downloads folders and the drives, as far as they exist. */
   places: { name: string; path: string }[];
 }
@@ -90,7 +100,8 @@ export interface DrawnLayerHost {
   runEditCommand(command: EditCommand): void;
   /** A link to another page was clicked, in the page or in one of its frames. */
   openLink(address: string): void;
-  listFolder(path?: string): Promise<FolderListing>;
+  /** With `acceptsFile`, the path of a file leads to its folder. */
+  listFolder(path?: string, acceptsFile?: boolean): Promise<FolderListing>;
   makeFolder(parent: string, name: string): Promise<string>;
   /** Hidden files are not listed, so only the host knows whether a name is free. */
   findSaveTarget(folder: string, name: string): Promise<SaveTarget>;

@@ -1,4 +1,4 @@
-import type { DrawnLayerHost, FolderDialog, SaveDialog } from './contract.ts';
+import type { DrawnLayerHost, FileDialog, FolderDialog, SaveDialog } from './contract.ts';
 import { Dialog } from './dialog.ts';
 import { element } from './element.ts';
 import { FolderView } from './folder-view.ts';
@@ -16,13 +16,12 @@ export function chooseFolder(
 
   async function choose() {
     if (!(await view.applyTyping())) return;
-    const path = view.selected?.path ?? view.listing?.path;
+    const path = view.selected[0]?.path ?? view.listing?.path;
     if (path) dialog.close(path);
   }
   const view: FolderView = new FolderView(dialog, host, {
-    showFiles: false,
     onChoose: choose,
-    onSelect: (entry) => {
+    onSelect: ([entry]) => {
       chosen.textContent = entry?.path ?? view.listing?.path ?? '';
     },
   });
@@ -30,6 +29,43 @@ export function chooseFolder(
   dialog.form.append(
     element('div', { class: 'name' }, element('span', {}, texts.folder), chosen),
     actions(dialog, host.platform, view.newFolder, action, choose),
+  );
+  const answer = dialog.open();
+  view.focus();
+  void view.start(startIn);
+  return answer;
+}
+
+export function chooseFiles(
+  stage: Stage,
+  host: DrawnLayerHost,
+  { title, action, startIn, extensions, multiple }: FileDialog,
+): Promise<string[] | null> {
+  const dialog = new Dialog<string[] | null>(stage, 'folders', title, null);
+  const names = element('output', {});
+  const endings = extensions?.map((extension) => `.${extension.toLowerCase()}`);
+
+  async function choose() {
+    if (!(await view.applyTyping())) return;
+    const [first] = view.selected;
+    if (first?.isFolder) await view.open(first.path);
+    else if (first) dialog.close(view.selected.map(({ path }) => path));
+    else view.focus();
+  }
+  const view: FolderView = new FolderView(dialog, host, {
+    showsFile: (name) => endings?.some((ending) => name.toLowerCase().endsWith(ending)) ?? true,
+    multiple,
+    onChoose: choose,
+    onSelect: (entries) => {
+      const files = entries.filter(({ isFolder }) => !isFolder);
+      names.textContent = files.map(({ name }) => name).join(', ');
+    },
+  });
+
+  const label = multiple ? texts.files : texts.file;
+  dialog.form.append(
+    element('div', { class: 'name' }, element('span', {}, label), names),
+    actions(dialog, host.platform, null, action, choose),
   );
   const answer = dialog.open();
   view.focus();
@@ -71,9 +107,9 @@ export function chooseSavePath(
     return answer === 0;
   }
   const view: FolderView = new FolderView(dialog, host, {
-    showFiles: true,
+    showsFile: () => true,
     onChoose: choose,
-    onSelect: (entry) => {
+    onSelect: ([entry]) => {
       if (entry && !entry.isFolder) name.value = entry.name;
     },
   });
@@ -96,10 +132,10 @@ export function chooseSavePath(
   return answer;
 }
 
-function actions(
-  dialog: Dialog<string | null>,
+function actions<Answer>(
+  dialog: Dialog<Answer | null>,
   platform: NodeJS.Platform,
-  newFolder: HTMLButtonElement,
+  newFolder: HTMLButtonElement | null,
   action: string,
   choose: () => Promise<void>,
 ): HTMLElement {
@@ -108,5 +144,5 @@ function actions(
     dialog.button(action, () => void choose(), { class: 'default' }),
   ];
   if (platform === 'win32') buttons.reverse();
-  return element('div', { class: 'actions' }, newFolder, ...buttons);
+  return element('div', { class: 'actions' }, ...(newFolder ? [newFolder] : []), ...buttons);
 }

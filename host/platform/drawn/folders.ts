@@ -1,17 +1,29 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { DesktopError } from '../desktop-error.ts';
 import type { FolderListing, SaveTarget } from './contract.ts';
 import { leadsToFolder, listPlaces } from './places.ts';
 import { texts } from './texts.ts';
 
 /** Lists folders first and leaves out hidden entries. Defaults to the home folder. */
-export async function listFolder(wanted = '~'): Promise<FolderListing> {
-  const path = resolve(homedir(), wanted.replace(/^~(?=$|[/\\])/, homedir()));
+export async function listFolder(wanted = '~', acceptsFile = false): Promise<FolderListing> {
+  const given = resolve(homedir(), wanted.replace(/^~(?=$|[/\\])/, homedir()));
+  const file = acceptsFile && (await isFile(given)) ? given : undefined;
+  const path = file ? dirname(file) : given;
   const [entries, places] = await Promise.all([readEntries(path), listPlaces()]);
+  if (file && !entries.some((entry) => entry.path === file)) {
+    entries.push({ name: basename(file), path: file, isFolder: false });
+  }
   const parent = dirname(path);
-  return { path, parent: parent === path ? null : parent, entries, places };
+  return { path, parent: parent === path ? null : parent, entries, file, places };
+}
+
+function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
 }
 
 async function readEntries(folder: string): Promise<FolderListing['entries']> {

@@ -48,6 +48,7 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
     toggleMenuBar: () => send('toggleMenuBar'),
     ask: (question) => call('ask', question) as Promise<number>,
     chooseFolder: (dialog) => call('chooseFolder', dialog) as Promise<string | null>,
+    chooseFiles: (dialog) => call('chooseFiles', dialog) as Promise<string[] | null>,
     chooseSavePath: (dialog) => call('chooseSavePath', dialog) as Promise<string | null>,
     callSurface: (name, ...parameters) => call(`surfaces.${name}`, ...parameters) as Promise<never>,
     receive(payload) {

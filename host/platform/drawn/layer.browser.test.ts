@@ -5,6 +5,7 @@ import type { Browser, KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { MenuLayout } from './contract.ts';
 import { bundleLayer, type LayerPage, openLayerPage, startBrowser } from './layer-in-browser.ts';
+import type { SurfaceInput } from './surface-contract.ts';
 
 const menu: MenuLayout = {
   menus: [
@@ -83,9 +84,9 @@ async function readable(text: string) {
   await session.detach();
 }
 
-/** A dialog reacts to keys only once it has taken the focus from the page. */
 /** The message comes from another process. */
 const lastTold = (told: unknown[]) => vi.waitFor(() => expect(opened.told.at(-1)).toEqual(told));
+/** A dialog reacts to keys only once it has taken the focus from the page. */
 const dialogShown = () =>
   opened.page.waitForFunction('document.activeElement.matches("html > div")');
 
@@ -189,6 +190,45 @@ describe('folder dialogs', () => {
     await drawn('Projects').wait();
     await press('Escape');
     expect(await chosen).toBeNull();
+  });
+
+  test('files are chosen by double click, by keyboard and by a typed path', async () => {
+    await writeFile(join(home, '.hidden.pdf'), '');
+    await writeFile(join(home, 'notes.txt'), '');
+    const chooseFiles = () =>
+      opened.layer.chooseFiles({
+        title: 'Attach',
+        action: 'Attach',
+        startIn: home,
+        extensions: ['pdf', 'txt'],
+        multiple: true,
+      });
+    const clicked = chooseFiles();
+    await drawn('report.pdf').setTimeout(10_000).click({ count: 2 });
+    expect(await clicked).toEqual([join(home, 'report.pdf')]);
+
+    const several = chooseFiles();
+    await drawn('notes.txt').wait();
+    await opened.page.keyboard.type('no');
+    await press('Shift', 'ArrowDown');
+    await press('Enter');
+    expect(await several).toEqual([join(home, 'notes.txt'), join(home, 'report.pdf')]);
+
+    const typed = chooseFiles();
+    await drawn('notes.txt').wait();
+    await opened.page.keyboard.type('~/.hidden.pdf');
+    await press('Enter');
+    expect(await typed).toEqual([join(home, '.hidden.pdf')]);
+  });
+
+  test('a path typed right away is the folder that is chosen', async () => {
+    const chosen = chooseFolder();
+    await drawn('Projects').wait();
+    await opened.page.keyboard.type(join(home, 'Pictures'));
+    await press('Enter');
+    await readable('No folders in here');
+    await press('Enter');
+    expect(await chosen).toBe(join(home, 'Pictures'));
   });
 
   test('an existing file is only given after the question', async () => {
@@ -346,4 +386,26 @@ describe('links', () => {
     expect(page.url()).toMatch(/\/#section$/);
     expect(await browser.pages()).toHaveLength(2);
   });
+});
+
+test('composed text is committed to the page that a surface shows', async () => {
+  const inputs: SurfaceInput[] = [];
+  const { layer, page } = await openLayerPage(
+    browser,
+    script,
+    { '/': PAGE },
+    { menu, onSurfaceInput: (_id, input) => inputs.push(input) },
+  );
+  await layer.callSurface('open', 1, { x: 0, y: 0, width: 200, height: 200, level: 1 });
+  await page.mouse.click(100, 100);
+  inputs.length = 0;
+  const session = await page.createCDPSession();
+  for (const text of ['に', 'にほ']) {
+    const end = { selectionStart: text.length, selectionEnd: text.length };
+    await session.send('Input.imeSetComposition', { text, ...end });
+  }
+  await session.send('Input.insertText', { text: '日本' });
+  await vi.waitFor(() => expect(inputs.at(-1)).toEqual({ text: '日本' }), 10_000);
+  expect(inputs[0]).toEqual({ composition: 'に' });
+  await page.close();
 });

@@ -1,5 +1,6 @@
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
-import { chooseFolder, chooseSavePath } from './folder-dialogs.ts';
+import { refuseStrayDrops } from './drops.ts';
+import { chooseFiles, chooseFolder, chooseSavePath } from './folder-dialogs.ts';
 import { watchKeyboard } from './keyboard.ts';
 import { watchLinks } from './links.ts';
 import { Menus } from './menus.ts';
@@ -39,7 +40,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
     openLink: (address) => send({ name: 'openLink', parameters: [address] }),
     toggleMenuBar: () => send({ name: 'toggleMenuBar', parameters: [] }),
     onSurfaceInput: (id, input) => send({ name: 'onSurfaceInput', parameters: [id, input] }),
-    listFolder: (path = '~') => request('listFolder', path),
+    listFolder: (path = '~', acceptsFile = false) => request('listFolder', path, acceptsFile),
     makeFolder: (parent, name) => request('makeFolder', parent, name),
     findSaveTarget: (folder, name) => request('findSaveTarget', folder, name),
   };
@@ -63,6 +64,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
   }
 
   watchLinks(inFrame, host.openLink);
+  refuseStrayDrops();
   watchKeyboard({ stage, menus, host, layout: () => layout, toggleMenuBar });
   afterPage(
     'contextmenu',
@@ -87,6 +89,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
     surfaces,
     ask: (question) => beforeDialog(() => ask(stage, host.platform, question)),
     chooseFolder: (dialog) => beforeDialog(() => chooseFolder(stage, host, dialog)),
+    chooseFiles: (dialog) => beforeDialog(() => chooseFiles(stage, host, dialog)),
     chooseSavePath: (dialog) => beforeDialog(() => chooseSavePath(stage, host, dialog)),
   };
 

@@ -86,8 +86,10 @@ export class Stage {
     event.stopImmediatePropagation();
     if (!event.isTrusted) return;
     if (event instanceof MouseEvent && REPEATED.has(event.type)) {
-      const { clientX, clientY, button, buttons } = event;
-      const copy = new MouseEvent(event.type, { clientX, clientY, button, buttons, ...INSIDE });
+      const { clientX, clientY, button, buttons, ctrlKey, metaKey, shiftKey } = event;
+      const keys = { ctrlKey, metaKey, shiftKey };
+      const at = { clientX, clientY, button, buttons };
+      const copy = new MouseEvent(event.type, { ...at, ...keys, ...INSIDE });
       dispatchCopy(event, copy, this.root?.elementFromPoint(clientX, clientY));
     } else if (event.type === 'input') {
       dispatchCopy(event, new Event('input', INSIDE), this.root?.activeElement);

@@ -80,7 +80,7 @@ nav [aria-current] { background: var(--chosen); font-weight: 500; }
 .path input, .name input, output { direction: ltr; text-align: match-parent; }
 output { flex: 1; min-width: 0; overflow-wrap: anywhere; }
 .folders .actions { padding: 12px 16px 14px; }
-.folders .actions :first-child { margin-inline-end: auto; }
+.folders .actions :first-child:nth-last-child(3) { margin-inline-end: auto; }
 
 .menus { position: fixed; inset: 0; width: auto; height: auto; padding: 0; border: 0; overflow: hidden;
   background: none; color: var(--text); outline: none; }

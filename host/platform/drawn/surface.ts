@@ -38,6 +38,8 @@ export class Surface {
     spellcheck: 'false',
   });
   private readonly life = new AbortController();
+  /** What an input method is composing. */
+  private composed = '';
   private lastPicture = 0;
   private paintedPicture = 0;
   private pressedAt = { x: 0, y: 0 };
@@ -137,11 +139,13 @@ export class Surface {
       return;
     }
     event.stopImmediatePropagation();
+    // Chromium marks its own event as not trusted. Its text isn't used.
+    if (event.type === 'compositionend') this.endComposition();
     if (!event.isTrusted) return;
     if (event instanceof WheelEvent) this.onWheel(event);
     else if (event.type in MOUSE) this.onMouse(event as MouseEvent);
     else if (event instanceof KeyboardEvent) this.onKey(event);
-    else if (event instanceof CompositionEvent) this.onComposition(event);
+    else if (event.type === 'compositionupdate') this.compose((event as CompositionEvent).data);
     else if (event instanceof InputEvent) this.onInput(event);
     else if (event instanceof ClipboardEvent) {
       event.preventDefault();
@@ -208,10 +212,14 @@ export class Surface {
     this.send(convertKey(event, this.platform()));
   }
 
-  private onComposition(event: CompositionEvent): void {
-    if (event.type === 'compositionupdate') this.send({ composition: event.data });
-    if (event.type !== 'compositionend') return;
-    this.send(event.data ? { text: event.data } : { composition: '' });
+  private compose(text: string): void {
+    this.composed = text;
+    this.send({ composition: text });
+  }
+
+  private endComposition(): void {
+    if (this.composed) this.send({ text: this.composed });
+    this.composed = '';
     this.field.value = '';
   }
 

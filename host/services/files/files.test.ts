@@ -80,7 +80,9 @@ test('a picked file can be read at once, others beside it cannot', async () => {
     files: [{ filePath: picked, fileName: 'a.txt' }],
     fileCount: 1,
   });
-  expect(dialogs.chooseFiles).toHaveBeenCalledWith({ extensions: ['txt'], multiple: true });
+  expect(dialogs.chooseFiles).toHaveBeenCalledWith(
+    expect.objectContaining({ extensions: ['txt'], multiple: true }),
+  );
   expect(await ask('read-file', picked)).toMatchObject({ success: true, size: 6 });
   expect(await ask('read-file', await put('b.txt', 'not picked', home))).toEqual({
     success: false,

@@ -39,15 +39,18 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
   }
 
   async function choosePaths(options: SelectFileOptions): Promise<string[]> {
-    const { title = 'Select folder', filters = [] } = options;
+    const { title, filters = [] } = options;
     const { properties = ['openFile', 'multiSelections'] } = options;
-    if (properties.includes('openDirectory')) return chooseFolder(title);
+    if (properties.includes('openDirectory')) return chooseFolder(title ?? 'Select folder');
     const extensions = filters.flatMap((filter) => filter.extensions);
-    const choice = {
-      ...(!extensions.includes('*') && { extensions }),
+    const hasFilter = extensions.length > 0 && !extensions.includes('*');
+    const paths = await dialogs().chooseFiles({
+      title: title ?? 'Select files',
+      action: 'Select',
+      ...(hasFilter && { extensions }),
       multiple: properties.includes('multiSelections'),
-    };
-    return (await dialogs().chooseFiles(choice)) ?? [];
+    });
+    return paths ?? [];
   }
 
   async function take(paths: string[]): Promise<PickedFile[]> {
@@ -114,7 +117,12 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
       const chosen =
         kind === 'directory'
           ? await chooseFolder('Select Agent Plugin directory')
-          : await dialogs().chooseFiles({ extensions: ['zip'], multiple: false });
+          : await dialogs().chooseFiles({
+              title: 'Select Agent Plugin archive',
+              action: 'Select',
+              extensions: ['zip'],
+              multiple: false,
+            });
       const [path, ...others] = chosen ?? [];
       if (path === undefined || others.length > 0) return { canceled: true };
 
