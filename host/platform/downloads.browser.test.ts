@@ -39,12 +39,8 @@ test('a downloaded file goes where the user says, or nowhere', async () => {
       link.download = name;
       link.click();
     }, name);
-    await vi.waitFor(
-      () =>
-        expect(chooseSavePath).toHaveBeenLastCalledWith(
-          expect.objectContaining({ fileName: name }),
-        ),
-      10_000,
+    await vi.waitFor(() =>
+      expect(chooseSavePath).toHaveBeenLastCalledWith(expect.objectContaining({ fileName: name })),
     );
   }
 

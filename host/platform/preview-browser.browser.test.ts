@@ -97,9 +97,8 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   await browser.load(view, `${site}/untitled`);
   await stands({ title: '', canGoBack: true, canGoForward: false });
   const usual = ['document-ready', 'loading-started', 'loading-stopped', 'navigated'];
-  await vi.waitFor(
-    () => expect([...new Set(events)].toSorted()).toEqual([...usual, 'title-changed']),
-    10_000,
+  await vi.waitFor(() =>
+    expect([...new Set(events)].toSorted()).toEqual([...usual, 'title-changed']),
   );
   browser.go(view, 'back');
   await stands({ url: `${site}/one`, canGoBack: false, canGoForward: true });

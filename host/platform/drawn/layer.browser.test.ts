@@ -332,13 +332,11 @@ describe('keys', () => {
     await (await opened.page.frames()[1]?.waitForSelector('input'))?.click();
     await press('Control', 'Shift', 'h');
     // A cross-origin frame reports from a process of its own.
-    await vi.waitFor(
-      () =>
-        expect(opened.told).toEqual([
-          ['chooseMenuItem', 'settings'],
-          ['chooseMenuItem', 'home'],
-        ]),
-      10_000,
+    await vi.waitFor(() =>
+      expect(opened.told).toEqual([
+        ['chooseMenuItem', 'settings'],
+        ['chooseMenuItem', 'home'],
+      ]),
     );
 
     await opened.page.click('#field');
@@ -375,13 +373,11 @@ describe('links', () => {
       await (await frame.$('#section'))?.click();
       await (await frame.waitForSelector('#outside'))?.click();
     }
-    await vi.waitFor(
-      () =>
-        expect(told.map(([, address]) => address?.replace(OUTSIDE, ''))).toEqual([
-          ...['', '', '', 'quiet'],
-          ...['frame', 'sandboxed'],
-        ]),
-      10_000,
+    await vi.waitFor(() =>
+      expect(told.map(([, address]) => address?.replace(OUTSIDE, ''))).toEqual([
+        ...['', '', '', 'quiet'],
+        ...['frame', 'sandboxed'],
+      ]),
     );
     expect(page.url()).toMatch(/\/#section$/);
     expect(await browser.pages()).toHaveLength(2);
@@ -405,7 +401,7 @@ test('composed text is committed to the page that a surface shows', async () => 
     await session.send('Input.imeSetComposition', { text, ...end });
   }
   await session.send('Input.insertText', { text: '日本' });
-  await vi.waitFor(() => expect(inputs.at(-1)).toEqual({ text: '日本' }), 10_000);
+  await vi.waitFor(() => expect(inputs.at(-1)).toEqual({ text: '日本' }));
   expect(inputs[0]).toEqual({ composition: 'に' });
   await page.close();
 });
