@@ -2,7 +2,7 @@ import type { ConfigEntry } from '#api/cloud.ts';
 
 type Entries = Pick<ConfigEntry, 'config_name' | 'config_value'>[];
 
-export function isQueritEnabled(entries: Entries): boolean {
+function isQueritEnabled(entries: Entries): boolean {
   return ['1', 'true', 'yes', 'on'].includes(settingOf(entries, 'QUERIT_ENABLED').toLowerCase());
 }
 

@@ -1,7 +1,6 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { liveTaskIds } from '#page/run-engine/chat/stream/task-streams.ts';
-import { runProjectionStore } from '#page/run-engine/events/index.ts';
-import { fetchUnfinishedRuns } from '#page/run-engine/events/run-list.ts';
+import { fetchUnfinishedRuns, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import type { SessionMode } from '#api/backend.ts';
 import { startScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../bench.mjs';
 import type { BenchSession } from './chat/session-page.tsx';

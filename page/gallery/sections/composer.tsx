@@ -1,9 +1,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { type ReactNode, useRef, useState } from 'react';
+import type { SessionMode } from '#api/backend.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { buildLegacyApprovalVariant } from '#page/workspace/chat/composer/approval/control-variant.ts';
 import type { BottomBoxProps } from '#page/workspace/chat/composer/bottom-box.tsx';
 import { BottomBox } from '#page/workspace/chat/composer/bottom-box.tsx';
@@ -86,7 +86,7 @@ interface BoxProps extends BottomBoxProps {
 function Box({ text = '', files = [], inputProps, ...props }: BoxProps) {
   const [value, onChange] = useState(text);
   const [attached, onFilesChange] = useState(files);
-  const [sessionMode, onSessionModeChange] = useState<SessionMode>(SessionMode.WORKFORCE);
+  const [sessionMode, onSessionModeChange] = useState<SessionMode>('workforce');
   const textareaRef = useRef<HTMLDivElement>(null);
   return (
     <BottomBox

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { ChatAttachment, ChatMessage, ChatTask, SessionMode } from './task/task-types.ts';
+import type { SessionMode } from '#api/backend.ts';
+import type { ChatAttachment, ChatMessage, ChatTask } from './task/task-types.ts';
 
 /** The tasks of one chat. Every run of a session adds one. */
 export type ChatStore = StoreApi<ChatState>;

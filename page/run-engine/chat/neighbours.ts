@@ -1,5 +1,5 @@
+import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
-import type { ThinkingEffort } from '../vocabulary.ts';
 import type { ChatStore } from './chat-state.ts';
 import type { ChatTask } from './task/task-types.ts';
 

@@ -15,9 +15,9 @@ export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interru
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 export { sendQueuedMessages } from './queue-sender.ts';
-export { Refusal, reasonOf, Unsent } from './refusal.ts';
+export { reasonOf, Unsent } from './refusal.ts';
 export { sendMessage } from './send-message.ts';
-export { findSessionMode, resolveSessionMode } from './session-mode.ts';
+export { resolveSessionMode } from './session-mode.ts';
 export { continueTask, pauseTask, type ShownTask, stopTask } from './stop-work.ts';
-export { canContinue, findOpenAsk, isSessionBusy, isTaskBusy } from './task-state.ts';
+export { findOpenAsk, isTaskBusy } from './task-state.ts';
 export { withdrawPlan } from './withdraw-plan.ts';

@@ -1,4 +1,5 @@
-import type { ChatTask, SessionMode } from '../chat/task/task-types.ts';
+import type { SessionMode } from '#api/backend.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
 /** The mode that a task runs in, as far as what it holds tells. */

@@ -8,6 +8,21 @@ export function asRecord(value: unknown): JsonRecord {
   return isRecord(value) ? value : NOTHING;
 }
 
+/** The first value that isn't blank, as text; else the empty text. */
+export function firstText(...values: unknown[]): string {
+  for (const value of values) {
+    const text = textOf(value);
+    if (text) return text;
+  }
+  return '';
+}
+
+/** A text as it is, or a finite number as text; empty for a blank text and anything else. */
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') return /\S/.test(value) ? value : '';
+  return typeof value === 'number' && Number.isFinite(value) ? String(value) : '';
+}
+
 /** Whether both are the same JSON but for the order of keys. */
 export function sameCanonicalJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;

@@ -33,10 +33,6 @@ export function parseModelConfigJson(text: string): Record<string, unknown> {
   return value;
 }
 
-export function formatModelConfigJson(parameters: unknown): string {
-  return isRecord(parameters) ? JSON.stringify(parameters, null, 2) : '{}';
-}
-
 export function splitModelConfig(encryptedConfig: unknown): {
   modelConfigDict: Record<string, unknown>;
   extraParams: Record<string, unknown>;
@@ -56,7 +52,7 @@ export function mergeModelConfigDict(
 }
 
 /** Only what is given gets a field. */
-export function buildCustomModelConfig(parts: ModelConfig): ModelConfig {
+function buildCustomModelConfig(parts: ModelConfig): ModelConfig {
   const { model_platform, model_type, api_key, api_url, model_config_dict, extra_params } = parts;
   return {
     model_platform,

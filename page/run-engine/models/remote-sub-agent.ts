@@ -83,7 +83,7 @@ export function toRemoteSubAgentSettings(
   };
 }
 
-export function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
+function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
   const { enabled, apiKey, baseUrl, agentName } = form;
   return enabled && [apiKey, baseUrl, agentName].every((text) => text.trim() !== '');
 }

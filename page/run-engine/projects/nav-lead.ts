@@ -51,7 +51,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   return status === 'finished' && type !== '' ? 'finished' : 'idle';
 }
 
-export function needsUserAttention(task: ChatTask): boolean {
+function needsUserAttention(task: ChatTask): boolean {
   const { durableRunStatus: runStatus, messages, resolvedInteractionIds } = task;
   // It goes on, or not, when the user says so.
   if (runStatus === 'interrupted' && task.status === 'finished') return true;

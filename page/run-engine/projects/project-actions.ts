@@ -3,6 +3,7 @@ import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
+import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './effort-choice.ts';
 import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,
@@ -20,7 +21,6 @@ import {
 } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
 import { type ProjectRuntime, ProjectType } from './project-types.ts';
-import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './thinking-effort.ts';
 
 export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;

@@ -4,7 +4,7 @@ import type { CloudProject, StoredHistory } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
-import type { ThinkingEffort } from '../vocabulary.ts';
+import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { HistoryLoad } from './history-records.ts';
 import type { NavLead } from './nav-lead.ts';
 import { toProjectMetaFromRuntime } from './project-records.ts';

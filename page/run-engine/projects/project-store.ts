@@ -6,6 +6,7 @@ import type { ChatState } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
+import { forgetAllEfforts, thinkingEffortActions } from './effort-choice.ts';
 import { historyActions } from './history-loading.ts';
 import { queueActions } from './message-queue.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
@@ -16,7 +17,6 @@ import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
-import { forgetAllEfforts, thinkingEffortActions } from './thinking-effort.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**

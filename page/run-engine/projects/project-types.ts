@@ -1,7 +1,7 @@
-import type { FollowUpSource, WorkdirMode } from '#api/backend.ts';
+import type { FollowUpSource, SessionMode, WorkdirMode } from '#api/backend.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatAttachment, SessionMode } from '../chat/task/task-types.ts';
-import type { ThinkingEffort } from '../vocabulary.ts';
+import type { ChatAttachment } from '../chat/task/task-types.ts';
+import type { ThinkingEffort } from '../models/thinking-effort.ts';
 
 export const ProjectType = { NORMAL: 'normal', REPLAY: 'replay' } as const;
 export type ProjectType = (typeof ProjectType)[keyof typeof ProjectType];

@@ -1,10 +1,10 @@
+import type { SessionMode } from '#api/backend.ts';
 import { FINISHED_RUN_STATUSES } from '../chat/task/run-status.ts';
 import { newTask, userMessage } from '../chat/task/task.ts';
 import type {
   ChatAttachment,
   ChatTask,
   DurableRunStatus,
-  SessionMode,
   Subtask,
 } from '../chat/task/task-types.ts';
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { sendQueuedMessages } from '#page/run-engine/control/queue-sender.ts';
+import { sendQueuedMessages } from '#page/run-engine/control/index.ts';
 import {
   getProjectStore,
   useActiveChat,

@@ -1,6 +1,7 @@
 import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { SessionMode } from '#api/backend.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -18,7 +19,6 @@ import {
 } from '#page/kit/components/shell-layout.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { laterScreens } from '../later-screens.ts';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
 

@@ -1,3 +1,4 @@
+import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
@@ -7,7 +8,6 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
 import { showError } from '../show-error.ts';

@@ -1,4 +1,4 @@
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
+import type { SessionMode } from '#api/backend.ts';
 
 export interface Step {
   step: string;

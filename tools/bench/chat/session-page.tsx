@@ -1,6 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
+import type { SessionMode } from '#api/backend.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { getHost, HostProvider } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -10,7 +11,6 @@ import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import '#page/styles.css';
 import { ProjectSessionPage } from '#page/workspace/session/session-page.tsx';
 import { firstTurns, planSteps, type Step, toolStep } from './run-steps.ts';

@@ -1,7 +1,6 @@
-import type { RunBrowser } from '#api/backend.ts';
+import type { RunBrowser, SessionMode } from '#api/backend.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
-import type { SessionMode } from '../task/task-types.ts';
 
 interface RunBrowsers {
   browser_port?: number;

@@ -1,6 +1,6 @@
+import type { SessionMode } from '#api/backend.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjects } from '../neighbours.ts';
-import type { SessionMode } from '../task/task-types.ts';
 
 /** A session without a mode takes that of its first task. */
 export function settleSessionMode(

@@ -1,3 +1,4 @@
+import type { SessionMode } from '#api/backend.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -14,7 +15,6 @@ import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, updateTaskOf } from '../stream/run-stream.ts';
 import { stopPending } from '../task/stop-task.ts';
 import { failureMessage, userMessage } from '../task/task.ts';
-import type { SessionMode } from '../task/task-types.ts';
 import { assembleRun, resolveRunLanguage } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
 import { settleSessionMode } from './session-mode.ts';

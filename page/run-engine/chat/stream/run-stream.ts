@@ -1,3 +1,4 @@
+import type { SessionMode } from '#api/backend.ts';
 import type { HistoryChange, StoredSnapshot } from '#api/cloud.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
@@ -5,7 +6,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore, PlaybackType, TaskChange, TaskStart } from '../chat-state.ts';
 import { EMPTY_MODEL, type RunModel } from '../start/run-model.ts';
 import { getTaskPhase } from '../task/task-phase.ts';
-import type { ChatTask, SessionMode } from '../task/task-types.ts';
+import type { ChatTask } from '../task/task-types.ts';
 import { createDurableReplayState, type DurableReplayState } from './journal-steps.ts';
 import { type TaskStream, taskStreams } from './task-streams.ts';
 

@@ -40,14 +40,6 @@ export function liveTaskIds(): string[] {
   return [...taskStreams].filter(([, { live }]) => live).map(([id]) => id);
 }
 
-export function closeSSEConnectionsForTasks(taskIds: string[]): void {
-  for (const id of taskIds) {
-    if (!taskStreams.has(id)) continue;
-    console.log('[closeSSEConnectionsForTasks] Closing SSE for task:', id);
-    closeTaskStream(id);
-  }
-}
-
 /** No further step reaches the task. */
 export function closeTaskStream(taskId: string): void {
   const stream = taskStreams.get(taskId);

@@ -1,3 +1,4 @@
+import type { SessionMode } from '#api/backend.ts';
 import type { Ask, StepName } from '#api/run-stream.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
@@ -8,7 +9,6 @@ export type ChatTaskStatus = 'running' | 'finished' | 'pending' | 'pause';
 export type SubtaskStatus =
   'completed' | 'failed' | 'skipped' | 'waiting' | 'running' | 'blocked' | '';
 export type AgentStatus = 'running' | 'completed';
-export type SessionMode = 'workforce' | 'single-agent';
 
 /** How the run ended or stands, by its journal; "stopped" is the user's own doing. */
 export type DurableRunStatus =

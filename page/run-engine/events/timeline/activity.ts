@@ -1,6 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { firstText } from '../../vocabulary.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';

@@ -1,4 +1,3 @@
-import { firstText } from '../../vocabulary.ts';
 import {
   HIDDEN_LEGACY_STEPS,
   isReceipt,
@@ -6,7 +5,7 @@ import {
   type NoticeSeverity,
   RUN_LIFECYCLE_STATUS_MAP,
 } from '../event-types.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 import { type CanonicalRunEvent, dataOf } from '../run-event.ts';
 import { buildActivity } from './activity.ts';
 import { buildArtifact } from './artifact.ts';

@@ -1,6 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { firstText } from '../../vocabulary.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
 

@@ -1,5 +1,4 @@
-import { firstText } from '../../vocabulary.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 
 /** What the backend itself says an event means, in words that both sides know. */
 export interface SemanticEnvelope {

@@ -1,5 +1,5 @@
-import { firstText, textOf } from '../../vocabulary.ts';
 import type { JsonRecord } from '../json-value.ts';
+import { firstText, textOf } from '../json-value.ts';
 
 /** The first of a record's fields that says something; the empty text when none does. */
 export function read(record: JsonRecord, ...keys: string[]): string {

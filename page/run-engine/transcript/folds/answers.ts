@@ -114,7 +114,7 @@ export const answerFolds: Folds<
 };
 
 /** Nothing of it is at work or waits for the user any more. */
-export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
+function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
   return {
     status: 'finished',
     isPending: false,
@@ -142,14 +142,14 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
 }
 
 /** What the agents said that they wrote, completed by what the backend found. */
-export function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
+function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
   const subtasks = taskAssigning.flatMap(({ tasks }) => tasks);
   const written = subtasks.flatMap(({ fileList = [] }): TaskFileEntry[] => fileList);
   return mergeTaskFileLists(written, artifactManifestFiles);
 }
 
 /** Files may be looked up, and uploaded, after the answer that lists them. */
-export function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
+function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
   const fileList = outputFilesOf({ ...task, ...change });
   const messages = task.messages.map((message) =>
     message.step === 'end' ? { ...message, fileList } : message,

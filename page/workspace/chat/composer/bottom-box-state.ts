@@ -1,6 +1,6 @@
 import { hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
+import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
 
 export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {

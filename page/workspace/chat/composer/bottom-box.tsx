@@ -1,8 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import type { SessionMode } from '#api/backend.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { SessionMode } from '#page/run-engine/vocabulary.ts';
 import type { ControlVariant } from './approval/control-variant.ts';
 import type { ComposerInputProps } from './composer-input.tsx';
 import { ControlVariantSwitch } from './control-variant-switch.tsx';

@@ -1,6 +1,7 @@
+import type { SessionMode } from '#api/backend.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import type { SessionMode, ThinkingEffort } from '#page/run-engine/vocabulary.ts';
 import { useIsNarrowerThan } from '../../narrow-element.ts';
 import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
 import { ApprovalModeMenu } from './approval-mode-menu.tsx';

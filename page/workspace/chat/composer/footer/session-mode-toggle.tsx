@@ -1,8 +1,8 @@
 import { Bot, ChevronDown, ChevronUp, Users } from 'lucide-react';
 import { AnimatePresence, MotionConfig, motion, type Transition } from 'motion/react';
 import { useTranslation } from 'react-i18next';
+import type { SessionMode } from '#api/backend.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { SessionMode } from '#page/run-engine/vocabulary.ts';
 
 const SESSION_MODE_PULSE_SPRINGS = {
   out: { type: 'spring', stiffness: 520, damping: 22, mass: 0.35 },
@@ -26,7 +26,7 @@ interface Props {
 /** Switches between a single agent and a team. */
 export function SessionModeToggle({ value, onValueChange, readOnly, compact }: Props) {
   const { t } = useTranslation();
-  const isSingle = value === SessionMode.SINGLE_AGENT;
+  const isSingle = value === 'single-agent';
   const label = t(
     isSingle ? 'layout.workspace-session-single-agent' : 'layout.workspace-session-workforce',
   );
@@ -63,7 +63,7 @@ export function SessionModeToggle({ value, onValueChange, readOnly, compact }: P
         initial="rest"
         animate="rest"
         whileTap="pressed"
-        onClick={() => onValueChange(isSingle ? SessionMode.WORKFORCE : SessionMode.SINGLE_AGENT)}
+        onClick={() => onValueChange(isSingle ? 'workforce' : 'single-agent')}
       >
         <AnimatePresence mode="wait" initial={false}>
           <motion.span

@@ -16,14 +16,14 @@ import {
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
-import { ThinkingEffort } from '#page/run-engine/vocabulary.ts';
+import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { ChoiceRow } from '../choice-row.tsx';
 import { CUSTOM_ENTRIES, type ModelCategory } from './model-choice.ts';
 import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
 import { useModelMenu } from './use-model-menu.ts';
 
-const THINKING_EFFORT_CHOICES = [undefined, ...Object.values(ThinkingEffort)];
+const THINKING_EFFORT_CHOICES = [undefined, ...THINKING_EFFORTS];
 
 interface Props {
   /** Undefined means the default. */

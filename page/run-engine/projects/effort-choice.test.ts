@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { settle } from '../chat/testing/run-services.ts';
+import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
+import { forgetAllEfforts } from './effort-choice.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
 import { fakeServices, heldAnswer } from './testing/fake-services.ts';
-import { forgetAllEfforts, normalizeThinkingEffort } from './thinking-effort.ts';
 
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
 

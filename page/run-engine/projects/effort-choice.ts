@@ -1,6 +1,6 @@
 import type { CloudProject } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { ThinkingEffort } from '../vocabulary.ts';
+import { normalizeThinkingEffort, type ThinkingEffort } from '../models/thinking-effort.ts';
 import { metaOf, saveProjectMetadata } from './project-model.ts';
 import {
   changeProject,
@@ -10,19 +10,6 @@ import {
   type ThinkingEffortActions,
 } from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
-
-const EFFORTS = Object.values(ThinkingEffort);
-/** As earlier versions and other writers spell them. */
-const OLDER_SPELLINGS = new Map<unknown, ThinkingEffort>([
-  ['light', ThinkingEffort.LOW],
-  ['extra_high', ThinkingEffort.XHIGH],
-  ['ultra', ThinkingEffort.MAX],
-]);
-
-export function normalizeThinkingEffort(value: unknown): ThinkingEffort {
-  const effort = EFFORTS.find((known) => known === value) ?? OLDER_SPELLINGS.get(value);
-  return effort ?? ThinkingEffort.MEDIUM;
-}
 
 /** null: no choice, so that the default applies. */
 type Choice = ThinkingEffort | null;
@@ -144,7 +131,7 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
       return effort === null || effort === undefined ? undefined : normalizeThinkingEffort(effort);
     },
     getProjectThinkingEffort: (projectId) =>
-      get().getProjectThinkingEffortOverride(projectId) ?? ThinkingEffort.MEDIUM,
+      get().getProjectThinkingEffortOverride(projectId) ?? 'medium',
     setComposerThinkingEffort(effort) {
       const composerThinkingEffort = effort ? normalizeThinkingEffort(effort) : undefined;
       if (get().composerThinkingEffort !== composerThinkingEffort) set({ composerThinkingEffort });
