@@ -11,26 +11,18 @@ export function reportExecutionsToCloud(): () => void {
   return onRunReport('executionChanged', reportExecution);
 }
 
-async function reportExecution(report: RunReport<'executionChanged'>): Promise<void> {
-  const { executionId, projectId, status, errorMessage, tokens } = report;
+async function reportExecution({
+  executionId,
+  projectId,
+  change,
+}: RunReport<'executionChanged'>): Promise<void> {
   if (endedExecutionIds.has(executionId)) return;
-  const isFinal = FINAL.includes(status);
-  if (isFinal) endedExecutionIds.add(executionId);
+  if (FINAL.includes(change.status)) endedExecutionIds.add(executionId);
   try {
-    await updateExecutionStatus(
-      executionId,
-      {
-        status,
-        ...(isFinal && { completed_at: new Date().toISOString() }),
-        ...(errorMessage && { error_message: errorMessage }),
-        tokens_used: tokens,
-      },
-      { projectId: projectId || undefined },
-    );
-    console.log('Execution status updated:', executionId, '->', status);
+    await updateExecutionStatus(executionId, change, { projectId });
   } catch (error) {
-    console.warn(`Failed to update execution status to ${status}:`, error);
     // A later report of the end may still arrive.
     endedExecutionIds.delete(executionId);
+    throw error;
   }
 }

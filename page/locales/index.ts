@@ -1,15 +1,8 @@
 import { english } from './en-US/index.ts';
 import type { LocaleCode } from './languages.ts';
+import type { TranslationTable } from './translation-table.ts';
 
 export { english };
-
-/** A text, or more texts under a longer key. */
-export interface TextRecord {
-  [key: string]: string | TextRecord;
-}
-
-/** What a locale lacks is shown in English. */
-export type TranslationTable = { [Namespace in keyof typeof english]?: TextRecord };
 
 type Translated = Exclude<LocaleCode, 'en-US'>;
 

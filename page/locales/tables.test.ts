@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { english, loadTranslations, type TextRecord, TRANSLATED_LOCALES } from './index.ts';
+import { english, loadTranslations, TRANSLATED_LOCALES } from './index.ts';
+import type { TextRecord } from './translation-table.ts';
 
 /** Every text by its full key. */
 function flatten(record: TextRecord, prefix = ''): Map<string, string> {

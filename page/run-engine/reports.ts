@@ -3,14 +3,8 @@ import type { ExecutionChange } from '#api/cloud.ts';
 /** What runs report to whoever acts on it. Runs know none of them. */
 interface RunReports {
   fileWritten: { projectId: string };
-  /** A run that an automation started has a new status. */
-  executionChanged: {
-    executionId: string;
-    projectId: string | undefined;
-    status: ExecutionChange['status'];
-    errorMessage: string | undefined;
-    tokens: number;
-  };
+  /** A run that an automation started, or would have started, has a new status. */
+  executionChanged: { executionId: string; projectId?: string; change: ExecutionChange };
 }
 
 export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];
@@ -30,7 +24,7 @@ export function onRunReport<Kind extends keyof RunReports>(
   return () => void listeners[kind].delete(listener);
 }
 
-/** Resolves once every listener is done with the report. */
+/** Resolves once every listener is done with the report, and fails when one of them does. */
 export async function reportRun<Kind extends keyof RunReports>(
   kind: Kind,
   report: RunReport<Kind>,

@@ -12,7 +12,6 @@ import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { createSkillsReader } from '#page/skills/skills-at-start.ts';
 import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
@@ -29,7 +28,12 @@ export default function Layout() {
   const isBlocked = useIsBlocked();
 
   useEffect(() => {
-    const readSkills = createSkillsReader();
+    let reader: Promise<() => Promise<void>> | undefined;
+    const readSkills = () => {
+      // Their code is large, and the screens that show skills come later.
+      reader ??= import('#page/skills/index.ts').then((skills) => skills.createSkillsReader());
+      reader.then((read) => read()).catch(console.warn);
+    };
     return watchReadiness({ host, installation: installationStore, onReady: readSkills });
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);

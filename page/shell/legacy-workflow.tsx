@@ -1,6 +1,5 @@
 import { useLocation, useSearchParams } from 'react-router';
-import { useNewSpaceCreation } from '#page/home/new-space/new-space-creation.ts';
-import { NewSpaceDialog } from '#page/home/new-space/new-space-dialog.tsx';
+import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
 import { LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
 
 /** What were pages of their own in earlier versions opens as a dialog on the home page. */

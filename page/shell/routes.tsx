@@ -5,7 +5,9 @@ import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of a page comes when it is first visited.
-const SignInPage = lazy(() => import('#page/sign-in/sign-in-page.tsx'));
+const SignInPage = lazy(async () => ({
+  default: (await import('#page/sign-in/index.ts')).SignInPage,
+}));
 const Layout = lazy(() => import('./layout.tsx'));
 const WorkspacePage = lazy(async () =>
   (await import('#page/workspace/index.ts')).loadWorkspacePage(),

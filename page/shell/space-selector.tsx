@@ -6,11 +6,7 @@ import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import {
-  DeleteSpaceDialog,
-  RenameSpaceDialog,
-  SpaceActionsMenu,
-} from '#page/home/space-actions.tsx';
+import { DeleteSpaceDialog, RenameSpaceDialog, SpaceActionsMenu } from '#page/home/index.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';

@@ -1,4 +1,4 @@
-import { reportExecutionsToCloud } from '#page/automations/report-executions.ts';
+import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { authStartupCheck } from '#page/foundation/account/auth-store.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';

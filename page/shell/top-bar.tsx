@@ -11,8 +11,7 @@ import {
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { useNewSpaceCreation } from '#page/home/new-space/new-space-creation.ts';
-import { NewSpaceDialog } from '#page/home/new-space/new-space-dialog.tsx';
+import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {

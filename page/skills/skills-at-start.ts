@@ -1,5 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
+import { getSkillsStore } from './skills-store.ts';
 
 /** To be called whenever the backend is ready; reads its skills once for each user and backend. */
 export function createSkillsReader(): () => Promise<void> {
@@ -10,8 +11,6 @@ export function createSkillsReader(): () => Promise<void> {
     const key = `${user_id}:${backendEndpoint}`;
     if (user_id === null || !backendEndpoint || key === readFor) return;
     try {
-      // Its code is large, and the screens that show skills come later.
-      const { getSkillsStore } = await import('./skills-store.ts');
       await getSkillsStore().syncFromDisk();
       readFor = key;
       console.log('[useInstallationSetup] Skills config synced for user', user_id);

@@ -1,6 +1,5 @@
 import type { Page } from 'puppeteer-core';
 import { build, type Rolldown } from 'vite';
-// biome-ignore lint/style/noRestrictedImports: the test starts the browser, the page doesn't.
 import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
 
 const ORIGIN = 'https://page.test';

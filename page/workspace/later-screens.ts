@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
-import type { AutomationsView } from '#page/automations/automations-view.ts';
+import type { AutomationsView } from '#page/automations/index.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 

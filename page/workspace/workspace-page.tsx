@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect } from 'react';
-import { useAutomationsView } from '#page/automations/automations-view.ts';
+import { useAutomationsView } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import {

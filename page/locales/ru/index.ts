@@ -1,4 +1,4 @@
-import type { TranslationTable } from '../index.ts';
+import type { TranslationTable } from '../translation-table.ts';
 
 const table: TranslationTable = {};
 export default table;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { reportExecutionsToCloud } from '#page/automations/report-executions.ts';
+import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import {
   json,

@@ -1,4 +1,3 @@
-import { updateExecutionStatus } from '#page/automations/executions.ts';
 import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -9,6 +8,7 @@ import {
   prioritizeFollowUpRequest,
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { reportRun } from '../reports.ts';
 import { reopenSession } from './end-session.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
@@ -93,11 +93,11 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
   const { executionId } = queued;
   try {
     if (executionId) {
-      await updateExecutionStatus(
+      await reportRun('executionChanged', {
         executionId,
-        { status: 'cancelled', error_message: 'Task was removed from queue by user.' },
-        { projectId },
-      );
+        projectId,
+        change: { status: 'cancelled', error_message: 'Task was removed from queue by user.' },
+      });
       // Left with the backend, it would come back with the next page.
       cancelFollowUpRequest(projectId, requestId).catch(() => {});
     } else await cancelFollowUpRequest(projectId, requestId);

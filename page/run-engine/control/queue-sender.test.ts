@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import {
   type PanelServices,
@@ -196,6 +197,7 @@ test('"Send now" ends the running task once, however often it is clicked', async
 });
 
 test('a removed message is cancelled where it came from, and stays when that fails', async () => {
+  reportExecutionsToCloud();
   changeShown({ status: 'running' });
   const own = queue('One');
   const scheduled = queue('Two', { executionId: 'e1' });

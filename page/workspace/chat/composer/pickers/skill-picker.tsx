@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { toSkillDirName } from '#page/skills/skill-names.ts';
-import { useSkillsStore } from '#page/skills/skills-store.ts';
+import { toSkillDirName, useSkillsStore } from '#page/skills/index.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { SkillChip } from '../../mention-chips.tsx';
 import { PickerList, type PickerProps } from './picker-list.tsx';

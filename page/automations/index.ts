@@ -1,0 +1,2 @@
+export { type AutomationsView, useAutomationsView } from './automations-view.ts';
+export { reportExecutionsToCloud } from './report-executions.ts';

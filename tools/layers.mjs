@@ -1,0 +1,119 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize, sep } from 'node:path';
+
+/**
+ * Each layer, and what it may import beside itself. A star stands for any one name; the first row that
+ * a file fits is its layer.
+ */
+const LAYERS = {
+  'page/shell': [
+    'page/*/index.ts',
+    'page/run-engine',
+    'page/kit',
+    'page/foundation',
+    'page/locales',
+  ],
+  'page/run-engine': ['page/foundation'],
+  'page/kit': ['page/foundation/texts', 'page/foundation/appearance'],
+  'page/foundation': ['page/locales'],
+  'page/locales': [],
+  // The features.
+  'page/*': ['page/*/index.ts', 'page/run-engine', 'page/kit', 'page/foundation', 'page/locales'],
+
+  'host/shell': ['host/services/index.ts', 'host/platform/index.ts', 'host/*.ts', 'disk'],
+  'host/services': ['host/platform/index.ts', 'host/*.ts', 'disk'],
+  'host/platform': ['disk'],
+  'host/*.ts': ['disk'],
+
+  standalone: ['disk'],
+  disk: [],
+  bridge: [],
+  api: [],
+};
+
+/** What is shared, and by whom. */
+const SHARED = { api: ['page', 'host', 'standalone'], bridge: ['page', 'host'] };
+
+/** Packages that belong to some folders. */
+const PACKAGES = {
+  'puppeteer-core': ['host/platform', 'standalone/agent-backend'],
+  'radix-ui': ['page/kit'],
+  sonner: ['page/kit'],
+  react: ['page'],
+  'react-dom': ['page'],
+  'node:*': ['host', 'standalone', 'disk'],
+};
+
+/** Entry points, the gallery and tests may import anything. */
+const UNBOUND =
+  /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|\.test\.tsx?$|-in-browser\.tsx$/;
+
+const faults = ['api', 'bridge', 'disk', 'host', 'page', 'standalone']
+  .flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
+      withSlashes(join(folder, name)),
+    ),
+  )
+  .filter((file) => /\.tsx?$/.test(file) && !UNBOUND.test(file))
+  .flatMap((file) =>
+    importsOf(file).flatMap((target) => {
+      const reason = /^[.#]/.test(target) ? checkFile(file, target) : checkPackage(file, target);
+      return reason ? `${file} imports ${target}: ${reason}` : [];
+    }),
+  );
+
+for (const fault of faults) console.error(fault);
+if (faults.length > 0) process.exitCode = 1;
+
+/** @param {string} file */
+function importsOf(file) {
+  const imports = readFileSync(file, 'utf8').matchAll(/\b(?:from|import)\s*\(?\s*'([^'\n]+)'/g);
+  return [...imports].map(([, target = '']) => target);
+}
+
+/**
+ * @param {string} file
+ * @param {string} target
+ * @returns {string | undefined} what is wrong with the import
+ */
+function checkFile(file, target) {
+  const path = target.startsWith('#')
+    ? target.slice(1)
+    : withSlashes(normalize(join(dirname(file), target)));
+  const [layer, allowed] = Object.entries(LAYERS).find(([name]) => fits(file, name)) ?? [];
+  if (!layer || !allowed) return 'tools/layers.mjs has no layer for this folder';
+
+  // Each feature is a layer by itself.
+  const own = layer === 'page/*' ? file.split('/', 2).join('/') : layer;
+  const shared = Object.entries(SHARED).flatMap(([name, users]) =>
+    users.some((user) => fits(file, user)) ? name : [],
+  );
+  if ([own, ...allowed, ...shared].some((name) => fits(path, name))) return undefined;
+  return `${own} may import only ${[...allowed, ...shared].join(', ') || 'its own files'}`;
+}
+
+/**
+ * @param {string} file
+ * @param {string} name
+ * @returns {string | undefined} what is wrong with the import
+ */
+function checkPackage(file, name) {
+  const [, owners] = Object.entries(PACKAGES).find(([pattern]) => fits(name, pattern)) ?? [];
+  if (!owners || owners.some((owner) => fits(file, owner))) return undefined;
+  return `only ${owners.join(', ')} may import it`;
+}
+
+/**
+ * Whether the path is what the pattern names, or lies in it.
+ * @param {string} path
+ * @param {string} pattern
+ */
+function fits(path, pattern) {
+  const expression = pattern.replaceAll('.', '\\.').replaceAll('*', '[^/]+');
+  return new RegExp(`^${expression}(/|$)`).test(path);
+}
+
+/** @param {string} path */
+function withSlashes(path) {
+  return path.replaceAll(sep, '/');
+}
