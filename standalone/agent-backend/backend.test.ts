@@ -158,7 +158,7 @@ test('a team works out the plan that the user agreed to, and its files are found
   const { sub_tasks } = dataOf(planned, 'to_sub_tasks');
   await send('PUT', '/task/p1', { task: sub_tasks.slice(-1) });
   await send('POST', '/task/p1/start', {});
-  expect(await allow(chat)).toBe('echo coffee > coffee.txt');
+  expect(await allow(chat)).toContain('echo coffee > coffee.txt');
 
   const worked = await chat.until('end');
   expect(worked.filter(({ step }) => step === 'task_state')).toHaveLength(1);

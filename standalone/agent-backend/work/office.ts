@@ -141,7 +141,7 @@ class Office {
       permissions,
     });
     todos.finish();
-    return { answer, hasWorked: !todos.isEmpty };
+    return { answer, hasWorked: true };
   }
 
   private async leadTeam(carryOut: CarryOut) {

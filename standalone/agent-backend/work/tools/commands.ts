@@ -9,7 +9,7 @@ export function commandTools(folder: string): Record<string, Tool> {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
       wish: async ({ command }) => ({
         title: 'Run a command',
-        question: command,
+        question: `Run this command?\n\n${command}`,
         target: folder,
         key: `run ${command}`,
         changesSomething: true,

@@ -106,7 +106,7 @@ function connectorTool(client: Client, server: string, tool: Listed): Tool {
         ? null
         : {
             title: `Use ${server}`,
-            question: `${method}\n${JSON.stringify(input, null, 2)}`,
+            question: `Use ${server}: ${method}?\n\n${JSON.stringify(input, null, 2)}`,
             target: server,
             key: `${server} ${name}`,
             changesSomething: true,

@@ -31,7 +31,7 @@ test('shows a change as the user can read it, and makes it only of what was read
   await expect(wish('edit_file', edit)).rejects.toThrow('Read it before');
   await use('read_file', { path: 'tea.txt' });
   expect(await wish('edit_file', edit)).toMatchObject({
-    question: 'tea.txt\n\n@@ -1,3 +1,3 @@\n green\n-black\n+red\n white',
+    question: 'Change tea.txt?\n\nLine 1:\n green\n-black\n+red\n white',
     isRoutine: true,
   });
   // The user takes time to answer, and goes on working.

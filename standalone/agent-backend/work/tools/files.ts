@@ -41,7 +41,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     if (roots.some((root) => isInside(root, path))) return null;
     return {
       title: 'Read outside the folder',
-      question: path,
+      question: `Read ${path}?`,
       target: path,
       key: `read ${path}`,
       changesSomething: false,
@@ -51,13 +51,17 @@ export function fileTools(places: Places): Record<string, Tool> {
 
   async function wishToWrite(path: string, text: string): Promise<Wish> {
     const before = await readText(path);
-    const { createTwoFilesPatch } = await import('diff');
-    const patch = createTwoFilesPatch('', '', before ?? '', text, '', '', { context: 3 });
+    const { structuredPatch } = await import('diff');
+    const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
+    const change = hunks.flatMap(({ newStart, lines }) => [
+      ...(before === null ? [] : [`Line ${newStart}:`]),
+      // Without what only tells of line ends.
+      ...lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
+    ]);
     const isHere = isInside(await realPlace(folder), await realPlace(path));
     return {
       title: before === null ? 'Create a file' : 'Change a file',
-      // Without the lines that would name both sides.
-      question: `${show(path)}\n\n${patch.split(/\r?\n/).slice(4, -1).join('\n')}`,
+      question: `${before === null ? 'Create' : 'Change'} ${show(path)}?\n\n${change.join('\n')}`,
       target: path,
       key: `write ${path}`,
       changesSomething: true,

@@ -111,7 +111,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     const name = refs.get(ref)?.name || refs.get(ref)?.role || ref;
     return {
       title: 'Use a web page',
-      question: `${deed} "${name}" on ${host || href}`,
+      question: `${deed} "${name}" on ${host || href}?`,
       target: href,
       key: `${deed} ${name} ${host}`,
       changesSomething: true,
