@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto';
+import type { ChatRunRequest, InteractionDecision, NextMessage } from '#api/backend.ts';
+import type { Ask, ChatStep } from '#api/run-stream.ts';
+import { PAGE_ORIGIN } from './backend-process.ts';
+
+/** What the user does when the agents want to know or to be allowed something. */
+export interface User {
+  reply(question: string): string;
+  allows(ask: Ask): boolean;
+}
+
+export interface Ending {
+  step: 'end' | 'wait_confirm' | 'error';
+  text: string;
+}
+
+/** A session with the agents, on the same requests as the page's. */
+export class Chat {
+  readonly steps: ChatStep[] = [];
+  readonly projectId = randomUUID();
+  private readonly closing = new AbortController();
+  private readonly told: string[] = [];
+  private lastRun: Partial<ChatRunRequest> = {};
+  private stream: AsyncIterator<ChatStep> | null = null;
+
+  constructor(
+    private address: string,
+    private readonly request: Pick<ChatRunRequest, 'api_url'> & Partial<ChatRunRequest>,
+    private readonly user: User,
+  ) {}
+
+  /** Sends a message and goes on until its task has ended. */
+  async ask(question: string, attaches: string[] = []): Promise<Ending> {
+    await this.send(question, attaches);
+    const ending = await this.untilEnd();
+    const run = this.told.length + 1;
+    this.told.push(`Run ${run}:\nUser request: ${question}\nResult: ${ending.text}`);
+    return ending;
+  }
+
+  async send(question: string, attaches: string[] = []): Promise<void> {
+    const task_id = randomUUID();
+    const message: NextMessage = { question, task_id, attaches };
+    if (this.told.length > 0) message.project_context = this.told.join('\n\n');
+    this.lastRun = { ...message, run_id: task_id };
+    if (this.stream) await this.post(`/chat/${this.projectId}`, message);
+    else await this.open(this.lastRun);
+  }
+
+  private async open(more: Partial<ChatRunRequest>): Promise<void> {
+    const request: ChatRunRequest = {
+      project_id: this.projectId,
+      task_id: '',
+      run_id: '',
+      question: '',
+      model_platform: 'openai-compatible-model',
+      model_type: 'recorded',
+      api_key: 'sk-test',
+      model_config_dict: {},
+      extra_params: {},
+      email: 'ann@example.test',
+      installed_mcp: { mcpServers: {} },
+      language: 'en-US',
+      allow_local_system: true,
+      attaches: [],
+      summary_prompt: '',
+      new_agents: [],
+      cdp_browsers: [],
+      env_path: '',
+      search_config: {},
+      session_mode: 'single-agent',
+      remote_sub_agent_config: null,
+      review_handoff_ids: [],
+      ...this.request,
+      ...more,
+    };
+    const response = await this.fetch('POST', '/chat', request);
+    this.stream = readSteps(response);
+  }
+
+  /** As the page takes up a task again that the backend's end had cut. */
+  async resume(address: string): Promise<Ending> {
+    this.address = address;
+    const { run_id } = this.lastRun;
+    await this.post(`/runs/${run_id}/resume`, { request_id: 'resume', reason: 'explicit_resume' });
+    await this.open({ ...this.lastRun, resume_request_id: 'resume' });
+    return this.untilEnd();
+  }
+
+  async untilEnd(): Promise<Ending> {
+    for (;;) {
+      const { step, data } = await this.next();
+      if (step === 'end' || step === 'wait_confirm' || step === 'error') {
+        return { step, text: wordsOf(data) };
+      }
+    }
+  }
+
+  /** The next step, once the user has done what it asks for. */
+  async next(): Promise<ChatStep> {
+    const next = await this.stream?.next();
+    if (!next || next.done) throw new Error('The chat stream has ended');
+    const message = next.value;
+    this.steps.push(message);
+    if (message.step === 'to_sub_tasks') {
+      await this.fetch('PUT', `/task/${this.projectId}`, { task: message.data.sub_tasks });
+      await this.post(`/task/${this.projectId}/start`, {});
+    }
+    if (message.step === 'ask') await this.answer(message.data);
+    return message;
+  }
+
+  async until(step: ChatStep['step']): Promise<ChatStep> {
+    for (;;) {
+      const message = await this.next();
+      if (message.step === step) return message;
+    }
+  }
+
+  async post(path: string, body: object): Promise<void> {
+    await this.fetch('POST', path, body);
+  }
+
+  close(): void {
+    this.closing.abort();
+  }
+
+  private async answer(ask: Ask): Promise<void> {
+    if (ask.interaction_type !== 'approval') {
+      const { interaction_id, agent } = ask;
+      const reply = this.user.reply(ask.question);
+      return this.post(`/chat/${this.projectId}/human-reply`, { agent, reply, interaction_id });
+    }
+    const decision: InteractionDecision = {
+      decision_request_id: randomUUID(),
+      decision: { decision: this.user.allows(ask) ? 'approved' : 'rejected', scope: 'once' },
+      expected_version: ask.version,
+      action_digest: ask.action_digest,
+      actor_type: 'user',
+      actor_id: '1',
+      source: 'desktop',
+      continue_active_attempt: true,
+    };
+    await this.post(`/runs/${ask.run_id}/interactions/${ask.interaction_id}/decisions`, decision);
+  }
+
+  private async fetch(method: string, path: string, body: object): Promise<Response> {
+    const response = await fetch(this.address + path, {
+      method,
+      headers: { Origin: PAGE_ORIGIN, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      signal: this.closing.signal,
+    });
+    if (response.ok) return response;
+    throw new Error(`${method} ${path}: ${response.status} ${await response.text()}`);
+  }
+}
+
+async function* readSteps(response: Response): AsyncGenerator<ChatStep, undefined> {
+  let text = '';
+  for await (const piece of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    const events = (text + piece).split('\n\n');
+    text = events.pop() ?? '';
+    for (const event of events) yield JSON.parse(event.slice(event.indexOf('data: ') + 6));
+  }
+}
+
+function wordsOf(data: string | object): string {
+  if (typeof data === 'string') return data;
+  const { message, content } = data as { message?: string; content?: string };
+  return message ?? content ?? '';
+}

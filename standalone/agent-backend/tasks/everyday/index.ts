@@ -1,0 +1,45 @@
+import type { Task } from '../task.ts';
+import { addUpInvoices } from './add-up-invoices/task.ts';
+import { answerDirectly } from './answer-directly/task.ts';
+import { answerFollowUp } from './answer-follow-up/task.ts';
+import { askWhichLetter } from './ask-which-letter/task.ts';
+import { changeSetting } from './change-setting/task.ts';
+import { chartSales } from './chart-sales/task.ts';
+import { chooseOffer } from './choose-offer/task.ts';
+import { compareLeases } from './compare-leases/task.ts';
+import { fillInForm } from './fill-in-form/task.ts';
+import { findFrequentError } from './find-frequent-error/task.ts';
+import { lookUpPrices } from './look-up-prices/task.ts';
+import { mendFailingTest } from './mend-failing-test/task.ts';
+import { readReceipt } from './read-receipt/task.ts';
+import { removeDuplicates } from './remove-duplicates/task.ts';
+import { renameScans } from './rename-scans/task.ts';
+import { replaceName } from './replace-name/task.ts';
+import { sortDownloads } from './sort-downloads/task.ts';
+import { sumUpMeetings } from './sum-up-meetings/task.ts';
+import { translateLetter } from './translate-letter/task.ts';
+import { useAddressBook } from './use-address-book/task.ts';
+
+/** By the names of their folders. */
+export const everydayTasks: Record<string, Task> = {
+  'sum-up-meetings': sumUpMeetings,
+  'rename-scans': renameScans,
+  'mend-failing-test': mendFailingTest,
+  'chart-sales': chartSales,
+  'fill-in-form': fillInForm,
+  'compare-leases': compareLeases,
+  'answer-follow-up': answerFollowUp,
+  'answer-directly': answerDirectly,
+  'remove-duplicates': removeDuplicates,
+  'add-up-invoices': addUpInvoices,
+  'translate-letter': translateLetter,
+  'read-receipt': readReceipt,
+  'look-up-prices': lookUpPrices,
+  'sort-downloads': sortDownloads,
+  'replace-name': replaceName,
+  'ask-which-letter': askWhichLetter,
+  'choose-offer': chooseOffer,
+  'find-frequent-error': findFrequentError,
+  'change-setting': changeSetting,
+  'use-address-book': useAddressBook,
+};

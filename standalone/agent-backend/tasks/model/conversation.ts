@@ -1,0 +1,99 @@
+interface ToolCall {
+  id: string;
+  type: string;
+  function: { name: string; arguments: string };
+}
+
+type Part = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
+
+export interface Message {
+  role: 'system' | 'user' | 'assistant' | 'tool';
+  content?: string | Part[] | null;
+  tool_calls?: ToolCall[];
+  tool_call_id?: string;
+}
+
+export interface CompletionRequest {
+  model: string;
+  stream?: boolean;
+  stream_options?: { include_usage?: boolean };
+  messages: Message[];
+  tools?: { type: string; function: { name: string; parameters?: object } }[];
+}
+
+/** The messages that a model was sent: a recorded answer takes from them what a real one would. */
+export class Conversation {
+  readonly messages: Message[];
+  readonly tools: string[];
+
+  constructor(request: CompletionRequest) {
+    this.messages = request.messages;
+    this.tools = request.tools?.map((tool) => tool.function.name) ?? [];
+  }
+
+  /** Everything that was said, and what the tools answered. */
+  get text(): string {
+    return this.messages.map(textOf).join('\n');
+  }
+
+  /** What the newest tool call brought. */
+  get result(): string {
+    return textOf(this.messages.findLast(({ role }) => role === 'tool'));
+  }
+
+  /** The picture that was sent last, as its data address. */
+  get picture(): string {
+    const parts = this.messages.flatMap(({ content }) => (Array.isArray(content) ? content : []));
+    const picture = parts.findLast((part) => part.type === 'image_url');
+    if (!picture) throw new Error('No picture was sent');
+    return picture.image_url.url;
+  }
+
+  /** The newest text that fits: its first group, or the whole. Fails when the model was told none. */
+  find(pattern: RegExp): string {
+    for (const message of this.messages.toReversed()) {
+      const found = pattern.exec(textOf(message));
+      if (found) return found[1] ?? found[0];
+    }
+    throw new Error(`The model was not told ${pattern}`);
+  }
+}
+
+export function textOf(message: Message | undefined): string {
+  const content = message?.content ?? '';
+  if (typeof content === 'string') return content;
+  return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
+}
+
+/** Why a strict service would refuse these messages; null when it would take them. */
+export function findFault({ messages, tools = [] }: CompletionRequest): string | null {
+  for (const { function: tool } of tools) {
+    if (!/^[\w-]{1,64}$/.test(tool.name)) return `"${tool.name}" can't name a tool`;
+  }
+  let open = new Set<string>();
+  for (const message of messages) {
+    if (message.role === 'tool') {
+      if (!open.delete(message.tool_call_id ?? '')) return 'A tool result belongs to no call';
+      continue;
+    }
+    if (open.size > 0) return 'A tool call has no result';
+    const calls = message.tool_calls ?? [];
+    if (!textOf(message) && !Array.isArray(message.content) && calls.length === 0) {
+      return `A message of the ${message.role} is empty`;
+    }
+    if (calls.some((call) => !isRecord(call.function.arguments))) {
+      return 'The arguments of a tool call are no JSON object';
+    }
+    open = new Set(calls.map(({ id }) => id));
+  }
+  return open.size > 0 ? 'A tool call has no result' : null;
+}
+
+function isRecord(json: string): boolean {
+  try {
+    const value = JSON.parse(json);
+    return typeof value === 'object' && value !== null && !Array.isArray(value);
+  } catch {
+    return false;
+  }
+}

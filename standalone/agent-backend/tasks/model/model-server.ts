@@ -1,0 +1,154 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type CompletionRequest, Conversation, findFault, textOf } from './conversation.ts';
+import type { Answer, Recording } from './recording.ts';
+
+/** Small, so that words and JSON come in pieces. */
+const PIECE_LENGTH = 24;
+
+export interface ModelServer {
+  /** Where a service with this recording answers. */
+  play(name: string, recording: Recording): string;
+  /** What the recording of this name was sent, for looking at it. */
+  requestsTo(name: string): CompletionRequest[];
+  /** How many of them were given up before the answer was whole. */
+  abandoned(name: string): number;
+  close(): void;
+}
+
+interface Playing {
+  abandoned: number;
+  recording: Recording;
+  requests: CompletionRequest[];
+  /** How often the same messages came, by the answers that they were due. */
+  attempts: Map<string, number>;
+}
+
+/**
+ * A model service that speaks the chat-completions protocol and says what was recorded. Which answer is
+ * next follows from the messages alone, so that several agents, and ones that begin anew, can ask.
+ */
+export async function startModelServer(): Promise<ModelServer> {
+  const playing = new Map<string, Playing>();
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [, name = '', ...path] = (request.url ?? '').split('/');
+    const one = playing.get(name);
+    if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
+    const body = (await json(request)) as CompletionRequest;
+    one.requests.push(body);
+    response.once('close', () => {
+      if (!response.writableFinished) one.abandoned += 1;
+    });
+    const fault = findFault(body);
+    if (fault) return refuse(response, 400, fault);
+    try {
+      await send(response, nextAnswer(one, body), body);
+    } catch (error) {
+      refuse(response, 400, (error as Error).message);
+    }
+  }
+
+  const server = createServer((request, response) => void answer(request, response));
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  return {
+    play(name, recording) {
+      playing.set(name, { recording, requests: [], abandoned: 0, attempts: new Map() });
+      return `http://127.0.0.1:${port}/${name}/v1`;
+    },
+    requestsTo: (name) => playing.get(name)?.requests ?? [],
+    abandoned: (name) => playing.get(name)?.abandoned ?? 0,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+function nextAnswer({ recording, attempts }: Playing, body: CompletionRequest): Answer {
+  const sent = new Conversation(body);
+  const { role, turns, done } = findTurns(recording, sent);
+  const turn = turns[done];
+  if (!turn) throw new Error(`The recording of ${role} has no answer ${done + 1}`);
+
+  const key = `${role} ${done}`;
+  const attempt = attempts.get(key) ?? 0;
+  attempts.set(key, attempt + 1);
+  const next = Array.isArray(turn) ? (turn[attempt] ?? turn.at(-1)) : turn;
+  return typeof next === 'function' ? next(sent) : (next ?? {});
+}
+
+/** Whose turn it is, and how many answers were given since the text that it goes by. */
+function findTurns(recording: Recording, { messages, tools }: Conversation) {
+  const answersAfter = (start: number) =>
+    messages.slice(start + 1).filter(({ role }) => role === 'assistant').length;
+  if (Array.isArray(recording))
+    return { role: 'the agent', turns: recording, done: answersAfter(-1) };
+  if (tools.includes('make_plan')) {
+    return { role: 'the coordinator', turns: recording.coordinator ?? [], done: answersAfter(-1) };
+  }
+  const places = Object.entries(recording).map(([role, turns]) => {
+    const place = messages.findLastIndex(
+      (message) => message.role === 'user' && textOf(message).includes(role),
+    );
+    return { role, turns, place };
+  });
+  const [latest] = places.sort((a, b) => b.place - a.place);
+  if (!latest || latest.place < 0) throw new Error('Nothing was recorded for this agent');
+  return { ...latest, done: answersAfter(latest.place) };
+}
+
+async function send(
+  response: ServerResponse,
+  { text = '', calls = [], status, afterMs, isCut }: Answer,
+  { model, stream_options }: CompletionRequest,
+): Promise<void> {
+  if (afterMs) await sleep(afterMs);
+  if (status) return refuse(response, status, `The service answers ${status}`);
+
+  response.writeHead(200, { 'Content-Type': 'text/event-stream' });
+  const write = (more: object) =>
+    response.write(
+      `data: ${JSON.stringify({ id: 'chatcmpl-1', object: 'chat.completion.chunk', created: 0, model, ...more })}\n\n`,
+    );
+  const tell = (delta: object, finish_reason: string | null = null) =>
+    write({ choices: [{ index: 0, delta, finish_reason }] });
+
+  tell({ role: 'assistant', content: '' });
+  const whole = piecesOf(text);
+  for (const content of isCut ? whole.slice(0, whole.length / 2) : whole) tell({ content });
+  for (const [index, { name, arguments: parameters }] of calls.entries()) {
+    const id = `call_${Math.random().toString(36).slice(2)}`;
+    tell({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] });
+    for (const piece of piecesOf(parameters)) {
+      if (isCut) break;
+      tell({ tool_calls: [{ index, function: { arguments: piece } }] });
+    }
+  }
+  if (isCut) {
+    // Lets what was said arrive first.
+    await sleep(10);
+    response.destroy();
+    return;
+  }
+  tell({}, calls.length > 0 ? 'tool_calls' : 'stop');
+  if (stream_options?.include_usage) {
+    const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
+    write({ choices: [], usage });
+  }
+  response.end('data: [DONE]\n\n');
+}
+
+function piecesOf(text: string): string[] {
+  return text.match(new RegExp(`[^]{1,${PIECE_LENGTH}}`, 'gu')) ?? [];
+}
+
+function refuse(response: ServerResponse, status: number, message: string): void {
+  const headers = { 'Content-Type': 'application/json', 'Retry-After': '0' };
+  response.writeHead(status, headers).end(JSON.stringify({ error: { message } }));
+}
