@@ -21,8 +21,7 @@ export const sortDownloads: Task = {
       '```json\n{"name": "run_command", "arguments": {"command": "mkdir Documents Pictures Music"}}\n```',
     ),
     call('run_command', {
-      command:
-        'mkdir Documents Pictures Music && mv *.txt *.csv *.pdf Documents && mv *.svg *.GIF Pictures && mv *.mp3 Music',
+      command: 'mv *.txt *.csv *.pdf Documents && mv *.svg *.GIF Pictures && mv *.mp3 Music',
     }),
     say('Six files are sorted: three documents, two pictures and a song.'),
   ],
