@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import type { Todo } from '#api/run-stream.ts';
 import type { Run } from '../runs/run.ts';
 import type { Label, ToolResult, ToolUse } from './tools/tool.ts';
+import type { WorkLog } from './work-log.ts';
 
 const LONGEST_OUTPUT = 4000;
 
@@ -66,14 +68,16 @@ export class Appearance {
 
 /** What an agent that works alone has before it; the page shows its work along this list. */
 export class TodoList {
-  private todos: Todo[] = [];
-  private count = 0;
+  private todos: Todo[];
 
   constructor(
     private readonly run: Run,
     private readonly agentId: string,
     private readonly task: string,
-  ) {}
+    private readonly log: WorkLog,
+  ) {
+    this.todos = log.recall('todos') ?? [];
+  }
 
   get isEmpty(): boolean {
     return this.todos.length === 0;
@@ -94,8 +98,15 @@ export class TodoList {
       // An item keeps what was done for it, and the first one what was done before there was a list.
       const known =
         isFirstList && index === 0 ? before[0] : before.find((one) => one.content === content);
-      return { id: known?.id ?? this.nextId(), content, active_form: content, status };
+      return { id: known?.id ?? randomUUID(), content, active_form: content, status };
     });
+    this.log.remember('todos', this.todos);
+    this.show();
+  }
+
+  /** Also before the work goes on after an interruption: the page has forgotten the list. */
+  show(): void {
+    if (this.isEmpty) return;
     this.run.step('todo_state', { agent_id: this.agentId, todos: this.todos });
   }
 
@@ -108,10 +119,5 @@ export class TodoList {
         status: status === 'in_progress' ? 'completed' : status,
       })),
     );
-  }
-
-  private nextId(): string {
-    this.count += 1;
-    return `todo-${this.count}`;
   }
 }

@@ -115,7 +115,7 @@ class Office {
     const name = 'single_agent';
     const id = `${run.id}:${name}`;
     const skills = await this.place.skillsOf(run.request, name);
-    const todos = new TodoList(run, id, question);
+    const todos = new TodoList(run, id, question, this.log);
     const tools = {
       ...this.ownTools(name, TOOLS_OF.single_agent, skills),
       ...(await this.connectorTools(installed_mcp?.mcpServers)),
@@ -128,6 +128,7 @@ class Office {
       }),
     };
     run.step('create_agent', { agent_name: name, agent_id: id, tools: Object.keys(tools) });
+    todos.show();
     const conversation = this.log.of(name);
     if (conversation.isEmpty) await this.begin(conversation);
     const answer = await carryOut({
