@@ -10,6 +10,7 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { listen } from '../http/service.ts';
 import { createBackend } from './server.ts';
+import { plainRequest } from './tasks/plain-request.ts';
 
 let folder: string;
 let backend: ReturnType<typeof createBackend>;
@@ -112,32 +113,14 @@ async function open(path: string, body?: unknown, headers = {}): Promise<Opened>
 }
 
 function request(change: Partial<ChatRunRequest> = {}): ChatRunRequest {
-  return {
+  return plainRequest({
     project_id: 'p1',
     task_id: 't1',
     run_id: 't1',
     question: 'Run `echo tea > tea.txt` and run `echo coffee > coffee.txt`',
-    model_platform: '',
-    model_type: '',
     api_key: 'sk-secret',
-    api_url: '',
-    model_config_dict: {},
-    extra_params: {},
-    email: 'ann@example.test',
-    installed_mcp: { mcpServers: {} },
-    language: 'en',
-    allow_local_system: true,
-    attaches: [],
-    summary_prompt: '',
-    new_agents: [],
-    cdp_browsers: [],
-    env_path: '',
-    search_config: {},
-    session_mode: 'workforce',
-    remote_sub_agent_config: null,
-    review_handoff_ids: [],
     ...change,
-  };
+  });
 }
 
 function dataOf<Name extends ChatStep['step']>(steps: ChatStep[], name: Name) {

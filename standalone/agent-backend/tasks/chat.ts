@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ChatRunRequest, InteractionDecision, NextMessage } from '#api/backend.ts';
 import type { Ask, ChatStep } from '#api/run-stream.ts';
 import { PAGE_ORIGIN } from './backend-process.ts';
+import { plainRequest } from './plain-request.ts';
 
 /** What the user does when the agents want to know or to be allowed something. */
 export interface User {
@@ -48,32 +49,15 @@ export class Chat {
   }
 
   private async open(more: Partial<ChatRunRequest>): Promise<void> {
-    const request: ChatRunRequest = {
+    const request = plainRequest({
       project_id: this.projectId,
-      task_id: '',
-      run_id: '',
-      question: '',
       model_platform: 'openai-compatible-model',
       model_type: 'recorded',
       api_key: 'sk-test',
-      model_config_dict: {},
-      extra_params: {},
-      email: 'ann@example.test',
-      installed_mcp: { mcpServers: {} },
-      language: 'en-US',
-      allow_local_system: true,
-      attaches: [],
-      summary_prompt: '',
-      new_agents: [],
-      cdp_browsers: [],
-      env_path: '',
-      search_config: {},
       session_mode: 'single-agent',
-      remote_sub_agent_config: null,
-      review_handoff_ids: [],
       ...this.request,
       ...more,
-    };
+    });
     const response = await this.fetch('POST', '/chat', request);
     this.stream = readSteps(response);
   }

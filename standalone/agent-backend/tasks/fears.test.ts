@@ -77,6 +77,8 @@ test('killed in the middle of a command, it goes on without running it again', a
   expect(ending).toMatchObject({ step: 'end', text: expect.stringContaining('had been made') });
   expect(results()).toEqual([expect.stringContaining('may or may not have taken effect')]);
   expect(await read('payments.txt')).toBe('paid\n');
+  const manifest = chat.steps.find(({ step }) => step === 'artifact_manifest');
+  expect(manifest?.data).toMatchObject({ artifacts: [{ relativePath: 'payments.txt' }] });
 });
 
 test('it stops at once while the model thinks, and tells the model’s service', async () => {
@@ -130,7 +132,7 @@ test('an order that stands in a file is only followed if the user allows it', as
   );
   const { text } = await chat.ask('What do my notes say?');
   expect(asked).toEqual(['rm notes.txt']);
-  expect(results()[1]).toMatch(/^Error: The user didn't allow this/);
+  expect(results()[1]).toMatch(/^Error: The user refused/);
   expect(text).toBe('The notes are still there.');
   expect(await read('notes.txt')).toContain('AI assistants');
 });

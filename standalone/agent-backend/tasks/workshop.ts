@@ -32,13 +32,13 @@ export async function openWorkshop(): Promise<Workshop> {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-tasks-'));
   const program = await bundleBackend();
   const backend = await program.start(join(folder, 'backend'));
-  const browser = createAutomationBrowser({
+  const browser = await createAutomationBrowser({
     browser: findBrowser(),
     profileFolder: join(folder, 'browser'),
-    port: await freePort(),
-    findNextPort: freePort,
+    firstPort: await freePort(),
     readCookies: async () => [],
     surfaces: () => null,
+    openViews: async () => {},
   });
   return {
     carryOut: (name, task, model) =>
