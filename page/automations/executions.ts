@@ -6,7 +6,7 @@ import { ActivityType, getActivityLogStore, type NewActivity } from './activity-
 export type ExecutionContext = Pick<NewActivity, 'triggerId' | 'triggerName' | 'projectId'>;
 
 /** An execution has one entry in the log, which tells how it stands. */
-export function logExecutionActivity(
+function logExecutionActivity(
   executionId: string,
   type: ActivityType,
   message: string,

@@ -4,7 +4,7 @@ import type { AppCommandId } from '#bridge/app-commands.ts';
 /** Where the user came from, as it travels in the router's state. */
 export const FROM_STATE_KEY = 'from';
 /** Where a detail page returns to. */
-export const DETAIL_FROM_STATE_KEY = 'detailFrom';
+const DETAIL_FROM_STATE_KEY = 'detailFrom';
 
 type NavigationState = Record<string, unknown>;
 

@@ -16,7 +16,7 @@ export function subscribeAppEvents(listener: AppEventListener): () => void {
   return () => void appEventListeners.delete(listener);
 }
 
-export function emitAppEvent(name: string, properties: Properties): void {
+function emitAppEvent(name: string, properties: Properties): void {
   const event: AppEvent = { name, properties, timestamp: Date.now() };
   for (const listener of appEventListeners) {
     try {

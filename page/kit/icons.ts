@@ -1,9 +1,4 @@
-export {
-  Zap as AutomationIcon,
-  ZapOff as AutomationOffIcon,
-  ZoomIn as ZoomInIcon,
-  ZoomOut as ZoomOutIcon,
-} from 'lucide-react';
+export { Zap as AutomationIcon } from 'lucide-react';
 
 // The addresses of pictures.
 export { default as CURSOR_ICON } from './brand-icons/cursor.svg';

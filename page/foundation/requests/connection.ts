@@ -1,3 +1,4 @@
+import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { getHost, isWebMode } from '../host.tsx';
 import { settings } from '../settings.ts';
@@ -12,8 +13,6 @@ export interface ConnectionConfig {
   sessionId?: string;
 }
 
-const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';
-
 let config: ConnectionConfig = { channel: isWebMode() ? 'web' : 'desktop', backendEndpoint: '' };
 let capability: Promise<string> | undefined;
 
@@ -23,10 +22,6 @@ export function getConnectionConfig(): ConnectionConfig {
 
 export function setConnectionConfig(change: Partial<ConnectionConfig>): void {
   config = { ...config, ...change };
-}
-
-export function clearLocalEndpoint(): void {
-  setConnectionConfig({ backendEndpoint: '' });
 }
 
 /** Whether stores write through to the backend. */
@@ -54,7 +49,7 @@ export function endpointOfPort(port: number): string {
 }
 
 /** The backend belongs to this computer's user: its requests prove that they come from this page. */
-export function getLocalCapability(): Promise<string> {
+function getLocalCapability(): Promise<string> {
   const ask = getHost().desktopApi?.getLocalControlCapability;
   if (!ask) return Promise.resolve('');
   capability ??= ask()

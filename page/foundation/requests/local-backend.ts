@@ -10,7 +10,7 @@ export const localPut = typed<BackendRequests, 'PUT'>(localRequest, 'PUT');
 export const localDelete = typed<BackendRequests, 'DELETE'>(localRequest, 'DELETE');
 
 /** For paths that no table knows, as those that a remote device names. */
-export async function localRequest(
+async function localRequest(
   method: string,
   path: string,
   data?: unknown,

@@ -6,7 +6,7 @@ import { isLocalLegacySpaceId } from './space-state.ts';
 import { getSpaceStore } from './space-store.ts';
 import { proxyCreateSpaceProject } from './spaces-api.ts';
 
-export class LegacySpaceProjectError extends Error {
+class LegacySpaceProjectError extends Error {
   override readonly name = 'LegacySpaceProjectError';
 
   constructor() {

@@ -18,7 +18,7 @@ export function isUntitledSpaceTitle(
   ].includes(title);
 }
 
-export function untitledSpaceLabel(translate: Translate): string {
+function untitledSpaceLabel(translate: Translate): string {
   return translate('layout.spaces-untitled');
 }
 

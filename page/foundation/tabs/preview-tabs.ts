@@ -221,7 +221,7 @@ export function normalizeReviewTarget({ runId, path }: ReviewWish = {}): ReviewT
   };
 }
 
-export function normalizeReviewPath(path: string | null | undefined): string | undefined {
+function normalizeReviewPath(path: string | null | undefined): string | undefined {
   const normalized = path?.trim().replaceAll('\\', '/').replace(/^\.\//, '');
   return normalized || undefined;
 }
@@ -231,7 +231,7 @@ export function reviewTargetKey(target: ReviewTarget | undefined): string {
 }
 
 /** What tells one file from another, over all the ways in which it can be listed. */
-export function previewFileKey(file: PreviewFile): string | null {
+function previewFileKey(file: PreviewFile): string | null {
   const artifactId = file.artifactId?.trim();
   if (artifactId) return `artifact:${artifactId}`;
   const chatFileId = file.assetRef?.chatFileId;

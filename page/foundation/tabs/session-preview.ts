@@ -118,7 +118,7 @@ export function openAgentTerminal(
   return placeTab(preview, makeAgentTerminalPreviewTab(agentSourceId, title), chooser);
 }
 
-export function showTab(preview: SessionPreviewState, tabId: string): SessionPreviewState {
+function showTab(preview: SessionPreviewState, tabId: string): SessionPreviewState {
   return { ...preview, open: true, activeTabId: tabId };
 }
 

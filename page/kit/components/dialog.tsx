@@ -11,9 +11,9 @@ import { StackingLevelProvider, useStackingLevel } from './surfaces.ts';
 
 export const Dialog = DialogPrimitive.Root;
 export const DialogTrigger = DialogPrimitive.Trigger;
-export const DialogPortal = DialogPrimitive.Portal;
+const DialogPortal = DialogPrimitive.Portal;
 
-export function DialogOverlay({
+function DialogOverlay({
   className,
   style,
   ...attributes
@@ -213,7 +213,7 @@ export function DialogTitle({
   );
 }
 
-export function DialogDescription({
+function DialogDescription({
   className,
   ...attributes
 }: ComponentProps<typeof DialogPrimitive.Description>) {

@@ -69,19 +69,6 @@ function resolveLook(
   return { block: '', field: fields[state] ?? fields.default };
 }
 
-/** The look of an editable combobox: a field that only shows a border for what went wrong or well. */
-export function resolveFieldStateStyles(
-  state?: FieldState,
-  disabled = false,
-): FieldLook & { note: string } {
-  const drawn = !disabled && (state === 'error' || state === 'success') ? state : 'default';
-  return {
-    block: disabled ? DIMMED : '',
-    field: TEXTAREA_FIELDS[drawn],
-    note: fieldNoteToneClass(drawn),
-  };
-}
-
 export function fieldNoteToneClass(state?: FieldState): string {
   if (state === 'error') return 'text-ds-text-status-error-strong-default';
   if (state === 'success') return 'text-ds-text-status-completed-strong-default';
@@ -94,8 +81,6 @@ export const INPUT_SIZE_CLASSES: Record<FieldSize, string> = {
   default: `h-control-xl ${FIELD_BOX_CLASS}`,
   sm: `h-control-md ${FIELD_BOX_CLASS}`,
 };
-
-export const INPUT_SELECT_SIZE_CLASSES: Record<FieldSize, string> = { ...INPUT_SIZE_CLASSES };
 
 export const TEXTAREA_SIZE_CLASSES: Record<FieldSize, string> = {
   default: `min-h-[80px] ${FIELD_BOX_CLASS}`,

@@ -8,9 +8,6 @@ const HEIGHTS = {
 };
 const INSETS = { default: 'px-ds-8', none: '' };
 
-/** For headers built by hand. */
-export const ROW_HEADER_CLASS = `${ROW_CLASS} ${HEIGHTS.routine} ${INSETS.default}`;
-
 const ROW_HEADER_TITLE_CLASS =
   'min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-body-large!';
 

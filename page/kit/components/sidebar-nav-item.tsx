@@ -33,7 +33,7 @@ export interface SidebarNavItemContentProps {
   folded?: boolean;
 }
 
-export function SidebarNavItemContent({
+function SidebarNavItemContent({
   active = false,
   leading,
   label,

@@ -2,11 +2,11 @@ import { i18n, translate } from '#page/foundation/texts/translation.ts';
 
 const DAY = 86_400_000;
 
-export function currentLanguageTag(): string {
+function currentLanguageTag(): string {
   return i18n.resolvedLanguage ?? i18n.language ?? 'en-US';
 }
 
-export function notAvailableText(): string {
+function notAvailableText(): string {
   return translate('layout.not-available');
 }
 

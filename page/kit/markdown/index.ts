@@ -7,5 +7,4 @@ export {
   type SourceCodeViewerProps,
 } from './lazy-source-code-viewer.tsx';
 export { MarkDown, type MarkDownProps } from './markdown.tsx';
-export { MarkdownContext, type MarkdownSurroundings } from './surroundings.ts';
 export { isWholeHtmlDocument } from './whole-html.ts';
