@@ -1,6 +1,6 @@
 import type { ExecutionChange } from '#api/cloud.ts';
 
-/** What runs report to whoever acts on it. Runs know none of them. */
+/** What runs report, without knowing who listens. */
 interface RunReports {
   fileWritten: { projectId: string };
   /** A run that an automation started, or would have started, has a new status. */

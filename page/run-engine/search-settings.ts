@@ -10,7 +10,7 @@ export function isWebSearchConfigured(entries: Entries): boolean {
   return isQueritEnabled(entries) || hasGoogleSearch(entries);
 }
 
-/** What a run's agents search the web with. */
+/** Settings for the agents' web search. */
 export function buildSearchConfig(
   entries: Entries,
   { includeGoogle }: { includeGoogle: boolean },

@@ -14,7 +14,10 @@ export interface ChatState extends ChatData {
   updateTask(taskId: string, change: TaskChange): void;
   /** Also closes its stream and stops its countdown. */
   removeTask(taskId: string): void;
-  /** Closes every stream and stops every countdown of the page, restarts the backend and leaves one empty task. */
+  /**
+   * Closes every stream and stops every countdown of the page, restarts the backend and leaves one
+   * empty task.
+   */
   clearTasks(): void;
 
   setActiveTaskId(taskId: string | null): void;
@@ -46,7 +49,7 @@ export interface ChatData {
 
 export type TaskChange = Partial<ChatTask> | ((task: ChatTask) => Partial<ChatTask>);
 
-/** A recorded run of the user's own, or one that somebody shared. */
+/** Plays one of the user's own runs, or one that somebody shared. */
 export type PlaybackType = 'replay' | 'share';
 
 export interface TaskStart {
@@ -57,22 +60,22 @@ export interface TaskStart {
   delay?: number;
   question?: string;
   attaches?: ChatAttachment[];
-  /** Of the automation that the run serves. */
+  /** The automation execution that the run belongs to. */
   executionId?: string;
-  /** A new run needs one; a playback takes the active one. */
+  /** Required for a new run. Playbacks default to the active session. */
   projectId?: string;
   sessionMode?: SessionMode;
-  /** Run under the given task id in place of a new one. */
+  /** Use the given task id instead of a new one. */
   preserveTaskId?: boolean;
-  /** Take up an interrupted run again. */
+  /** Resume an interrupted run. */
   resumeRequestId?: string;
-  /** Settle only when the backend has admitted the run, and fail when it refuses it. */
+  /** Resolve once the backend has accepted the run, and reject if it refuses. */
   awaitAdmission?: boolean;
   historyId?: string;
   skipHistoryCreate?: boolean;
   reviewHandoffIds?: string[];
   replaySource?: ReplaySource;
-  /** Settle when the journal has caught up, while the stream goes on with the run. */
+  /** Resolve once the journal has caught up, and keep following the run. */
   detachReplayAfterCatchUp?: boolean;
 }
 
@@ -80,12 +83,12 @@ export interface TaskStart {
 export type ReplaySource = 'cloud' | 'local_durable';
 
 export interface TaskReplay {
-  /** As the history has it: only what stands before a vertical bar is shown. */
+  /** As stored in the history. Only the part before a vertical bar is shown. */
   question: string;
   delay?: number;
   projectId?: string;
   source?: ReplaySource;
   detachAfterCatchUp?: boolean;
-  /** The cloud's record of the task, which a run that goes on still writes to. */
+  /** The cloud's record of the task, which a run in progress still updates. */
   historyId?: string;
 }

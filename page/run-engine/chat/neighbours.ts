@@ -3,14 +3,14 @@ import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts
 import type { ChatStore } from './chat-state.ts';
 import type { ChatTask } from './task/task-types.ts';
 
-/** The project store, as far as runs know it: it holds the chats, so it comes to them. */
+/** The part of the project store that runs use. Handed in, because that store imports the chats. */
 export interface RunProjects {
   activeProjectId: string | null;
   getProjectById(projectId: string): ProjectRecord | null;
   updateProject(projectId: string, change: { name: string }): void;
   setProjectSpace(projectId: string, spaceId: string): void;
 
-  /** Finds or makes the task in the project's chat and shows it. */
+  /** Finds or creates the task in the project's chat and shows it. */
   appendInitChatStore(
     projectId: string,
     taskId?: string,
@@ -27,7 +27,7 @@ export interface RunProjects {
   removeQueuedMessage(projectId: string, taskId: string): unknown;
 }
 
-/** Short notices above everything else, which the page's frame draws. */
+/** Short notices above everything else, drawn by the page's frame. */
 export interface RunNotices {
   error(text: string, look?: { duration?: number; closeButton?: boolean }): unknown;
   warning(text: string): unknown;
@@ -41,7 +41,7 @@ interface Neighbours {
 
 const connected: Partial<Neighbours> = {};
 
-/** When the page starts, before any run. */
+/** Call this when the page starts, before any run. */
 export function connectRuns(neighbours: Partial<Neighbours>): void {
   Object.assign(connected, neighbours);
 }
@@ -51,7 +51,7 @@ export function getProjects(): RunProjects {
   return connected.projects.getState();
 }
 
-/** By their ids, the oldest chat's first. */
+/** Pairs of id and task, oldest chat first. */
 export function tasksOfProject(projectId: string): [string, ChatTask][] {
   return getProjects()
     .getAllChatStores(projectId)

@@ -4,7 +4,7 @@ import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
 
 type Artifacts = readonly ProjectedArtifact[];
 
-/** The files of a run after its manifest came; what was uploaded before stays so. */
+/** Reads a run's files from its manifest and keeps the details of earlier uploads. */
 export function readManifest(payload: JsonRecord, known: Artifacts, runId: string): Artifacts {
   const listed = Array.isArray(payload.artifacts) ? payload.artifacts.filter(isRecord) : [];
   return listed.flatMap((item) => {
@@ -28,7 +28,7 @@ export function readManifest(payload: JsonRecord, known: Artifacts, runId: strin
   });
 }
 
-/** The files of a run after one of them was uploaded. */
+/** Adds the details of an upload to a run's files. */
 export function readUpload(payload: JsonRecord, known: Artifacts): Artifacts {
   const reference = asRecord(payload.asset_ref);
   const key = textOf(reference.key);

@@ -1,9 +1,9 @@
 /**
- * Event ids in the order in which they came. A value: adding an id gives another one. Those that grew
- * out of each other share one table, so that nothing is copied for an event.
+ * An immutable list of event ids in order of arrival. Lists derived from one another share a table, so that
+ * adding an id copies nothing.
  */
 export class EventIds implements Iterable<string> {
-  /** Holds every id with its position, also those before `first` and behind `end`. */
+  /** `positions` may also contain ids outside of the range from `first` to `end`. */
   private constructor(
     private readonly positions: Map<string, number>,
     private readonly first: number,
@@ -28,7 +28,8 @@ export class EventIds implements Iterable<string> {
   add(id: string): EventIds {
     if (this.has(id)) return this;
     const isNewest = this.end === this.positions.size;
-    // The table has another future already, or knows the id from before: this one goes its own way.
+    // Another list has already extended the table, or the id was dropped before: start a table of our
+    // own.
     if (!isNewest || this.positions.has(id)) return EventIds.of([...this, id]);
     this.positions.set(id, this.end);
     return new EventIds(this.positions, this.first, this.end + 1);
@@ -37,7 +38,7 @@ export class EventIds implements Iterable<string> {
   newest(count: number): EventIds {
     if (this.size <= count) return this;
     const shorter = new EventIds(this.positions, this.end - count, this.end);
-    // Copied once in a while, so that forgotten ids don't stay in memory.
+    // Copy now and then, so that dropped ids don't stay in memory.
     return shorter.first > count ? EventIds.of(shorter) : shorter;
   }
 

@@ -3,7 +3,7 @@ import type { RunStatus as ListedRunStatus, RunEvent, StepName } from '#api/run-
 /** Where a run stands. */
 export type RunStatus = ListedRunStatus | 'cancelling';
 
-/** Where it came from: this computer, what the cloud gave back, or another device. */
+/** Where a run came from: this computer, the cloud's backup or another device. */
 export type RunOrigin = RunEvent['origin'];
 
 const RUN_STATUSES: readonly unknown[] = [
@@ -38,7 +38,7 @@ export function isRunOrigin(value: unknown): value is RunOrigin {
   return RUN_ORIGINS.includes(value);
 }
 
-/** What the events about a run itself say of it. */
+/** The status that a run has after each of these events. */
 export const RUN_LIFECYCLE_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
   ['run.attempt_created', 'pending'],
   ['run.attempt_started', 'running'],
@@ -51,7 +51,7 @@ export const RUN_LIFECYCLE_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map(
   ['runtime.interrupted', 'interrupted'],
 ]);
 
-/** An answered question leaves a run interrupted, unless its event says that the attempt goes on. */
+/** After an answer the run counts as interrupted, unless the event says that the attempt continues. */
 export const RUN_EVENT_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
   ...RUN_LIFECYCLE_STATUS_MAP,
   ['interaction.requested', 'waiting_for_user'],
@@ -82,7 +82,7 @@ const RECEIPT_EVENT_PREFIXES = [
   'model.invocation.',
 ];
 
-/** Receipts are for the record; nobody is shown them. */
+/** Receipts are kept for the record and never shown. */
 export function isReceipt(eventType: string): boolean {
   return (
     RECEIPT_EVENT_TYPES.has(eventType) ||
@@ -90,7 +90,7 @@ export function isReceipt(eventType: string): boolean {
   );
 }
 
-/** The chat steps that nobody is shown as such: names, counts, and lists of files. */
+/** Chat steps that only carry names, counts or lists of files, and aren't shown. */
 export const HIDDEN_LEGACY_STEPS: ReadonlySet<string> = new Set<StepName>([
   'artifact_manifest',
   'artifact_uploaded',
@@ -124,7 +124,7 @@ export type RunEventCategory =
   | 'lifecycle'
   | 'other';
 
-/** The first that fits counts. */
+/** The first matching prefix wins. */
 const CATEGORY_PREFIXES: [string, RunEventCategory][] = [
   ['artifact.', 'artifact'],
   ['approval.', 'approval'],

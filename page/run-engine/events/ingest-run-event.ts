@@ -9,14 +9,14 @@ import {
 
 export interface RunIngestRequest extends Omit<ChatStepContext, 'projectId'> {
   projectId?: string | null;
-  /** As it came: a step of the chat stream, or an event of the local journal. */
+  /** An unparsed step of the chat stream or event of the local journal. */
   raw: unknown;
   transport: 'legacy_chat' | 'local_run';
 }
 
 export type IngestOutcome = 'disabled' | 'rejected' | 'accepted' | 'overflowed';
 
-/** Every message of a task's stream passes here into what the screens show; it never throws. */
+/** Passes a message of a task's stream to the project's event store. Never throws. */
 export function ingestRunEvent(request: RunIngestRequest): IngestOutcome {
   const { projectId } = request;
   if (!projectId) return 'disabled';

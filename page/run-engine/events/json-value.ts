@@ -3,12 +3,12 @@ export type JsonRecord = Readonly<Record<string, unknown>>;
 
 const NOTHING: JsonRecord = {};
 
-/** Empty for anything else, so that its fields can be asked for. */
+/** Returns an empty record for anything else. */
 export function asRecord(value: unknown): JsonRecord {
   return isRecord(value) ? value : NOTHING;
 }
 
-/** The first value that isn't blank, as text; else the empty text. */
+/** Returns the first value that isn't blank, as a string, or an empty string. */
 export function firstText(...values: unknown[]): string {
   for (const value of values) {
     const text = textOf(value);
@@ -17,13 +17,16 @@ export function firstText(...values: unknown[]): string {
   return '';
 }
 
-/** A text as it is, or a finite number as text; empty for a blank text and anything else. */
+/**
+ * Returns a string unchanged and a finite number as a string; empty for blank strings and anything
+ * else.
+ */
 export function textOf(value: unknown): string {
   if (typeof value === 'string') return /\S/.test(value) ? value : '';
   return typeof value === 'number' && Number.isFinite(value) ? String(value) : '';
 }
 
-/** Whether both are the same JSON but for the order of keys. */
+/** Whether both are the same JSON, ignoring the order of keys. */
 export function sameCanonicalJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
@@ -37,7 +40,7 @@ export function sameCanonicalJson(a: unknown, b: unknown): boolean {
   );
 }
 
-/** Equal for what `sameCanonicalJson` holds equal, and seldom for anything else. */
+/** A hash that is equal for values that `sameCanonicalJson` considers equal. */
 export function fingerprint(value: unknown): number {
   if (typeof value === 'string') return fingerprintOfText(value);
   if (Array.isArray(value)) {
@@ -45,14 +48,14 @@ export function fingerprint(value: unknown): number {
   }
   if (!isRecord(value)) return fingerprintOfText(String(value));
   let sum = 3;
-  // Added up, the keys may come in any order.
+  // Adding makes the order of keys irrelevant.
   for (const key of Object.keys(value)) {
     sum = (sum + Math.imul(fingerprintOfText(key), fingerprint(value[key]) | 1)) | 0;
   }
   return sum;
 }
 
-/** Of a long text only the beginning counts: what differs behind it is found by comparing. */
+/** Hashes only the start of a long string, because equal hashes are compared in full anyway. */
 function fingerprintOfText(text: string): number {
   let sum = text.length;
   for (let index = Math.min(text.length, 48) - 1; index >= 0; index--) {
@@ -62,8 +65,8 @@ function fingerprintOfText(text: string): number {
 }
 
 /**
- * What a value takes of the page's memory, about: two bytes for each character of its JSON. Counted
- * without writing it, as that would cost as much as everything else that is done with an event.
+ * Estimates the memory that a value takes: two bytes for each character of its JSON. Doesn't create the
+ * JSON, because that would cost as much as all other processing of an event.
  */
 export function jsonBytes(value: unknown): number {
   return jsonLength(value) * 2;
@@ -72,7 +75,7 @@ export function jsonBytes(value: unknown): number {
 function jsonLength(value: unknown): number {
   if (typeof value === 'string') return value.length + 2;
   if (typeof value !== 'object' || value === null) return String(value).length;
-  // The brackets, less the comma that the last item doesn't have.
+  // Two brackets, minus the comma that the last item lacks.
   let length = 1;
   if (Array.isArray(value)) {
     for (const item of value) length += jsonLength(item) + 1;

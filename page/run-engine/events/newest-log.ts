@@ -3,19 +3,19 @@ export interface LogLimits {
   bytes: number;
 }
 
-/** A place in the log; its entry may be exchanged. */
+/** A slot of the log, whose entry can be replaced. */
 export interface Slot<Entry> {
   entry: Entry;
   readonly bytes: number;
 }
 
-/** Entries in their order, of which the newest are kept as far as they fit. */
+/** An ordered log that keeps only the newest entries within its limits. */
 export class NewestLog<Entry, Place extends Slot<Entry> = Slot<Entry>> {
   private readonly slots: Place[] = [];
   private bytes = 0;
   private published: readonly Entry[] | null = null;
 
-  /** The same list until something changes. */
+  /** Returns the same list until something changes. */
   get entries(): readonly Entry[] {
     this.published ??= this.slots.map(({ entry }) => entry);
     return this.published;
@@ -38,7 +38,7 @@ export class NewestLog<Entry, Place extends Slot<Entry> = Slot<Entry>> {
     this.published = null;
   }
 
-  /** Drops the oldest until the others fit, and returns what it dropped. */
+  /** Drops the oldest entries until the rest fits, and returns them. */
   trim(limits: LogLimits): Place[] {
     let surplus = 0;
     for (const { bytes } of this.slots) {

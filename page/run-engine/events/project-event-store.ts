@@ -6,15 +6,15 @@ import { adoptSnapshot } from './rehydrate-run-view.ts';
 import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
 
-/** Another one after every change, and the same as long as nothing changes. */
+/** Immutable, and replaced only when something changes. */
 export interface ProjectEventSnapshot extends ProjectRecords {
-  /** The history is loaded, and no run has turned up whose beginning is missing. */
+  /** The history is loaded, and no run has appeared since whose start is missing. */
   readonly hasHydratedSnapshot: boolean;
-  /** More came than the page can hold: nothing more is taken until the history is loaded again. */
+  /** Too many events arrived. The store accepts no more until its history is reloaded. */
   readonly overflowed: boolean;
 }
 
-/** Whoever holds it is loading the project's history anew. */
+/** Held by whoever is reloading the project's history. */
 export interface SnapshotReplacementToken {
   readonly projectId: string;
 }
@@ -34,9 +34,9 @@ const MAX_OPEN_INTERACTIONS = 128;
 const MAX_OPEN_INTERACTION_BYTES = 2 * KIBIBYTE * KIBIBYTE;
 
 /**
- * Everything that the screens show of a project's runs. Events wait in a queue and are folded a few at
- * a time, so that the page stays free; all of it has bounds. What would break them is never dropped in
- * silence: the store says so, and its history must be loaded again.
+ * Everything that the screens show about a project's runs. Events are queued and applied a few at a
+ * time, to keep the page responsive. All memory is bounded: if events don't fit, the store says so, and
+ * its history must be reloaded.
  */
 export class ProjectEventStore {
   private fold: ProjectFold;
@@ -45,7 +45,7 @@ export class ProjectEventStore {
   private isDisposed = false;
   private readonly listeners = new Set<() => void>();
 
-  /** By event id, oldest first. */
+  /** Keyed by event id, oldest first. */
   private readonly queue = new Map<string, QueuedEvent>();
   private queuedBytes = 0;
   private cancelFlush: (() => void) | null = null;
@@ -69,15 +69,15 @@ export class ProjectEventStore {
     return () => this.listeners.delete(listener);
   }
 
-  /** One more after every `reset`. */
+  /** Increases with every `reset`. */
   getIncarnation(): number {
     return this.incarnation;
   }
 
-  /** False when the event is refused. */
+  /** Returns false if the event is refused. */
   enqueue(event: CanonicalRunEvent): boolean {
     if (this.isDisposed || this.replacement?.isInvalid) return false;
-    // What comes while the history is loaded again is waited with.
+    // While the history is being reloaded, events are queued.
     if (this.snapshot.overflowed && !this.replacement) return false;
     if (this.isKnown(event)) return true;
 
@@ -93,12 +93,12 @@ export class ProjectEventStore {
     return true;
   }
 
-  /** Folds the next events, as many as the page can wait for. */
+  /** Applies the next events, as many as fit into a short time slice. */
   flushNow(): void {
     if (this.isDisposed || this.replacement || this.snapshot.overflowed) return;
     this.stopFlush();
     let { hasHydratedSnapshot } = this.snapshot;
-    // A long replay may come faster than that: it must not overrun the queue.
+    // Larger batches keep a long replay from overrunning the queue.
     const batch = Math.max(MAX_BATCH_EVENTS, this.queue.size / 3);
     let count = 0;
     const start = performance.now();
@@ -106,7 +106,7 @@ export class ProjectEventStore {
       this.drop(event.eventId);
       const isNewRun = !this.fold.runs.run(event.runId);
       const isApplied = this.fold.apply(event, bytes);
-      // The chat has reached a run whose history was never loaded.
+      // This run's history was never loaded.
       if (isApplied && isNewRun && event.source !== CANONICAL_SOURCE) hasHydratedSnapshot = false;
       count += 1;
       if (count >= batch || performance.now() - start >= MAX_SLICE_MS) break;
@@ -123,7 +123,7 @@ export class ProjectEventStore {
     this.flushSoon();
   }
 
-  /** Events go on being queued while the history is loaded. Null when that is being done already. */
+  /** Events are queued while the history is reloaded. Returns null if that is already happening. */
   beginSnapshotReplacement(): SnapshotReplacementToken | null {
     if (this.isDisposed || this.replacement) return null;
     this.stopFlush();
@@ -132,7 +132,7 @@ export class ProjectEventStore {
     return token;
   }
 
-  /** False when the store has been overrun meanwhile: the history must be loaded once more. */
+  /** Returns false if too many events arrived meanwhile and the history must be loaded again. */
   async commitSnapshotReplacement(
     token: SnapshotReplacementToken,
     snapshot: ProjectRunSnapshot,
@@ -155,7 +155,7 @@ export class ProjectEventStore {
     this.flushSoon();
   }
 
-  /** Forgets everything, to be loaded again. */
+  /** Drops everything, so that the history is loaded again. */
   reset(): void {
     if (this.isDisposed) return;
     this.clear();
@@ -233,7 +233,7 @@ export class ProjectEventStore {
     this.stopFlush();
     this.queue.clear();
     this.queuedBytes = 0;
-    // What was folded since the last publication is lost with the queue.
+    // Unpublished changes are dropped with the queue.
     this.fold = new ProjectFold(this.projectId);
     const { view } = this.snapshot;
     this.publish({
@@ -255,7 +255,10 @@ export class ProjectEventStore {
   }
 }
 
-/** What can't be dropped, as the user has yet to answer it, must not grow without end either. */
+/**
+ * Open interactions can't be dropped, because the user has yet to answer them, but they need a limit
+ * too.
+ */
 function openInteractionProblem({ control }: ProjectRecords, last?: ProjectRecords): string | null {
   if (control === last?.control) return null;
   let count = 0;
@@ -272,7 +275,7 @@ function openInteractionProblem({ control }: ProjectRecords, last?: ProjectRecor
 
 const stores = new Map<string, ProjectEventStore>();
 
-/** Made when it is first asked for; kept until it is disposed of. */
+/** Creates the store on first use. */
 export function getProjectEventStore(projectId: string): ProjectEventStore {
   let store = stores.get(projectId);
   if (!store) {

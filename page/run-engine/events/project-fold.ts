@@ -5,7 +5,7 @@ import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 import { TimelineDraft, type TimelineProjection } from './timeline/projection.ts';
 
-/** What the screens of a session know of its runs. */
+/** What a session's screens know about its runs. */
 export interface ProjectRecords {
   readonly view: RunView;
   readonly chat: TimelineProjection;
@@ -21,7 +21,7 @@ const RUN_VIEW_LIMITS = {
 const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
 const MAX_RESOLVED_INTERACTIONS = 200;
 
-/** Folds each event of a project into all that is made of it. */
+/** Applies each event of a project to all of its projections. */
 export class ProjectFold {
   readonly runs: RunViewDraft;
   private readonly timeline: TimelineDraft;
@@ -34,8 +34,8 @@ export class ProjectFold {
   }
 
   /**
-   * False when it tells nothing new. All that is made of an event shares its texts, and so takes about
-   * the memory that the event takes.
+   * Returns false for an event without news. The projections share the event's strings, so `bytes` is
+   * roughly the memory that it takes in total.
    */
   apply(event: CanonicalRunEvent, bytes = eventBytes(event)): boolean {
     if (this.runs.apply(event, bytes) !== 'applied') return false;

@@ -6,7 +6,7 @@ const MAX_TEXT = 4096;
 const MAX_ITEMS = 100;
 const MAX_ENTRIES = 200;
 
-/** What listeners outside the engine get of an event: no secret, and nothing without end. */
+/** Removes secrets from an event and shortens long values, for listeners outside of the engine. */
 export function redactRunPayload(value: unknown, depth = 0): unknown {
   if (depth >= MAX_DEPTH) return '[TRUNCATED]';
   if (typeof value === 'string') {

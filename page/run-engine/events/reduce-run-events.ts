@@ -13,7 +13,7 @@ export interface ResyncRequest {
   reason: string;
 }
 
-/** Folds events into a view: wire records, or such as have been read already. */
+/** Applies events, parsed or not, to a view. */
 export function reduceRunEvents(
   projectId: string,
   events: readonly unknown[],

@@ -13,7 +13,7 @@ import {
 } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-/** Takes over what the server says of the runs whose events have been applied. */
+/** Adds the server's information about runs whose events have been applied. */
 export function adoptSnapshot(draft: RunViewDraft, snapshot: ProjectRunSnapshot): void {
   for (const record of snapshot.runs) {
     draft.setRun(summaryOf(record, draft.run(record.run_id)));
@@ -36,13 +36,13 @@ function summaryOf(record: SnapshotRunRecord, run: RunSummary | undefined): RunS
       : { status: isRunStatus(status) ? status : 'unknown', updatedAt: updated_at }),
     lastSequence: Math.max(run?.lastSequence ?? 0, record.expected_next_run_sequence - 1),
     runVersion: Math.max(run?.runVersion ?? 0, version),
-    // A record that names none has been asked for it and has none.
+    // Null means that the server knows of no origin; undefined, that it doesn't say.
     origin: origin === undefined ? (run?.origin ?? null) : isRunOrigin(origin) ? origin : null,
     resumeBlockedReason: resume_blocked_reason ?? run?.resumeBlockedReason ?? null,
   };
 }
 
-/** The view of a snapshot, with what a previous view of the same project knew beyond it. */
+/** Builds a view from a snapshot and keeps what a previous view of the project knew in addition. */
 export function rehydrateRunView(snapshot: ProjectRunSnapshot, previous?: RunView): RunView {
   const draft = new RunViewDraft(createRunView(snapshot.project_id, 'rehydrate'), VIEW_LIMITS);
   for (const event of snapshot.recent_events) draft.apply(toCanonicalEvent(event));
@@ -51,15 +51,15 @@ export function rehydrateRunView(snapshot: ProjectRunSnapshot, previous?: RunVie
   return previous?.projectId === view.projectId ? mergeViews(view, previous, snapshot) : view;
 }
 
-/** These events are out of order and older than the others: only the files that they tell of count. */
+/** These events are old and out of order, so only their files are used. */
 function withArtifacts(view: RunView, events: readonly unknown[]): RunView {
   if (events.length === 0) return view;
-  const told = events.map((event) => ({
+  const fileEvents = events.map((event) => ({
     ...normalizeRunEvent(event),
     cloudCursor: null,
     source: CHAT_STEP_SOURCE,
   }));
-  const { state } = reduceRunEvents(view.projectId, told, 'rehydrate');
+  const { state } = reduceRunEvents(view.projectId, fileEvents, 'rehydrate');
   return { ...view, artifactsByRun: new Map([...view.artifactsByRun, ...state.artifactsByRun]) };
 }
 
@@ -109,7 +109,7 @@ function mergeSteps(
   return [...byStep.values()].sort(compareSteps);
 }
 
-/** No total order: of steps that came by different ways, only the times can be compared. */
+/** Not a total order, because steps from different sources can only be compared by time. */
 function compareSteps(a: LegacyStepEntry, b: LegacyStepEntry): number {
   const areOfOneJournal =
     a.taskId === b.taskId && a.source === CANONICAL_SOURCE && b.source === CANONICAL_SOURCE;

@@ -2,7 +2,7 @@ import type { RunEventCategory, RunOrigin } from './event-types.ts';
 import { redactRunPayload } from './redaction.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 
-/** How an event reached the page: as it happened, or later for one of several reasons. */
+/** How an event reached the page. */
 export type DeliveryMode = 'live' | 'reconnect_catch_up' | 'historical_rehydrate' | 'cloud_restore';
 
 export interface IngestedRunEvent extends CanonicalRunEvent {
@@ -12,7 +12,7 @@ export interface IngestedRunEvent extends CanonicalRunEvent {
   readonly category: RunEventCategory;
 }
 
-/** What is absent lets every event pass; an empty list lets none. */
+/** An absent field matches every event; an empty list matches none. */
 export interface RunEventFilter {
   projectId?: string;
   runId?: string;
@@ -26,7 +26,7 @@ interface Subscription {
   listener(event: IngestedRunEvent): void;
 }
 
-/** Tells whoever wants to know of the events of all runs; their secrets stay here. */
+/** Publishes the events of all runs, without their secrets. */
 export class RunDomainEventHub {
   private readonly subscriptions = new Set<Subscription>();
 
@@ -40,10 +40,10 @@ export class RunDomainEventHub {
     const interested = [...this.subscriptions].filter(({ filter }) => passes(event, filter));
     if (interested.length === 0) return;
     const payload = redactRunPayload(event.payload) as IngestedRunEvent['payload'];
-    const told = { ...event, payload };
+    const redacted = { ...event, payload };
     for (const { listener } of interested) {
       try {
-        listener(told);
+        listener(redacted);
       } catch (error) {
         console.error('[RunDomainEventHub] listener failed', error);
       }

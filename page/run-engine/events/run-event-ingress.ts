@@ -8,7 +8,7 @@ import {
 } from './run-event-hub.ts';
 import { type RunProjectionStore, runProjectionStore } from './run-projection-store.ts';
 
-/** The way in for the events of one run: to the view of its project, and to those who listen. */
+/** Passes the events of one run to its project's view and to listeners. */
 export class RunEventIngress {
   private lastGapReason: string | null = null;
 
@@ -47,7 +47,7 @@ export class RunEventIngress {
     );
   }
 
-  /** Once, until something applies again: a gap is noticed at every event behind it. */
+  /** Announces a gap only once, although every event behind it reveals it again. */
   private announceGap(event: IngestedRunEvent): void {
     const reason = this.store.getProject(this.projectId)?.resyncReason ?? 'unknown_gap';
     if (reason === this.lastGapReason) return;

@@ -12,7 +12,7 @@ export interface ActiveRunStream {
   readonly runId: string;
   readonly controller: AbortController;
   readonly ingress: RunEventIngress;
-  /** Settles when the stream is over for good. */
+  /** Settles when the stream has ended and won't reconnect. */
   readonly promise: Promise<void>;
 }
 
@@ -25,15 +25,15 @@ class RunEventStreamError extends Error {
 }
 
 const MAX_RECONNECT_MS = 15_000;
-/** A run that isn't there may still be on its way into the journal. */
+/** A missing run may not have reached the journal yet. */
 const MAX_MISSING = 5;
 
-/** Follows the journals of running runs: one stream for each. */
+/** Follows the journals of active runs, with one stream for each. */
 export class RunEventIngressRegistry {
   private readonly streams = new Map<string, ActiveRunStream>();
   private readonly reconciliations = new Map<string, Promise<void>>();
 
-  /** Opens the run's stream, unless it is open. */
+  /** Opens the run's stream unless it is already open. */
   ensureLocal(
     projectId: string,
     runId: string,
@@ -59,7 +59,7 @@ export class RunEventIngressRegistry {
     return stream;
   }
 
-  /** Takes an event that came another way; one that can't be read, or is of another run, throws. */
+  /** Accepts an event from elsewhere. Throws if it is malformed or belongs to another run. */
   ingest(
     projectId: string,
     runId: string,
@@ -82,7 +82,7 @@ export class RunEventIngressRegistry {
     return this.streams.has(runId);
   }
 
-  /** Asks which runs the project has, and follows those that run. */
+  /** Asks the backend for the project's runs and follows the active ones. */
   reconcileProject(projectId: string): Promise<void> {
     let running = this.reconciliations.get(projectId);
     if (!running) {
@@ -92,7 +92,7 @@ export class RunEventIngressRegistry {
     return running;
   }
 
-  /** Opens the stream again, so that the last events of a run arrive. */
+  /** Reopens the stream to receive the run's last events. */
   replayRun(projectId: string, runId: string): Promise<void> {
     this.disconnect(runId);
     return this.ensureLocal(projectId, runId, { reconnect: true }).promise;
@@ -113,7 +113,7 @@ export class RunEventIngressRegistry {
   }
 }
 
-/** Both stores get every event; each drops what it has. */
+/** Sends every event to both stores, which ignore those that they know. */
 async function follow(
   projectId: string,
   runId: string,
@@ -157,7 +157,7 @@ async function follow(
       try {
         take(message);
       } catch (error) {
-        // The stream would only bring it again. If it was one of the run's own, the gap is noticed.
+        // Failing would only make the stream repeat it. If it mattered, the stores notice the gap.
         console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
       }
     },

@@ -2,23 +2,23 @@ import { isRecord } from '#api/json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
 import type { JsonRecord } from './json-value.ts';
 
-/** One thing that happened in a run, whichever way the page heard of it. */
+/** Something that happened in a run, from whichever source. */
 export interface CanonicalRunEvent {
   readonly eventId: string;
   readonly projectId: string;
   readonly runId: string;
-  /** From 1; without gaps for events of a journal. */
+  /** Starts at 1. Journals have no gaps. */
   readonly runSequence: number;
   readonly runVersion: number;
-  /** Its place among all events of the project, when the cloud passed it on. */
+  /** Its position among all events of the project, if it came from the cloud. */
   readonly cloudCursor: number | null;
   readonly eventType: string;
   readonly payload: JsonRecord;
-  /** The chat step that it is, or that tells the same. */
+  /** The chat step that it is or corresponds to. */
   readonly legacyStep: string | null;
   /** ISO 8601. */
   readonly createdAt: string;
-  /** "canonical" for events of a journal. */
+  /** "canonical" for events from a journal. */
   readonly source: string;
   readonly origin?: RunOrigin;
 }
@@ -26,9 +26,9 @@ export interface CanonicalRunEvent {
 export interface ChatStepContext {
   projectId: string;
   runId: string;
-  /** Its position in the stream, from 1. */
+  /** Its position in the stream, starting at 1. */
   sequence: number;
-  /** Tells streams of the same run apart. */
+  /** Distinguishes streams of the same run. */
   sourceId: string;
   createdAt?: string | number;
 }
@@ -55,13 +55,13 @@ function parseTransportMessage(raw: unknown): JsonRecord {
   return message;
 }
 
-/** Reads an event of a journal or, from any other source, a chat step. */
+/** Parses a journal event or, for any other source, a chat step. */
 export function normalizeRunEvent(raw: unknown, source = CANONICAL_SOURCE): CanonicalRunEvent {
   const record = parseTransportMessage(raw);
   return source === CANONICAL_SOURCE ? fromJournal(record) : fromChatStep(record, source);
 }
 
-/** Reads an event of the local backend's journal, which may leave out whose project it is. */
+/** Parses an event of the local backend's journal, which may omit the project id. */
 export function normalizeLocalRunEvent(raw: unknown, projectId: string): CanonicalRunEvent {
   if (!projectId) throw new Error('Local Run events require a trusted project id');
   return fromJournal(parseTransportMessage(raw), projectId);
@@ -137,12 +137,12 @@ function fromChatStep(record: JsonRecord, source: string): CanonicalRunEvent {
   };
 }
 
-/** What a chat step said, else what the event carries. */
+/** Returns the data of a chat step, or the payload of any other event. */
 export function dataOf({ payload }: CanonicalRunEvent): unknown {
   return payload.__legacy_data ?? payload;
 }
 
-/** Numbers are seconds or, when that would be far in the future, milliseconds. */
+/** Takes large numbers for milliseconds and others for seconds. */
 export function toIsoTime(time: unknown): string {
   if (typeof time === 'number' && Number.isFinite(time)) {
     return new Date(time < 10_000_000_000 ? time * 1000 : time).toISOString();
@@ -155,10 +155,10 @@ function isPosition(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) > 0;
 }
 
-function positionOr<Standard>(value: unknown, standard: Standard): number | Standard {
-  return isPosition(value) ? value : standard;
+function positionOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
+  return isPosition(value) ? value : fallback;
 }
 
-function textOr(value: unknown, standard: string): string {
-  return typeof value === 'string' && value ? value : standard;
+function textOr(value: unknown, fallback: string): string {
+  return typeof value === 'string' && value ? value : fallback;
 }

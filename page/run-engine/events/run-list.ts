@@ -10,7 +10,7 @@ interface SharedRequest {
 
 const requests = new Map<string, SharedRequest>();
 
-/** Callers at the same time share one request; it is given up when none of them waits any more. */
+/** Simultaneous callers share one request, which is aborted once nobody waits for it. */
 export async function fetchProjectRuns(
   projectId: string,
   limit = 100,
@@ -32,7 +32,7 @@ export async function fetchProjectRuns(
   }
 }
 
-/** Whether a project still has a run that isn't over: the answer holds one at most. */
+/** Returns at most one run, because callers only want to know whether there is any. */
 export function fetchUnfinishedRuns(projectId: string, signal?: AbortSignal): Promise<RunList> {
   const query = { project_id: projectId, status: [...UNFINISHED_RUN_STATUSES], limit: 1 };
   return localGet('/runs', query, undefined, { signal });
@@ -46,7 +46,7 @@ function startRequest(projectId: string, limit: number): SharedRequest {
   return { answer, controller, waiting: 0 };
 }
 
-/** Gives up the wait, and not what is waited for. */
+/** Aborts only the waiting, not the request itself. */
 function unlessAborted<Value>(value: Promise<Value>, signal?: AbortSignal): Promise<Value> {
   if (!signal) return value;
   return new Promise((resolve, reject) => {

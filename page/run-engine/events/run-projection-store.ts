@@ -11,13 +11,13 @@ import {
 } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-/** This store is asked about runs, not about what was said in them. */
+/** This store only tracks the runs themselves, not their steps. */
 const LIMITS = { seenEventIds: 1000, legacySteps: { count: 0, bytes: 0 } };
 
-/** A run that has come to this goes on only when it is taken up again. */
+/** Runs with these statuses continue only if they are resumed. */
 const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
 
-/** How the runs of every project stand, by their journals and by the backend's lists. */
+/** The state of all projects' runs, from their journals and the backend's run lists. */
 export class RunProjectionStore {
   private readonly projects = new Map<string, RunViewDraft>();
   private readonly subscribers = new Map<string, Set<() => void>>();
@@ -30,7 +30,7 @@ export class RunProjectionStore {
     return this.projects.get(projectId)?.run(runId) ?? null;
   }
 
-  /** The one that changed last. */
+  /** Returns the run that changed last. */
   getLatestRun(
     projectId: string,
     accepts: (run: RunSummary) => boolean = () => true,
@@ -69,7 +69,7 @@ export class RunProjectionStore {
     if (this.projects.get(projectId)?.removeRun(runId)) this.notify(projectId);
   }
 
-  /** After a stream has sent all that was missing. */
+  /** Call this after a stream has sent all missing events. */
   completeResync(projectId: string): void {
     const project = this.projects.get(projectId);
     if (!project) return;
@@ -113,7 +113,7 @@ export class RunProjectionStore {
 function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSummary {
   const { latest_attempt: attempt, origin } = record;
   const isOver = record.status === 'interrupted' || ENDED.includes(record.status);
-  // The list may be older than the events that came since.
+  // The list may be older than events received since.
   const hasEnded = !isOver && ENDED.includes(known?.status);
   return {
     resumeBlockedReason: record.resume_blocked_reason ?? null,

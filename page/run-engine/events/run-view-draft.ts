@@ -22,20 +22,20 @@ type PlainFields = Pick<
 >;
 
 /**
- * What became of an event. "merged": it tells a step that is known already. "out-of-step": it can't be
- * applied yet, which the view now says.
+ * The effect of an event. "merged": its step was already known. "out-of-step": it can't be applied yet, and
+ * the view needs a resync.
  */
 export type Outcome = 'applied' | 'merged' | 'ignored' | 'out-of-step';
 
 const MAX_ARTIFACT_RUNS = 1000;
 
-/** A run view while events are folded into it; nobody sees it before `publish`. */
+/** Applies events to a run view until it is published. */
 export class RunViewDraft {
   private readonly runs: Map<string, RunSummary>;
   private readonly artifacts: Map<string, readonly ProjectedArtifact[]>;
   private readonly steps: StepLog;
   private seen: EventIds;
-  /** Those that are plain values count already; the others are made when it is published. */
+  /** Only the plain values are up to date; collections are set by `publish`. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
   private isSaved = true;
   private hasNewArtifacts = false;
@@ -63,14 +63,14 @@ export class RunViewDraft {
     return this.runs.get(runId);
   }
 
-  /** Whether the journal has been applied beyond this event. */
+  /** Whether this event or a later one of the journal has been applied. */
   covers({ source, cloudCursor, runId, runSequence }: CanonicalRunEvent): boolean {
     if (source !== CANONICAL_SOURCE) return false;
     if (cloudCursor !== null && cloudCursor <= this.fields.currentCursor) return true;
     return runSequence <= (this.runs.get(runId)?.lastSequence ?? 0);
   }
 
-  /** Its size counts where the limits have one for steps. */
+  /** `bytes` counts towards the limit for steps. */
   apply(event: CanonicalRunEvent, bytes = 0): Outcome {
     const { eventId, projectId, runId, legacyStep, cloudCursor, createdAt } = event;
     if (this.seen.has(eventId)) return 'ignored';
@@ -96,7 +96,6 @@ export class RunViewDraft {
     return this.steps.add(event, legacyStep, bytes) ? 'applied' : 'merged';
   }
 
-  /** Replaces fields that no event changes. */
   change(fields: Partial<PlainFields>): void {
     Object.assign(this.fields, fields);
     this.isSaved = false;
@@ -113,7 +112,7 @@ export class RunViewDraft {
     return isKnown;
   }
 
-  /** The view as it stands, within its limits: the same one until something changes. */
+  /** Returns the view within its limits, and the same one until something changes. */
   publish(): RunView {
     if (this.isSaved) return this.view;
     this.steps.trim(this.limits.legacySteps);
@@ -191,9 +190,10 @@ const ANSWERS = new Set(['interaction.resolved', 'approval.decided']);
 function nextStatus(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary['status'] {
   const { eventType, payload, legacyStep } = event;
   if (ANSWERS.has(eventType) && payload.continued_attempt === true) return 'running';
-  const told = RUN_EVENT_STATUS_MAP.get(eventType) ?? (legacyStep === 'end' ? 'completed' : null);
-  if (!run) return told ?? 'running';
-  // What merely happens in a run doesn't tell that it runs again.
-  const isTakenUp = told === 'running' && run.status === 'interrupted';
-  return !told || (told === 'running' && !isTakenUp) ? run.status : told;
+  const reported =
+    RUN_EVENT_STATUS_MAP.get(eventType) ?? (legacyStep === 'end' ? 'completed' : null);
+  if (!run) return reported ?? 'running';
+  // Only an interrupted run can start running again.
+  const isResumed = reported === 'running' && run.status === 'interrupted';
+  return !reported || (reported === 'running' && !isResumed) ? run.status : reported;
 }

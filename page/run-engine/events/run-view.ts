@@ -2,22 +2,22 @@ import { EventIds } from './event-ids.ts';
 import type { RunOrigin, RunStatus } from './event-types.ts';
 
 /**
- * "live": events come as they happen, so one that is missing is noticed. "rehydrate": a run may begin
- * anywhere in its history.
+ * "live": events arrive as they happen, so gaps are detected. "rehydrate": a run may start anywhere in its
+ * history.
  */
 export type RunViewMode = 'live' | 'rehydrate';
 
-/** What is known of a project's runs. A change gives another view; no change gives the same. */
+/** What is known about a project's runs. Immutable, and replaced only when something changes. */
 export interface RunView {
   readonly projectId: string;
   readonly mode: RunViewMode;
   readonly seenEventIds: EventIds;
-  /** The highest place in the cloud's order of events. */
+  /** The highest position seen in the cloud's order of events. */
   readonly currentCursor: number;
-  /** The last snapshot didn't hold all of the history. */
+  /** The last snapshot was incomplete. */
   readonly eventsTruncated: boolean;
   readonly lastSyncedAt: string | null;
-  /** Something is missing: the view must catch up or be built anew. */
+  /** Events are missing, so the view must catch up or be rebuilt. */
   readonly needsResync: boolean;
   readonly resyncReason: string | null;
   readonly resyncTargetCursor: number | null;
@@ -30,18 +30,18 @@ export interface RunView {
 export interface RunSummary {
   readonly runId: string;
   readonly status: RunStatus | 'unknown';
-  /** Of the last event of its journal; 0 when none came. */
+  /** Sequence of the last journal event; 0 if there was none. */
   readonly lastSequence: number;
   readonly runVersion: number;
   readonly updatedAt: string;
   readonly origin: RunOrigin | null;
   readonly resumeBlockedReason: string | null;
-  /** These two come from the run list only. */
+  /** This and the next field come from the run list only. */
   readonly latestAttempt?: { readonly attemptNumber: number; readonly status: string } | null;
   readonly totalAttemptElapsedMs?: number | null;
 }
 
-/** A step of the chat stream, or the event of the journal that tells the same. */
+/** A step of the chat stream, or the corresponding journal event. */
 export interface LegacyStepEntry {
   readonly eventId: string;
   readonly stepId: unknown;
@@ -54,7 +54,7 @@ export interface LegacyStepEntry {
   readonly runSequence: number;
   readonly cloudCursor: number | null;
   readonly source: string;
-  /** The event by which the other of the two told it, too. */
+  /** The corresponding event from the other source. */
   readonly crossLaneEventIds?: readonly string[];
 }
 
@@ -72,7 +72,7 @@ export interface ProjectedArtifact {
   readonly assetRef?: ArtifactAssetRef;
 }
 
-/** Where the cloud keeps it. */
+/** Where the cloud stores it. */
 export interface ArtifactAssetRef {
   readonly key: string;
   readonly chatFileId?: number;
@@ -82,15 +82,15 @@ export interface ArtifactAssetRef {
   readonly contentType?: string;
 }
 
-/** What a server knows of a project's runs. */
+/** A service's description of a project's runs. */
 export interface ProjectRunSnapshot {
   project_id: string;
-  /** 0 when it comes from this computer. */
+  /** 0 if it comes from this computer. */
   current_cursor: number;
   runs: SnapshotRunRecord[];
-  /** Oldest first; events of the wire, or such as have been read already. */
+  /** Oldest first, parsed or not. */
   recent_events: readonly unknown[];
-  /** Only the files count that they tell of. */
+  /** Used only for the files that they mention. */
   artifact_events?: readonly unknown[];
   events_truncated: boolean;
 }
@@ -98,7 +98,7 @@ export interface ProjectRunSnapshot {
 export interface SnapshotRunRecord {
   run_id: string;
   status: string;
-  /** Of the event that the server would send next. */
+  /** The sequence of the next event to come. */
   expected_next_run_sequence: number;
   updated_at: string;
   run_version?: number;
@@ -124,7 +124,7 @@ export function createRunView(projectId: string, mode: RunViewMode): RunView {
 
 export const IN_STEP = { needsResync: false, resyncReason: null, resyncTargetCursor: null };
 
-/** After a gap has been filled up to a cursor. What was wrong for another reason stays so. */
+/** Clears the need to resync if a gap was its only reason and is now filled. */
 export function completeGapResync(view: RunView, cursor: number): RunView {
   const { needsResync, resyncReason, resyncTargetCursor, currentCursor } = view;
   const isGap = /^(cloud_cursor|run_sequence)_gap:/.test(resyncReason ?? '');

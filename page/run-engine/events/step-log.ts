@@ -4,25 +4,27 @@ import { CANONICAL_SOURCE, type CanonicalRunEvent, dataOf } from './run-event.ts
 import type { LegacyStepEntry } from './run-view.ts';
 
 interface StepSlot extends Slot<LegacyStepEntry> {
-  /** Tells what it says. */
+  /** A hash of the step's content and source. */
   readonly key: number;
 }
 
-/** What finds the steps of one run again. */
+/** Indexes the steps of one run. */
 interface RunSteps {
   count: number;
-  /** Those that the chat stream gave them; steps of the journal are known by their events. */
+  /** Ids from the chat stream. Journal steps are identified by their events. */
   stepIds: Set<string>;
-  /** Those that the other lane hasn't told yet, by what they say. */
-  untold: Map<number, StepSlot[]>;
+  /** Steps that only one source has reported so far, keyed by content. */
+  unmatched: Map<number, StepSlot[]>;
   /** The questions since the user's last reply. */
   openAsks: Set<StepSlot>;
 }
 
-/** Steps come by two lanes, the chat stream and the journal. The same one may be late by this. */
+/** The chat stream and the journal may report the same step up to this long after one another. */
 const CROSS_LANE_WINDOW_SECONDS = 120;
 
-/** The steps of a project's chats, each once, whichever lane told it first. */
+/**
+ * The steps of a project's chats. Each appears once, although chat stream and journal both report it.
+ */
 export class StepLog {
   private readonly log = new NewestLog<LegacyStepEntry, StepSlot>();
   private readonly runs = new Map<string, RunSteps>();
@@ -35,16 +37,16 @@ export class StepLog {
     return this.log.entries;
   }
 
-  /** False when the step is known already. */
+  /** Returns false if the step is already known. */
   add(event: CanonicalRunEvent, step: string, bytes: number): boolean {
     const entry = toEntry(event, step);
     const { stepIds, openAsks } = this.stepsOf(entry.taskId);
     if (hasOwnId(entry) && stepIds.has(String(entry.stepId))) return false;
 
     const key = contentKey(entry);
-    const told = this.takeUntold(entry, key);
-    if (told) {
-      this.log.exchange(told, { ...told.entry, crossLaneEventIds: [entry.eventId] });
+    const matched = this.takeUnmatched(entry, key);
+    if (matched) {
+      this.log.exchange(matched, { ...matched.entry, crossLaneEventIds: [entry.eventId] });
       return false;
     }
     const isOpenAsk = ({ entry: ask }: StepSlot) => sameCanonicalJson(ask.data, entry.data);
@@ -61,7 +63,7 @@ export class StepLog {
   private stepsOf(runId: string): RunSteps {
     let steps = this.runs.get(runId);
     if (!steps) {
-      steps = { count: 0, stepIds: new Set(), untold: new Map(), openAsks: new Set() };
+      steps = { count: 0, stepIds: new Set(), unmatched: new Map(), openAsks: new Set() };
       this.runs.set(runId, steps);
     }
     return steps;
@@ -71,23 +73,23 @@ export class StepLog {
     this.log.add(slot);
     const { entry, key } = slot;
     const steps = this.stepsOf(entry.taskId);
-    const { stepIds, untold, openAsks } = steps;
+    const { stepIds, unmatched, openAsks } = steps;
     steps.count += 1;
     if (hasOwnId(entry)) stepIds.add(String(entry.stepId));
     if (entry.step === 'ask') openAsks.add(slot);
     if (entry.step === 'end' || entry.step === 'human_reply') openAsks.clear();
     if (entry.crossLaneEventIds || entry.timestamp === null) return;
-    const alike = untold.get(key);
+    const alike = unmatched.get(key);
     if (alike) alike.push(slot);
-    else untold.set(key, [slot]);
+    else unmatched.set(key, [slot]);
   }
 
-  /** Takes the newest step that the other lane told and this one not yet. */
-  private takeUntold(entry: LegacyStepEntry, key: number): StepSlot | undefined {
+  /** Removes and returns the newest equal step that only the other source has reported. */
+  private takeUnmatched(entry: LegacyStepEntry, key: number): StepSlot | undefined {
     const { taskId, step, data, timestamp } = entry;
     if (timestamp === null) return undefined;
-    const { untold } = this.stepsOf(taskId);
-    const alike = untold.get(keyInOtherLane(key)) ?? [];
+    const { unmatched } = this.stepsOf(taskId);
+    const alike = unmatched.get(keyInOtherLane(key)) ?? [];
     const found = alike.findLastIndex(
       ({ entry: other }) =>
         Math.abs((other.timestamp ?? 0) - timestamp) <= CROSS_LANE_WINDOW_SECONDS &&
@@ -96,21 +98,21 @@ export class StepLog {
     );
     if (found < 0) return undefined;
     const [slot] = alike.splice(found, 1);
-    if (alike.length === 0) untold.delete(keyInOtherLane(key));
+    if (alike.length === 0) unmatched.delete(keyInOtherLane(key));
     return slot;
   }
 
   private forget(slot: StepSlot): void {
     const { entry, key } = slot;
     const steps = this.stepsOf(entry.taskId);
-    const { stepIds, untold, openAsks } = steps;
+    const { stepIds, unmatched, openAsks } = steps;
     steps.count -= 1;
     if (hasOwnId(entry)) stepIds.delete(String(entry.stepId));
     openAsks.delete(slot);
-    const alike = untold.get(key) ?? [];
+    const alike = unmatched.get(key) ?? [];
     const place = alike.indexOf(slot);
     if (place >= 0) alike.splice(place, 1);
-    if (alike.length === 0) untold.delete(key);
+    if (alike.length === 0) unmatched.delete(key);
     if (steps.count === 0) this.runs.delete(entry.taskId);
   }
 }
@@ -134,7 +136,7 @@ function toEntry(event: CanonicalRunEvent, step: string): LegacyStepEntry {
   };
 }
 
-/** The same for the same content, but for its last bit, which is the lane. */
+/** Equal for equal content, except for the last bit, which marks the source. */
 function contentKey({ step, source, data }: LegacyStepEntry): number {
   const lane = source === CANONICAL_SOURCE ? 1 : 0;
   return ((fingerprint(data) ^ fingerprint(step)) & ~1) | lane;

@@ -1,4 +1,4 @@
-/** How long a task has worked: what it had worked before, and since it was taken up last. */
+/** How long a task has been running in total. */
 export function taskElapsedMs(
   { elapsed, taskTime }: { elapsed: number; taskTime: number },
   now = Date.now(),
@@ -9,7 +9,7 @@ export function taskElapsedMs(
 
 export interface RunTimes {
   totalAttemptElapsedMs?: number | null;
-  /** Seconds or milliseconds, both. */
+  /** Both in seconds or milliseconds. */
   createdAt?: number | null;
   updatedAt?: number | null;
 }

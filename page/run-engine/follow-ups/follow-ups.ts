@@ -5,8 +5,8 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 
 /**
- * The backend's copies of waiting messages. They outlive the page, and hold what a remote device
- * sent while it was closed.
+ * The backend's copies of waiting messages. They outlive the page and include what a remote device sent
+ * while the page was closed.
  */
 
 const LISTING_LIFE_MS = 3000;
@@ -17,7 +17,7 @@ interface Listing {
 }
 
 const listings = new Map<string, Listing>();
-/** How often a project's waiting messages were changed from this page. */
+/** Counts the changes that this page made to a project's waiting messages. */
 const changeCounts = new Map<string, number>();
 
 export interface NewFollowUpRequest {
@@ -27,7 +27,7 @@ export interface NewFollowUpRequest {
   attachmentPaths: string[];
   reviewHandoffIds?: string[];
   source?: FollowUpSource;
-  /** The remote command that it comes from. */
+  /** The remote command that created it. */
   sourceCommandId?: string;
 }
 
@@ -66,12 +66,12 @@ export function cancelFollowUpRequest(
   );
 }
 
-/** Shared by everybody who asks within three seconds, and never older than the last change. */
+/** Callers within three seconds share an answer, unless something has changed since. */
 export async function listProjectFollowUps(projectId: string): Promise<FollowUpRequest[]> {
   return (await readFollowUps(projectId)).items;
 }
 
-/** With a way to tell, when the answer is used, that it was not overtaken by a change. */
+/** Also returns a function that tells whether the answer is still current. */
 export async function readFollowUps(
   projectId: string,
 ): Promise<{ items: FollowUpRequest[]; isCurrent: () => boolean }> {
@@ -95,14 +95,14 @@ function requestListing(projectId: string): Promise<FollowUpRequest[]> {
   return items;
 }
 
-/** To be called whenever a waiting message was changed, also when a run took it. */
+/** Call this whenever a waiting message changes or is sent. */
 export function invalidateFollowUpCache(projectId: string): void {
   listings.delete(projectId);
   changeCounts.set(projectId, (changeCounts.get(projectId) ?? 0) + 1);
 }
 
 export function forgetFollowUps(): void {
-  // The counts stay: a listing under way belongs to the session that ended.
+  // Keep the counts, so that pending answers for the previous user count as outdated.
   for (const projectId of listings.keys()) invalidateFollowUpCache(projectId);
 }
 
@@ -124,7 +124,7 @@ async function change(
   try {
     return validateFollowUpRecord(await request(), operation);
   } finally {
-    // A listing begun meanwhile may or may not know of the change.
+    // An answer requested meanwhile may or may not include the change.
     invalidateFollowUpCache(projectId);
   }
 }
@@ -158,7 +158,7 @@ export interface ContinuationClarification {
   project_state_version?: number;
 }
 
-/** Not null: the message can't go on without new words from the user. */
+/** Returns null unless the user has to rephrase the message. */
 export function parseContinuationClarification(error: unknown): ContinuationClarification | null {
   const response = isRecord(error) && error.response;
   const data = isRecord(response) && response.data;

@@ -10,7 +10,7 @@ import { ReplayBudget, replayRun } from './replay-run.ts';
 const MAX_RUNS = 100;
 const RUN_LIST_TIMEOUT_MS = 5000;
 
-/** Loads the history of a project's runs from the local journal into its store, all at once. */
+/** Replaces the contents of a project's event store with its history from the local journal. */
 export async function hydrateProjectEvents(
   projectId: string,
   signal: AbortSignal,

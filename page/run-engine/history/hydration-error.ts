@@ -1,5 +1,5 @@
 export type HydrationErrorCode =
-  /** The backend speaks otherwise than expected. */
+  /** The backend's answer breaks the protocol. */
   | 'invalid_response'
   | 'limit_exceeded'
   | 'cloud_restore_pending'

@@ -24,12 +24,12 @@ const EVENT_CHECKS: Check[] = [
   ['legacy_step', isOptionalText, 'legacy_step'],
 ];
 
-/** The name of the first thing that is wrong with a run of the backend's list. */
+/** Returns the name of the first invalid field of a listed run. */
 export function findRunFault(run: RunRecord): string | undefined {
   return findFault(run, RUN_CHECKS);
 }
 
-/** The name of the first thing that is wrong with an event of this run's journal. */
+/** Returns the name of the first invalid field of an event in this run's journal. */
 export function findEventFault(event: unknown, runId: string): string | undefined {
   const fault = findFault(event, EVENT_CHECKS);
   return fault ?? ((event as JsonRecord).run_id === runId ? undefined : 'Run id');

@@ -7,12 +7,12 @@ import { runEventIngressRegistry } from '../events/run-event-streams.ts';
 import type { RunSummary } from '../events/run-view.ts';
 import { findEventFault } from './journal-checks.ts';
 
-/** The page has few connections to the backend. */
+/** The page can open only a few connections to the backend. */
 const MAX_RUN_STREAMS = 4;
 const RECONNECT_MS = 1000;
 const MAX_RECONNECT_MS = 30_000;
 
-/** The runs that are going on, the most urgent first. */
+/** Statuses of active runs, most urgent first. */
 const RUN_STREAM_PRIORITY: RunSummary['status'][] = [
   'waiting_for_user',
   'cancelling',
@@ -29,7 +29,7 @@ const TERMINAL_RUN_EVENT_TYPES = new Set([
   'runtime.interrupted',
 ]);
 
-/** None while the store waits for its history: what came now would only be lost. */
+/** Returns none until the store has its history, because it would drop the events. */
 export function selectRunsForLiveStreams(snapshot: ProjectEventSnapshot): RunSummary[] {
   const { hasHydratedSnapshot, overflowed, view } = snapshot;
   if (!hasHydratedSnapshot || overflowed || view.needsResync) return [];
@@ -50,12 +50,12 @@ export function selectRunsForLiveStreams(snapshot: ProjectEventSnapshot): RunSum
 
 interface RunStream {
   runId: string;
-  /** The last event that came; only ever goes up. */
+  /** Sequence of the last event received. Never decreases. */
   cursor: number;
   stopping: AbortController;
 }
 
-/** Follows the runs of one project that go on and that no chat follows itself. */
+/** Follows a project's active runs, except those that a chat already follows. */
 export class LiveRuns {
   private readonly streams = new Map<string, RunStream>();
 
@@ -96,7 +96,7 @@ export class LiveRuns {
     }
   }
 
-  /** Until the connection ends, for whatever reason. */
+  /** Resolves or rejects when the connection ends. */
   private async connect(stream: RunStream): Promise<void> {
     const { runId, cursor, stopping } = stream;
     await localEventStream({
@@ -117,7 +117,7 @@ export class LiveRuns {
   private take({ event: name, data }: StreamMessage, stream: RunStream): void {
     if (name !== 'run_event' || stream.stopping.signal.aborted) return;
     const raw = parse(data);
-    // Dropped: should it be missing, the next one shows it.
+    // If the dropped event mattered, the next one reveals the gap.
     if (findEventFault(raw, stream.runId)) return;
     const event = normalizeLocalRunEvent(raw, this.store.projectId);
     const known = this.store.getSnapshot().view.runs.get(stream.runId)?.lastSequence ?? 0;
@@ -128,7 +128,7 @@ export class LiveRuns {
     const isTaken = this.store.enqueue(event);
     if (isTaken && isNext) stream.cursor = event.runSequence;
     const isOver = TERMINAL_RUN_EVENT_TYPES.has(event.eventType) || event.legacyStep === 'end';
-    // The store knows of a refusal or a gap, and has its history loaded again.
+    // After a refusal or a gap, the store has its history reloaded.
     if (!isTaken || !isNext || isOver) this.stop(stream);
   }
 }

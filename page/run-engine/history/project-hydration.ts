@@ -5,7 +5,7 @@ import { HydrationError, type HydrationErrorCode } from './hydration-error.ts';
 export interface HydrationState {
   status: 'idle' | 'loading' | 'ready' | 'retrying' | 'error';
   errorCode: HydrationErrorCode | 'unsupported' | 'request_failed' | null;
-  /** The oldest history was left out. */
+  /** The oldest events were dropped. */
   eventsTruncated: boolean;
   retry(): void;
 }
@@ -20,7 +20,7 @@ export const IDLE_HYDRATION: HydrationState = {
 const RETRY_BASE_MS = 1000;
 const RETRY_MAX_MS = 30_000;
 
-/** Loads a project's history, and loads it again whenever its store has lost the thread. */
+/** Loads a project's history, and reloads it whenever its store has missed events. */
 export class ProjectHydration {
   private readonly store;
   private readonly ending = new AbortController();
@@ -28,7 +28,7 @@ export class ProjectHydration {
   private isLoading = false;
   private failures = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** What can't be mended by trying again, until the store begins anew. */
+  /** Retrying is pointless until the store is reset. */
   private failedIncarnation: number | null = null;
 
   constructor(
@@ -78,7 +78,7 @@ export class ProjectHydration {
       this.failures = 0;
       this.show({ status: 'ready', eventsTruncated });
     } catch (error) {
-      // A store that was reset meanwhile has interrupted this; it is simply loaded again.
+      // If the store was reset meanwhile, it is simply loaded again.
       if (incarnation === this.store.getIncarnation()) this.fail(error, incarnation);
     }
     this.isLoading = false;
@@ -99,7 +99,7 @@ export class ProjectHydration {
     this.failures += 1;
     this.timer = setTimeout(() => {
       this.timer = undefined;
-      // Somebody else may have loaded it.
+      // It may have been loaded elsewhere.
       if (this.needsHydration()) this.loadIfNeeded();
       else this.show({ status: 'ready' });
     }, delay);

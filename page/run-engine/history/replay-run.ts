@@ -12,7 +12,7 @@ const MAX_PAGES = 200;
 const MAX_EVENTS = 2000;
 const MAX_BYTES = 8 * 1024 * 1024;
 
-/** What all runs of a project may take together: beyond it the oldest history is left out. */
+/** Limits the history of all of a project's runs together. The oldest events are dropped first. */
 export class ReplayBudget {
   isTruncated = false;
   private readonly events: CanonicalRunEvent[] = [];
@@ -39,7 +39,7 @@ export class ReplayBudget {
     this.eventIds.add(eventId);
   }
 
-  /** The newest of a run's events, as many as there is room for. */
+  /** Returns the newest events that there is room for. */
   newest(events: CanonicalRunEvent[]): CanonicalRunEvent[] {
     let { bytes } = this;
     let first = events.length;
@@ -57,7 +57,7 @@ export class ReplayBudget {
     this.events.push(...events);
   }
 
-  /** The runs among each other by time; each run in its own order, whatever its clock did. */
+  /** Sorts by time across runs, but keeps each run's own order even if its clock went back. */
   inOrder(): CanonicalRunEvent[] {
     const clocks = new Map<string, string>();
     const timed = this.events.map((event) => {
@@ -74,8 +74,8 @@ export class ReplayBudget {
 }
 
 /**
- * Reads the newest events of a run up to its listed version; what came since is left to its live
- * stream. Returns the sequence up to which the run is known now.
+ * Reads the newest events of a run up to its listed version; its live stream brings later ones. Returns the
+ * last sequence read.
  */
 export async function replayRun(
   { run_id: runId, version }: RunRecord,
@@ -131,7 +131,7 @@ function readEvent(
   if (event.runSequence !== sequence) {
     throw replayFault(`was not contiguous at sequence ${sequence}`);
   }
-  // Left out, it would look like a gap in the journal.
+  // Dropping it would look like a gap in the journal.
   return eventBytes(event) > MAX_EVENT_BYTES ? { ...event, payload: {} } : event;
 }
 

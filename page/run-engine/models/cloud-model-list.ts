@@ -4,15 +4,15 @@ import { DEFAULT_CLOUD_MODEL_ID } from '#page/foundation/account/auth-record.ts'
 
 export type RetiredCloudModel = CloudModels['retired'][number];
 
-/** What was last known of the cloud's models. */
+/** The last known list of the cloud's models. */
 export interface CloudModelCatalogue {
   models: CloudModel[];
   retired: RetiredCloudModel[];
   defaultModelId: string;
   version: string;
-  /** Epoch milliseconds; 0: never. */
+  /** In epoch milliseconds; 0 means never. */
   lastFetchedAt: number;
-  /** The list that comes with the application, one kept from an earlier answer, or a fresh one. */
+  /** "legacy" is the built-in list, "cache" an earlier answer, "server" a fresh one. */
   source: 'legacy' | 'cache' | 'server';
 }
 
@@ -37,7 +37,7 @@ const FALLBACK_CLOUD_MODELS = [
   ['minimax_m2_7', 'Minimax M2.7', 'minimax', 'minimax'],
 ] as const;
 
-/** What there is to choose before the cloud has ever answered. */
+/** The models to choose from until the cloud has answered. */
 export function getFallbackCloudModels(): CloudModel[] {
   return FALLBACK_CLOUD_MODELS.map(
     ([id, display_name, model_platform, provider_family], place) => ({
@@ -64,7 +64,7 @@ export function builtInCatalogue(): CloudModelCatalogue {
   };
 }
 
-/** Takes what another version of the page saved. */
+/** Accepts what another version of the page has saved. */
 export function normalizeCloudModelState(saved: unknown): CloudModelCatalogue {
   if (!isRecord(saved)) return builtInCatalogue();
   const listed = readCloudModels(saved.models);
@@ -82,7 +82,7 @@ export function normalizeCloudModelState(saved: unknown): CloudModelCatalogue {
   };
 }
 
-/** Only models for chats, in their order. */
+/** Returns only chat models, sorted. */
 export function readCloudModels(list: unknown): CloudModel[] {
   if (!Array.isArray(list)) return [];
   return sortCloudModels(
@@ -130,7 +130,7 @@ export interface CloudModelResolution {
   requestedModelId?: string;
 }
 
-/** The model that a wish for this id ends in: itself, its successor, or the default one. */
+/** Finds the model with this id, or else its successor or the default model. */
 export function resolveCloudModel(
   { models, retired, defaultModelId }: CloudModelCatalogue,
   requested: unknown,
@@ -145,27 +145,27 @@ export function resolveCloudModel(
   const replacement = successor && withId(successor);
   if (replacement) return { model: replacement, source: 'replaced', requestedModelId };
 
-  const standard = withId(defaultModelId) ?? markedDefault(models);
-  return standard ? { model: standard, source: 'default', requestedModelId } : null;
+  const fallback = withId(defaultModelId) ?? markedDefault(models);
+  return fallback ? { model: fallback, source: 'default', requestedModelId } : null;
 }
 
 function markedDefault(models: CloudModel[]): CloudModel | undefined {
   return models.find(({ is_default }) => is_default) ?? models[0];
 }
 
-/** Asks for the list only when it changed. */
+/** Makes the cloud send the list only if it has changed. */
 export function buildIfNoneMatchHeader(version: string): Record<string, string> | undefined {
   if (version === BUILT_IN_VERSION) return undefined;
   const tag = version.replace(/^W\//, '').replace(/^"|"$/g, '');
   return tag ? { 'If-None-Match': `"${tag}"` } : undefined;
 }
 
-/** "some_model-2" reads as "Some Model 2". */
+/** Turns "some_model-2" into "Some Model 2". */
 export function humanizeModelId(id: string | null | undefined): string {
   return (id ?? '').replace(/[_-]/g, ' ').replace(/(^|\s)\S/g, (start) => start.toUpperCase());
 }
 
-/** What the model's own way of being called adds to a run. */
+/** Tells the run which API the model prefers. */
 export function cloudModelExtraParams(model: CloudModel): { api_mode?: string } {
   const compatibility = model.capabilities?.request_compatibility;
   const transport = isRecord(compatibility) && compatibility.preferred_transport;

@@ -24,7 +24,7 @@ const CLOUD_MODELS_FRESH_MS = 60_000;
 export interface CloudModelStore extends CloudModelCatalogue {
   status: 'idle' | 'loading' | 'ready' | 'error';
   error: string | null;
-  /** Never fails: there is always a list to choose from. */
+  /** Never fails, because there is always a list to fall back on. */
   fetchCloudModels(force?: boolean): Promise<CloudModel[]>;
   resolveCloudModel(requestedId?: string): CloudModelResolution | null;
   getModelDisplayName(id?: string | null): string;
@@ -44,7 +44,7 @@ export const cloudModelStore = createStore<CloudModelStore>()(
         const { models, source, lastFetchedAt } = get();
         if (!force && models.length > 0 && lastFetchedAt > 0) {
           const isFresh = source === 'server' && Date.now() - lastFetchedAt < CLOUD_MODELS_FRESH_MS;
-          // An older list serves until the new one is here.
+          // Use the old list until the new one arrives.
           if (!isFresh) void get().fetchCloudModels(true);
           return models;
         }
@@ -108,15 +108,15 @@ async function updateCatalogue(): Promise<CloudModel[]> {
 }
 
 function readAnswer(answer: unknown, known: CloudModelCatalogue): Partial<CloudModelCatalogue> {
-  const given = asRecord(answer);
-  if (given.not_modified) return { source: known.source === 'legacy' ? 'cache' : known.source };
-  const models = readCloudModels(given.models);
+  const catalogue = asRecord(answer);
+  if (catalogue.not_modified) return { source: known.source === 'legacy' ? 'cache' : known.source };
+  const models = readCloudModels(catalogue.models);
   if (models.length === 0) throw new Error('Cloud model API returned no chat models');
   return {
     models,
-    retired: readRetiredModels(given.retired),
-    defaultModelId: pickDefaultModelId(models, given.default_model_id),
-    version: textOrNull(given.version) ?? 'server',
+    retired: readRetiredModels(catalogue.retired),
+    defaultModelId: pickDefaultModelId(models, catalogue.default_model_id),
+    version: textOrNull(catalogue.version) ?? 'server',
     source: 'server',
   };
 }

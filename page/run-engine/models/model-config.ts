@@ -2,7 +2,7 @@ import type { ModelConfig } from '#api/backend.ts';
 import type { ModelProvider } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 
-/** Beside it, a provider's configuration holds whatever else its platform needs. */
+/** The model's parameters. All other keys of a configuration belong to the provider's platform. */
 const PARAMETERS = 'model_config_dict';
 
 const REASONS = {
@@ -20,7 +20,7 @@ export class ModelConfigJsonError extends Error {
   }
 }
 
-/** Reads what the user typed as a model's parameters. */
+/** Parses the model parameters that the user typed. */
 export function parseModelConfigJson(text: string): Record<string, unknown> {
   if (!text.trim()) return {};
   let value: unknown;
@@ -51,7 +51,7 @@ export function mergeModelConfigDict(
   return { ...extraParams, [PARAMETERS]: { ...parameters } };
 }
 
-/** Only what is given gets a field. */
+/** Omits fields without a value. */
 function buildCustomModelConfig(parts: ModelConfig): ModelConfig {
   const { model_platform, model_type, api_key, api_url, model_config_dict, extra_params } = parts;
   return {
@@ -64,7 +64,7 @@ function buildCustomModelConfig(parts: ModelConfig): ModelConfig {
   };
 }
 
-/** The user's own provider as a run takes it. Older records name the address `api_url`. */
+/** Converts the user's own provider for a run. Older records call the address `api_url`. */
 export function providerToModelConfig(
   provider: Partial<ModelProvider> & { api_url?: string },
 ): ModelConfig {

@@ -6,7 +6,7 @@ export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
 const MAX_WALL_TIME_SECONDS = 900;
 const POLL_INTERVAL_SECONDS = 5;
 
-/** The cloud's record. Older ones have their settings in `encrypted_config`. */
+/** The cloud's record. Older ones keep their settings in `encrypted_config`. */
 export interface RemoteSubAgentRecord {
   id?: number;
   enabled?: boolean;
@@ -18,7 +18,7 @@ export interface RemoteSubAgentRecord {
   encrypted_config?: object | null;
 }
 
-/** Numbers are text here, as the user types them. */
+/** Numbers are strings, as typed by the user. */
 export interface RemoteSubAgentForm {
   provider_id?: number;
   enabled: boolean;
@@ -40,7 +40,7 @@ export interface RemoteSubAgentProviderBody {
   config: { max_wall_time_seconds: number; poll_interval_seconds: number };
 }
 
-/** What a run carries, so that its agents may hand work to the provider's. */
+/** Lets a run's agents delegate work to the provider's agents. */
 export interface RemoteSubAgentRunConfig {
   enabled: true;
   provider: typeof REMOTE_SUB_AGENT_PROVIDER;
@@ -103,7 +103,7 @@ export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): RemoteSu
   };
 }
 
-/** null: the run goes without. */
+/** Returns null if the form is incomplete or disabled. */
 export function buildRemoteSubAgentConfig(
   form: RemoteSubAgentForm,
 ): RemoteSubAgentRunConfig | null {
@@ -116,7 +116,7 @@ export function buildRemoteSubAgentConfig(
   };
 }
 
-function secondsOr(standard: number, typed: string): number {
+function secondsOr(fallback: number, typed: string): number {
   const seconds = Number(typed);
-  return Number.isFinite(seconds) && seconds > 0 ? seconds : standard;
+  return Number.isFinite(seconds) && seconds > 0 ? seconds : fallback;
 }

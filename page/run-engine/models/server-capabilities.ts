@@ -5,13 +5,13 @@ import { asRecord } from '../events/json-value.ts';
 
 const CAPABILITIES_FRESH_MS = 60_000;
 
-/** What the cloud service of this user offers beyond the basics. */
+/** Optional features of the user's cloud service. */
 export interface ServerCapabilitiesStore {
   capabilities: ServerCapabilities;
   status: 'idle' | 'loading' | 'ready' | 'error';
   lastFetchedAt: number;
   error: string | null;
-  /** Never fails: what can't be asked for isn't offered. */
+  /** Never fails. If the request does, the features count as unavailable. */
   fetchCapabilities(force?: boolean): Promise<ServerCapabilities>;
   isConnectorGatewayEnabled(): boolean;
 }

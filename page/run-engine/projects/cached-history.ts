@@ -3,21 +3,21 @@ import { isCachedTaskIncomplete } from '../chat/task/run-status.ts';
 import type { Journal } from './journal-runs.ts';
 import { discardProjectCache, type ProjectCacheEntry, readProjectCache } from './project-cache.ts';
 
-interface Wanted {
+interface CacheRequest {
   key: string;
   projectId: string;
-  /** Of the cloud's newest task. */
+  /** When the cloud's newest task changed, in epoch milliseconds. */
   latestTaskTime: number;
   journal: Journal;
 }
 
-/** The saved tasks, when nothing has happened to them since. */
+/** Returns the cached tasks if nothing has changed since. */
 export async function findCachedHistory({
   key,
   projectId,
   latestTaskTime,
   journal,
-}: Wanted): Promise<ProjectCacheEntry | undefined> {
+}: CacheRequest): Promise<ProjectCacheEntry | undefined> {
   try {
     const entry = await readProjectCache(key);
     if (!entry) return undefined;
@@ -54,7 +54,7 @@ function isCacheIncomplete({ taskIds, tasks }: ProjectCacheEntry, { runs }: Jour
   );
 }
 
-/** null when a task isn't whole: half a session must not be taken for all of it. */
+/** Returns null if a task is incomplete, so that half a session never passes for the whole. */
 export function makeCacheEntry(
   chat: ChatStore,
   entry: Omit<ProjectCacheEntry, 'tasks'>,

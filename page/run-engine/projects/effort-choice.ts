@@ -11,20 +11,18 @@ import {
 } from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
 
-/** null: no choice, so that the default applies. */
+/** Null means that the default applies. */
 type Choice = ThinkingEffort | null;
 
-/** The choices of one session that the cloud hasn't confirmed, or the time of its last answer. */
+/** Choices for a session that the cloud hasn't confirmed, or the time of its last confirmation. */
 interface ThinkingEffortRevision {
-  /** What the cloud holds. */
   confirmedEffort: Choice;
-  /** What is shown. */
   optimisticEffort: Choice;
   latestRevision: number;
   pendingCount: number;
-  /** The session is gone from the page. */
+  /** The session was removed from the page. */
   removed: boolean;
-  /** The last write: the next one waits for it, so that they arrive in the user's order. */
+  /** The latest write. The next one waits for it, so that they arrive in order. */
   tail: Promise<void>;
   confirmedServerUpdatedAt?: number;
 }
@@ -36,7 +34,7 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
   const shownEffort = (projectId: string): Choice =>
     get().getProjectThinkingEffortOverride(projectId) ?? null;
 
-  /** Gives the session when it is held here. */
+  /** Returns the session if this store has it. */
   function show(
     projectId: string,
     thinkingEffort: Choice,
@@ -63,7 +61,7 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
     entry: ThinkingEffortRevision,
     revision: number,
   ): Promise<void> {
-    // Of a user who has signed out meanwhile.
+    // The user has signed out since.
     const isForgotten = () => thinkingEffortRevisions.get(projectId) !== entry;
     const isLatest = () => entry.latestRevision === revision;
     if (isForgotten()) return;
@@ -82,7 +80,7 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
       if (isForgotten()) return;
       if (isLatest()) {
         const shown = shownEffort(projectId);
-        // Something else than a choice made here changed it: that stays.
+        // Keep a value that came from elsewhere.
         if (shown !== effort && !entry.removed) entry.confirmedEffort = shown;
         entry.optimisticEffort = entry.confirmedEffort;
         if (shown === effort) show(projectId, entry.confirmedEffort, spaceId);
@@ -140,8 +138,8 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
 }
 
 /**
- * The cloud's records with the choices that they don't know of yet, so that a list asked for before a
- * choice doesn't undo it; and the ids of those that differ from what the cloud sent.
+ * Adds choices that the cloud's records don't contain yet, so that a list requested before a choice doesn't
+ * undo it. Also returns the ids of the records that changed.
  */
 export function keepNewerEfforts(records: CloudProject[]): {
   records: CloudProject[];
@@ -158,7 +156,7 @@ export function keepNewerEfforts(records: CloudProject[]): {
   return { records: kept, changedIds };
 }
 
-/** Whether the cloud's record tells the effort that holds. */
+/** Whether the cloud's record is up to date. */
 function acceptServerRecord(entry: ThinkingEffortRevision, record: CloudProject): boolean {
   entry.removed = false;
   const effort = record.metadata?.thinkingEffort;
@@ -174,7 +172,7 @@ function acceptServerRecord(entry: ThinkingEffortRevision, record: CloudProject)
   return true;
 }
 
-/** Answers that come later change nothing any more. */
+/** Makes answers that are still on their way have no effect. */
 export function forgetEffortOfRemoved(projectId: string): void {
   const entry = thinkingEffortRevisions.get(projectId);
   if (!entry) return;
@@ -182,7 +180,7 @@ export function forgetEffortOfRemoved(projectId: string): void {
   if (entry.pendingCount === 0) thinkingEffortRevisions.delete(projectId);
 }
 
-/** Of a session that comes back while a choice for it is still being saved. */
+/** For a session that returns while a choice for it is still being saved. */
 export function takeUpEffort(projectId: string): { thinkingEffort?: Choice } {
   const entry = thinkingEffortRevisions.get(projectId);
   if (!entry?.removed) return {};

@@ -25,7 +25,7 @@ import { ProjectType } from './project-types.ts';
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
 
-  /** Puts an empty session in the place of what is held under its id. */
+  /** Replaces the session with an empty one. */
   function rebuildProject(load: HistoryLoad, name: string): ChatStore | null {
     const { projectId, historyId } = load;
     const meta = metaOf(projectId);
@@ -63,7 +63,8 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
 
   async function fillProject(load: HistoryLoad, projectName: string, chat: ChatStore) {
     const { projectId, taskIds, latestTaskTime } = load;
-    // Another session, another user, or the same one built anew: none of them wants these tasks.
+    // False for another session, another user and the same session rebuilt: none of them wants these
+    // tasks.
     const isShown = () =>
       get().activeProjectId === projectId && get().getActiveChatStore(projectId) === chat;
     const { user_id: userId } = getAuthStore();
@@ -113,7 +114,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     console.log(`[ProjectStore] Completed loading project ${projectId}`);
     if (loaded.size === 0 || loaded.size < new Set(taskIds).size) return;
     get().setHistoryLoadIncomplete(projectId, false);
-    // What still runs would be saved in the middle of it.
+    // Tasks that are still running would be cached half done.
     if (!cacheKey || !latestTaskTime || hasUnfinishedRun(taskIds, journal)) return;
     const entry = makeCacheEntry(chat, {
       serverUpdatedAt: latestTaskTime,
@@ -121,13 +122,13 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       taskIds,
       projectName,
     });
-    // The session is complete without it too.
+    // The cache is optional.
     if (entry && getAuthStore().user_id === userId) {
       await writeProjectCache(cacheKey, entry).catch(() => {});
     }
   }
 
-  /** What the user began while the earlier tasks were coming stands after them, and stays in view. */
+  /** Tasks that the user started during loading come last and stay in view. */
   function showAfterLoad(projectId: string, chat: ChatStore, loadedIds: string[]): void {
     putFirst(chat, loadedIds);
     const { tasks, setActiveTaskId } = chat.getState();
@@ -186,7 +187,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
         for (const { task_id, question } of missing) {
           const { activeTaskId, replay } = chat.getState();
           await replay(task_id, { question: question || defaultQuestion, delay: 0, projectId });
-          // The user stays with the task that was shown.
+          // Keep showing the same task.
           const { tasks: held, setActiveTaskId } = chat.getState();
           if (activeTaskId && held[activeTaskId]) setActiveTaskId(activeTaskId);
         }
@@ -196,7 +197,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
             ordered.map(({ task_id }) => task_id),
           );
         }
-        // Signed out, or removed by the user.
+        // The user has signed out or removed the session.
         if (get().getActiveChatStore(projectId) !== chat) return;
         get().updateProject(projectId, { metadata: { remoteHistoryHydrationPending: false } });
       } finally {
@@ -234,7 +235,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
         console.error(`Failed to load Project ${projectId} from history:`, error);
         const isHere = get().projects[projectId] !== undefined;
         if (isHere && !getActiveChatStore(projectId)) get().appendInitChatStore(projectId);
-        // Its tasks are still to come, unless the cloud knows of none.
+        // There may be tasks to load, unless the cloud says that there are none.
         const isUnknown = (error as { status?: number } | null)?.status === 404;
         if (isHere && !isUnknown) get().setHistoryLoadIncomplete(projectId, true);
       }
@@ -256,7 +257,7 @@ async function fetchTaskRecords(projectId: string): Promise<StoredHistory[]> {
   }
 }
 
-/** From this computer's journal when it knows the run, else from the cloud. */
+/** Uses this computer's journal if it has the run, else the cloud. */
 async function replayTask(
   { projectId, question, taskQuestions, tasks }: HistoryLoad,
   taskId: string,
@@ -286,7 +287,7 @@ async function replayTask(
   await replayed;
   updateTask(taskId, ({ status }: ChatTask) => {
     if (run.isFinished) return { durableRunStatus, ...(hasTime && { elapsed, taskTime: 0 }) };
-    // It may have ended since the journal was asked.
+    // It may have ended since the journal was read.
     return status === 'finished' ? {} : { durableRunStatus };
   });
 }
@@ -295,7 +296,7 @@ function hasUnfinishedRun(taskIds: string[], { runs }: Journal): boolean {
   return taskIds.some((id) => runs.get(id)?.isFinished === false);
 }
 
-/** These tasks in this order, then the others. */
+/** Puts these tasks first, in this order. */
 function putFirst(chat: ChatStore, taskIds: string[]): void {
   const { tasks } = chat.getState();
   const present = Object.keys(tasks);

@@ -3,22 +3,22 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
 import { closeEach, closeSubtasks } from '../chat/task/subtasks.ts';
 
-/** What is needed to build a session again from what the cloud remembers of it. */
+/** What it takes to rebuild a session from the cloud's history. */
 export interface HistoryLoad {
   projectId: string;
-  /** As they shall be shown. */
+  /** In the order in which they are shown. */
   taskIds: string[];
-  /** For tasks without one of their own. */
+  /** Used for tasks that have none of their own. */
   question: string;
   taskQuestions?: Record<string, string>;
   historyId?: string;
   projectName?: string | null;
   spaceId?: string | null;
-  /** Epoch milliseconds; without it nothing saved is used, for nobody could tell its age. */
+  /** In epoch milliseconds. Without it the cache isn't used, because its age can't be checked. */
   latestTaskTime?: number | null;
-  /** The cloud's records of the tasks, when they are at hand. */
+  /** The cloud's records of the tasks, if already fetched. */
   tasks?: StoredHistory[];
-  /** Do nothing when the user has gone on to another session. */
+  /** Does nothing if the user has moved on to another session. */
   requireActiveSelection?: boolean;
 }
 
@@ -40,7 +40,7 @@ export function historyLoadOf(project: GroupedHistoryProject): HistoryLoad {
   };
 }
 
-/** The cloud lists the newest first, a chat shows it last. */
+/** The cloud lists the newest task first, but a chat shows it last. */
 export function inOrderOfTime(tasks: StoredHistory[]): StoredHistory[] {
   const time = ({ created_at }: StoredHistory) => Date.parse(created_at) || 0;
   return tasks
@@ -56,10 +56,10 @@ function latestTaskTime({ tasks, latest_task_date }: GroupedHistoryProject): num
   return times.length > 0 ? Math.max(...times) : Date.parse(latest_task_date) || null;
 }
 
-/** What only the cloud knows of how tasks ended. */
+/** Adds what only the cloud knows about how the tasks ended. */
 export function polishFromHistory(chat: ChatStore, records: StoredHistory[]): void {
   for (const { task_id, status, summary } of records) {
-    // A stopped task has either status.
+    // Stopped tasks can have any status.
     if (summary?.trim().startsWith(TASK_STOPPED_SUMMARY)) {
       chat.getState().updateTask(task_id, { durableRunStatus: 'stopped' });
     } else if (status === HISTORY_STATUS_COMPLETED) {

@@ -9,18 +9,18 @@ const MAX_RUNS = 100;
 /** What the journal of this computer's backend knows of a run. */
 export interface JournalRun {
   status?: DurableRunStatus;
-  /** Without the time that it waited between its attempts. */
+  /** Excludes the time between attempts. */
   elapsedMs?: number;
   isFinished: boolean;
 }
 
 export interface Journal {
   runs: Map<string, JournalRun>;
-  /** The newest change of any of them, as the journal tells the time; null without runs. */
+  /** When a run last changed, by the journal's clock; null if there are no runs. */
   updatedAt: number | null;
 }
 
-/** Never fails, and is soon done: without a backend, sessions open from the cloud. */
+/** Never fails and never takes long: without a backend, sessions open from the cloud. */
 export async function readJournal(projectId: string): Promise<Journal> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), JOURNAL_READ_TIMEOUT_MS);

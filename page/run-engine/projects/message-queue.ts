@@ -21,7 +21,7 @@ const NO_MESSAGE: QueuedMessage = {
   attaches: [],
 };
 
-/** The backend may list a message for a while after a run has taken it. */
+/** The backend may go on listing a message after it was sent. */
 const sentMessageIds = new Set<string>();
 
 export function queueActions(store: ProjectStoreApi): QueueActions {
@@ -87,13 +87,13 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
     async reconcileQueuedMessages(projectId) {
       try {
         const { items, isCurrent } = await readFollowUps(projectId);
-        // Overtaken while the answer was on its way to here.
+        // The queue has changed since the answer was sent.
         if (!isCurrent()) return get().reconcileQueuedMessages(projectId);
         const project = get().projects[projectId];
         if (!project) return;
         const waiting = items.filter(({ status = 'pending' }) => status === 'pending');
         const listed = new Set(waiting.map(({ request_id }) => request_id));
-        // Without a source it was never given to the backend; a taken one is its sender's matter.
+        // The backend never had messages without a source, and claimed ones belong to their sender.
         const kept = project.queuedMessages.filter(
           ({ task_id, source, processing }) => !source || processing || listed.has(task_id),
         );
@@ -101,7 +101,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
           { ...project, queuedMessages: kept },
           waiting.map(queuedMessageOf),
         );
-        // Observers call this on every change: one that changes nothing would never end.
+        // Listeners call this on every change, so a change without effect would loop forever.
         if (!shallow(queuedMessages, project.queuedMessages)) {
           changeProject(store, project, { queuedMessages });
         }
@@ -141,7 +141,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
   };
 }
 
-/** The project's queue with those of the messages that still wait. */
+/** Returns the project's queue plus the given messages that are still waiting. */
 function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): QueuedMessage[] {
   const queue = [...project.queuedMessages];
   for (const message of messages) {
@@ -158,7 +158,10 @@ function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): Queu
   return queue;
 }
 
-/** Only its own runner may start what serves an automation's execution, and tells how it went. */
+/**
+ * Messages of an automation carry an execution id, because only the automations' own runner may start
+ * them.
+ */
 function executionIdOf(taskId: string): string | undefined {
   const [, executionId] = /^scheduled:(?!triggered-)(.+)$/s.exec(taskId) ?? [];
   return executionId;

@@ -23,7 +23,7 @@ interface Watch {
   stop(): void;
 }
 
-/** Keeps the lead of every open session in step with its chat. */
+/** Updates the lead of every open session when its chat changes. */
 export function followChatsForNavLeads(store: ProjectStoreApi): void {
   const navLeadSubscriptions = new Map<string, Watch>();
   let seen = store.getState().projects;
@@ -53,7 +53,7 @@ export function followChatsForNavLeads(store: ProjectStoreApi): void {
     function syncProjectNavLead(): void {
       const task = activeTaskOf(chat);
       const { historyLoadingProjectIds, setProjectNavLead } = store.getState();
-      // While its history is being played back, a session seems to run and to end many times.
+      // While its history is replayed, a session seems to start and end many times.
       if (!task || task === shown || historyLoadingProjectIds[projectId]) return;
       shown = task;
       setProjectNavLead(projectId, navLeadForTask(task));

@@ -4,17 +4,17 @@ import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
 import type { ChatTask, Subtask } from '../chat/task/task-types.ts';
 
-/** How a session stands, as the icon before its name in every list tells. */
+/** The state of a session, shown as an icon in front of its name. */
 export interface NavLead {
   kind: NavLeadKind;
-  /** Only of what runs right now. */
+  /** Only while it is running. */
   spin?: true;
 }
 
 export type NavLeadKind =
   | 'error'
   | 'warning'
-  /** A question waits for the user. */
+  /** Something needs the user's answer. */
   | 'hitl'
   | 'blocked'
   | 'splitting'
@@ -37,7 +37,7 @@ export function navLeadForTask(task: ChatTask): NavLead {
   return makeNavLead(kindOfTask(task), task.status === 'running');
 }
 
-/** The first that holds: what needs the user most comes first. */
+/** Checks the most urgent states first. */
 function kindOfTask(task: ChatTask): NavLeadKind {
   const { status, type, taskRunning, taskInfo } = task;
   const hasSubtask = (wanted: Subtask['status']) =>
@@ -53,7 +53,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
 
 function needsUserAttention(task: ChatTask): boolean {
   const { durableRunStatus: runStatus, messages, resolvedInteractionIds } = task;
-  // It goes on, or not, when the user says so.
+  // Only the user can resume it.
   if (runStatus === 'interrupted' && task.status === 'finished') return true;
   if (isPassive(task)) return false;
   if (task.isPending && runStatus === 'running') return false;
@@ -66,7 +66,7 @@ function needsUserAttention(task: ChatTask): boolean {
   });
 }
 
-/** What was played back or has ended asks nobody, unless its run is known to wait or to go on. */
+/** Finished tasks and playbacks need no answer, unless their run is known to be waiting or running. */
 function isPassive({ type, status, durableRunStatus }: ChatTask): boolean {
   if (type === 'share') return true;
   if (durableRunStatus === 'waiting_for_user') return false;
@@ -89,7 +89,6 @@ export function navLeadForHistoryProject(project: GroupedHistoryProject): NavLea
   return makeNavLead(ongoing === 0 && completed > 0 ? 'finished' : 'idle');
 }
 
-/** The lead of one entry in a list. */
 export function resolveSessionNavLead({
   activeTask,
   cachedLead = IDLE,

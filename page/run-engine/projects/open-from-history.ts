@@ -3,7 +3,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { historyLoadOf } from './history-records.ts';
 import { getProjectStore } from './project-store.ts';
 
-/** Shows a session that the user picked from the history. What fails is thrown, before any move. */
+/** Shows a session that the user picked from the history. Throws before navigating if that fails. */
 export async function openProjectFromHistory(
   project: GroupedHistoryProject,
   navigate: (path: string) => unknown,
@@ -11,7 +11,7 @@ export async function openProjectFromHistory(
   const { space_id: spaceId } = project;
   if (spaceId) {
     if (!getSpaceStore().spaces[spaceId]) await getSpaceStore().hydrateFromServer();
-    // One that is gone leaves the user where they are, with the session.
+    // If the Space no longer exists, the session opens in the current one.
     if (getSpaceStore().spaces[spaceId]) getSpaceStore().setActiveSpace(spaceId);
   }
   await getProjectStore().loadProjectFromHistory(historyLoadOf(project));

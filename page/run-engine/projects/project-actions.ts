@@ -65,7 +65,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         metadata: {
           status: 'active',
           tags: type === ProjectType.REPLAY ? ['replay'] : [],
-          // An absent value must not hide one that is laid under it later.
+          // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
           ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),
           ...project.metadata,
@@ -200,7 +200,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
   };
 }
 
-/** By the record that is held here, so that readers can compare by identity. */
+/** Keeps merged records stable, so that callers can compare them by identity. */
 const mergedProjects = new WeakMap<object, { meta: object; project: ProjectRuntime }>();
 
 function forgetElsewhere(projectId: string): void {

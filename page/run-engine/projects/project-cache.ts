@@ -1,11 +1,11 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { ChatTask } from '../chat/task/task-types.ts';
 
-/** The tasks of a session as they stood when it was last read whole, so that it opens at once. */
+/** The tasks of a session when it was last loaded completely, so that it opens instantly. */
 export interface ProjectCacheEntry {
-  /** The newest task on the cloud at that time, in epoch milliseconds. */
+  /** Time of the cloud's newest task back then, in epoch milliseconds. */
   serverUpdatedAt: number | null;
-  /** The newest change among the runs of this computer, as its journal tells the time. */
+  /** When a run on this computer last changed, by the journal's clock. */
   localCanonicalUpdatedAt: number | null;
   /** In their order. */
   taskIds: string[];
@@ -22,7 +22,7 @@ interface CacheSchema extends DBSchema {
 }
 
 const STORE = 'projectCache';
-/** Tasks may hold pictures: the sessions read longest ago make room. */
+/** Tasks may contain pictures, so the oldest entries make room for new ones. */
 const MAX_ENTRIES = 200;
 
 let database: Promise<IDBPDatabase<CacheSchema>> | undefined;

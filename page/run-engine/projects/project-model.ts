@@ -36,7 +36,7 @@ export function metaOf(projectId: string) {
   return spaceStore.getState().getProjectMeta(projectId);
 }
 
-/** Merged into what the cloud holds; null takes a key's value away. */
+/** Merges the keys into the cloud's record; null clears one. */
 export function saveProjectMetadata(
   spaceId: string,
   projectId: string,

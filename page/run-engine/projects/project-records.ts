@@ -3,7 +3,7 @@ import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts
 import { type ProjectMeta, parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import type { ProjectMetadata, ProjectRuntime } from './project-types.ts';
 
-/** A session is known in three forms: here, in its Space's list, and on the cloud. */
+/** A session exists in three forms: in this store, in its Space's list and in the cloud. */
 
 const NO_CHATS = {
   chatStores: {},
@@ -28,7 +28,7 @@ function runtimeFromMeta(meta: ProjectMeta): ProjectRuntime {
   };
 }
 
-/** What the list says wins, but for a name that the user never gave. */
+/** The list takes precedence, except for placeholder names. */
 export function mergeMetaIntoRuntime(
   runtime: ProjectRuntime | undefined,
   meta: ProjectMeta,
@@ -86,7 +86,7 @@ function betterName({ id, name }: ProjectRuntime, other: string): string {
   return isOnlyHereNamed ? name : other || name;
 }
 
-/** null for a session without a Space, which no list shows. */
+/** Returns null for a session without a Space, because no list shows it. */
 export function toProjectMetaFromRuntime(project: ProjectRuntime): ProjectMeta | null {
   const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = project;
   if (!spaceId) return null;
@@ -106,7 +106,7 @@ export function toProjectMetaFromRuntime(project: ProjectRuntime): ProjectMeta |
   };
 }
 
-/** Nothing was ever done with it. */
+/** Whether the user never did anything with it. */
 function isEmptyProject({ chatStores, queuedMessages }: ProjectRuntime): boolean {
   const chats = Object.values(chatStores);
   const tasks = chats.flatMap((chat) => Object.values(chat.getState().tasks));
@@ -129,7 +129,7 @@ function isEmptyProject({ chatStores, queuedMessages }: ProjectRuntime): boolean
 
 export const AUTO_CREATED_DESCRIPTION = 'Auto-created project';
 
-/** The page made it on its own, and only the page knows it. */
+/** Whether the page created it by itself and nobody else knows it. */
 export function isAutoCreatedEmptyProject(project: ProjectRuntime): boolean {
   const { name, description = '', metadata } = project;
   if (metadata.serverSynced) return false;

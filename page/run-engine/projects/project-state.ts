@@ -118,13 +118,18 @@ export interface QueueActions {
     attaches: ChatAttachment[],
     more?: NewQueuedMessage,
   ): string | null;
-  /** Returns the removed message. If a sender had claimed it, it counts as sent and never comes back. */
+  /**
+   * Returns the removed message. If a sender had claimed it, it counts as sent and never comes back.
+   */
   removeQueuedMessage(projectId: string, taskId: string): QueuedMessage;
   /** Adds a message that the backend kept, unless it is here already or was sent from here. */
   restoreQueuedMessage(projectId: string, message: RestoredMessage): void;
   /** Updates the queue from the backend's copies. Never fails. */
   reconcileQueuedMessages(projectId: string): Promise<void>;
-  /** Claims the message. Send it only if this returns true: otherwise another sender has it, or it is gone. */
+  /**
+   * Claims the message. Send it only if this returns true: otherwise another sender has it, or it is
+   * gone.
+   */
   markQueuedMessageAsProcessing(projectId: string, taskId: string): boolean;
   /** False releases a claimed message that could not be sent. */
   setQueuedMessageProcessing(projectId: string, taskId: string, isProcessing: boolean): void;

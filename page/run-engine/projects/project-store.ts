@@ -20,9 +20,9 @@ import { closeProjectStreams } from './project-streams.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**
- * The sessions of this page, with what runs and waits in them. They live as long as the page: their
- * names and settings are in the Space store, their tasks in the cloud's history and the journal of
- * this computer's backend.
+ * The sessions of this page, with their running tasks and waiting messages. They live as long as the page;
+ * names and settings are kept in the Space store, tasks in the cloud's history and in the journal of this
+ * computer's backend.
  */
 export const projectStore: ProjectStoreApi = createStore<ProjectStore>()((_set, _get, store) => ({
   ...NO_SESSIONS,
@@ -37,20 +37,20 @@ export const projectStore: ProjectStoreApi = createStore<ProjectStore>()((_set, 
 
 export const getProjectStore = projectStore.getState;
 
-/** Select what is shown, and no more: the store changes often while agents work. */
+/** Select only what is shown, because the store changes often while agents work. */
 export function useProjectStore<Selected>(select: (state: ProjectStore) => Selected): Selected {
   return useStore(projectStore, select);
 }
 
 const NO_CHAT = createChatStore();
 
-/** The chat that the workspace shows; null when there is none. */
+/** Selects from the chat that the workspace shows, or from null if there is none. */
 export function useActiveChat<Selected>(select: (chat: ChatState | null) => Selected): Selected {
   const chat = useProjectStore((state) => state.getActiveChatStore());
   return useStore(chat ?? NO_CHAT, (state) => select(chat && state));
 }
 
-/** Once, at the page's start: makes the sessions known to whoever signs in and to the Spaces. */
+/** Call once when the page starts. Connects the sessions to accounts and Spaces. */
 export function startProjects(): void {
   followChatsForNavLeads(projectStore);
   const watchUnopened = createUnopenedSessions(projectStore);
@@ -76,7 +76,7 @@ export function startProjects(): void {
   });
 }
 
-/** The next user sees nothing of them. */
+/** Keeps the next user from seeing them. */
 function forgetSessions(): void {
   const projects = Object.values(getProjectStore().projects);
   forgetAllEfforts();

@@ -4,8 +4,8 @@ import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';
 
 /**
- * Nothing feeds the session's chats any more, or only what runs now: a playback that goes on would
- * write into chats that nobody shows.
+ * Closes all of the session's streams or, with `keepsLive`, only its playbacks, which would otherwise go
+ * on writing to chats that are no longer shown.
  */
 export function closeProjectStreams(
   { chatStores }: ProjectRuntime,

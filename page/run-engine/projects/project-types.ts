@@ -6,38 +6,38 @@ import type { ThinkingEffort } from '../models/thinking-effort.ts';
 export const ProjectType = { NORMAL: 'normal', REPLAY: 'replay' } as const;
 export type ProjectType = (typeof ProjectType)[keyof typeof ProjectType];
 
-/** The model that a session's runs use, whatever the user's default becomes. */
+/** The model that a session keeps using, even if the user's default changes. */
 export interface ModelSelection {
   modelType: 'custom' | 'local' | 'cloud' | 'codex_subscription';
   cloud_model_type?: string;
   codex_model_type?: string;
-  /** The record of the user's own provider. */
+  /** Refers to the user's own provider. */
   provider_id?: number;
   model_platform: string;
   model_type: string;
 }
 
-/** Kept by the cloud too, where other writers add keys of their own. */
+/** Also stored in the cloud, where other programs add keys of their own. */
 export interface ProjectMetadata {
   /** "active", "completed" for an ended session, "archived". */
   status?: string;
   historyId?: string;
   tags?: string[];
-  /** The page made it on its own. It goes when nothing was done with it. */
+  /** The page created it by itself, and removes it if it stays unused. */
   autoCreatedPlaceholder?: boolean;
-  /** The cloud knows it. */
+  /** The cloud has a record of it. */
   serverSynced?: boolean;
   modelSelection?: ModelSelection;
-  /** null: no choice. */
+  /** Null means that the default applies. */
   thinkingEffort?: ThinkingEffort | null;
-  /** Its earlier tasks are still to be fetched and merged into it. */
+  /** Its earlier tasks haven't been fetched and merged yet. */
   remoteHistoryHydrationPending?: boolean;
   [more: string]: unknown;
 }
 
-/** A message that waits for the running task. */
+/** A message that waits until the running task ends. */
 export interface QueuedMessage {
-  /** Also of the task that it becomes. */
+  /** Becomes the id of the task. */
   task_id: string;
   run_id: string;
   content: string;
@@ -45,25 +45,25 @@ export interface QueuedMessage {
   timestamp: number;
   attaches: ChatAttachment[];
   source?: FollowUpSource;
-  /** The automation's execution that it carries out. */
+  /** The automation execution that it belongs to. */
   executionId?: string;
   triggerTaskId?: string;
   triggerId?: string;
   triggerName?: string;
-  /** A sender has taken it. */
+  /** A sender has claimed it. */
   processing?: boolean;
-  /** Goes before the others. */
+  /** Sent before the others. */
   sendNow?: boolean;
   reviewHandoffIds?: string[];
 }
 
-/** A session as the page holds it, apart from its chats. */
+/** A session without its chats. */
 export interface ProjectRecord {
   id: string;
   spaceId?: string;
   name: string;
   description?: string;
-  /** Epoch milliseconds, as `updatedAt`. */
+  /** In epoch milliseconds, like `updatedAt`. */
   createdAt: number;
   updatedAt: number;
   mode: SessionMode | null;
@@ -73,9 +73,9 @@ export interface ProjectRecord {
 }
 
 export interface ProjectRuntime extends ProjectRecord {
-  /** By chat id; in practice one, and none until the session is opened. */
+  /** Keyed by chat id. In practice there is one, and none until the session is opened. */
   chatStores: Record<string, ChatStore>;
   chatStoreTimestamps: Record<string, number>;
-  /** The chat that is shown and fed. */
+  /** The chat that is shown and receives new tasks. */
   activeChatId: string | null;
 }

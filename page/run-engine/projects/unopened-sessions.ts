@@ -5,12 +5,13 @@ import { activeChatOf } from './project-chats.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
 const LOOK_AGAIN_MS = 10_000;
-/** Until the backend has started. */
+/** Used until the backend has started. */
 const TRY_AGAIN_MS = 2000;
 
 /**
- * After a reload runs go on in sessions that nobody has opened since: no chat tells how they stand, and
- * the cloud can't. Gives how to name such sessions; each is looked after until its run is over.
+ * After a reload, runs may continue in sessions that haven't been opened since. No chat knows their
+ * state, and neither does the cloud. Returns a function that adds such sessions; each is polled until
+ * its run ends.
  */
 export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
   const atWork = new Set<string>();
@@ -22,7 +23,7 @@ export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
   async function look(): Promise<void> {
     isLooking = true;
     let delay = LOOK_AGAIN_MS;
-    // One after the other: the page has few connections to the backend.
+    // One at a time, because the page has few connections to the backend.
     for (const id of atWork) {
       if (!isUnopened(id)) {
         atWork.delete(id);
@@ -32,7 +33,7 @@ export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
         (list) => list.runs ?? [],
         () => null,
       );
-      // The backend is away; the others could tell no more.
+      // The backend is unavailable, so asking about the others is pointless.
       if (!runs) {
         delay = TRY_AGAIN_MS;
         break;

@@ -4,13 +4,13 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { PROJECT } from './journal.ts';
 
-/** The runs and journals of a local backend, for the page's own requests. */
+/** A fake local backend that serves runs and their journals. */
 export class JournalServer {
   readonly journals = new Map<string, RunEvent[]>();
   readonly asked: string[] = [];
-  /** Answers some requests otherwise. */
+  /** Overrides the answers to some requests. */
   answer: (url: URL) => Response | undefined = () => undefined;
-  /** What a run's stream sends. Afterwards it is closed, unless the page is to wait for more. */
+  /** What a run's stream sends before it closes or, if `isStreamOpen`, waits. */
   stream: (runId: string, after: number) => string = (runId, after) =>
     (this.journals.get(runId) ?? []).slice(after).map(runEventMessage).join('') + CAUGHT_UP;
   isStreamOpen = true;

@@ -2,7 +2,7 @@ import type { RunEvent } from '#api/run-stream.ts';
 
 export const PROJECT = 'project';
 
-/** What happens in a run, as its journal tells it; the rest of each event is filled in. */
+/** An event of a run's journal. Missing fields are filled in. */
 export type Happening = Pick<RunEvent, 'event_type'> & Partial<RunEvent>;
 
 export function journalOf(runId: string, happenings: readonly Happening[]): RunEvent[] {
@@ -20,7 +20,7 @@ export function journalOf(runId: string, happenings: readonly Happening[]): RunE
   }));
 }
 
-/** As the journal repeats a step of the chat stream. */
+/** The journal's copy of a chat step. */
 export function mirrored<Name extends NonNullable<RunEvent['legacy_step']>>(
   step: Name,
   payload: Record<string, unknown>,

@@ -49,7 +49,10 @@ export function taskOfRecord(record: TaskRecord): ChatTask {
   };
 }
 
-/** The task as the user finds it: what its steps made of it, and what only the page or the run list knows. */
+/**
+ * The task as the user finds it: what its steps made of it, and what only the page or the run list
+ * knows.
+ */
 export function presentTask(
   task: ChatTask,
   { isPaused, stoppedAt, notice, taskId }: TaskRecord,

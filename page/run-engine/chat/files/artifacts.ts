@@ -9,7 +9,7 @@ import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface ArtifactChanges {
   files: TaskFileEntry[];
-  /** Whether the backend knows: else the files that the answer names have to do. */
+  /** Whether the list comes from the backend. If not, the files named in the answer have to do. */
   canonical: boolean;
   scanStatus: string | null;
   truncated: boolean;
@@ -22,7 +22,7 @@ const UNKNOWN: ArtifactChanges = {
   truncated: false,
 };
 
-/** What the backend saw a task write or change. */
+/** The files that a task wrote or changed, according to the backend. */
 export async function fetchTaskArtifactChanges(
   taskId: string,
   projectId: string | undefined,
@@ -82,7 +82,7 @@ export function normalizeArtifactList(items: unknown): TaskFileEntry[] {
   return [...files.values()];
 }
 
-/** Without a key nobody can fetch the file. */
+/** Returns nothing without a key, because the file couldn't be fetched. */
 export function readAssetRef(value: unknown): AssetRef | undefined {
   if (!isRecord(value) || typeof value.key !== 'string') return undefined;
   const { chat_file_id, key, size } = value;

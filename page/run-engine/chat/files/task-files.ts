@@ -8,12 +8,12 @@ const ANSWER_FILE_EXTENSIONS = new Set(
   ),
 );
 
-/** "sandbox:" before an absolute path, as some models write it. */
+/** Some models write "sandbox:" before an absolute path. */
 const SANDBOX = /(?<![\w+.-])sandbox:(?=[/\\]|[a-z]:[/\\])/gi;
 const FILE_PATH =
   /(?<![A-Za-z0-9:/\\])(?:[A-Za-z]:)?[/\\][^\s`'"<>|*]+?\.[A-Za-z0-9]{1,12}(?=\.?(?:$|[\s`"'<>|*),;:\]}]))/g;
 
-/** The files that a final answer names by their paths. */
+/** Finds files that a final answer mentions by path. */
 export function extractAnswerFiles(
   text: string,
   projectId: string | undefined,
@@ -50,7 +50,7 @@ function pathInProject(path: string, projectId: string | undefined): string | un
   return own || path.match(/\/project_[^/]+\/(.+)/)?.[1];
 }
 
-/** Additions complete what is known of a file, or add it. */
+/** Adds new files, and missing details to known ones. */
 export function mergeTaskFileLists(
   base: TaskFileEntry[],
   additions: TaskFileEntry[],
@@ -95,7 +95,7 @@ function endsWithPath(path: string, end: string): boolean {
   return end !== '' && (path === end || path.endsWith(`/${end.replace(/^\//, '')}`));
 }
 
-/** A served file is known by the path within its address. */
+/** Identifies a served file by the path in its address. */
 function keyOf(value: string | undefined): string {
   const text = normalizePath(value);
   const query = text.includes('?') ? new URLSearchParams(text.slice(text.indexOf('?'))) : undefined;

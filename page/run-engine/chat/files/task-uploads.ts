@@ -6,7 +6,7 @@ import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { normalizePath } from './artifacts.ts';
 
-/** A file of a finished task that the cloud shall keep. */
+/** A file of a finished task to be stored in the cloud. */
 interface TaskUploadFile {
   path: string;
   name: string;
@@ -23,7 +23,7 @@ interface UploadResult {
   error?: unknown;
 }
 
-/** Sends the agents' logs and the user's attachments; a file that fails doesn't hold up the others. */
+/** Uploads the agents' logs and the user's attachments. A failed file doesn't stop the others. */
 export async function uploadFilesOfTask(
   taskId: string,
   projectId: string | undefined,
@@ -96,7 +96,7 @@ async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<
     const form = new FormData();
     const bytes = new Uint8Array(read.data);
     form.append('file', new Blob([bytes], { type: 'application/octet-stream' }), uploadName);
-    // The cloud files what a task sends under its project.
+    // The cloud groups uploads by project.
     form.append('task_id', projectId);
     form.append('source', source);
     form.append('logical_path', logicalPath);
@@ -110,7 +110,7 @@ async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<
   }
 }
 
-/** The same for the same file, so that the cloud recognises an upload that is repeated. */
+/** Always the same for a file, so that the cloud recognises repeated uploads. */
 async function uploadClientRequestId(projectId: string, file: TaskUploadFile): Promise<string> {
   const version = 'renderer-upload-v1';
   const identity = [version, projectId, file.source, file.logicalPath, file.path].join('\0');

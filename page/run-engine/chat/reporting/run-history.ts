@@ -5,8 +5,8 @@ import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 
 /**
- * Puts the task that the stream feeds into the user's history. Whatever the stream tells of it
- * meanwhile goes to the new record too.
+ * Adds the stream's current task to the user's history. Updates that the stream sends meanwhile go to the
+ * new record too.
  */
 export async function createHistory(
   run: RunStream,

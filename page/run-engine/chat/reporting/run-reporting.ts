@@ -1,4 +1,4 @@
-/** Asks whoever shows a project's runs to look at them again. */
+/** Tells screens that show a project's runs to refresh. */
 export const DURABLE_RUN_STATUS_EVENT = 'quelix:durable-run-status-changed';
 
 export function notifyDurableRunStatusChanged(projectId: string): void {

@@ -2,9 +2,9 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 
-/** Sends the log of the user's own run to the cloud. Nobody waits for it or learns how it went. */
+/** Sends the log of the user's own run to the cloud. Failures are only logged. */
 export async function uploadTaskLog(taskId: string, startType?: string): Promise<void> {
-  // Replays and shared playbacks ran elsewhere or earlier.
+  // Playbacks have no log of their own.
   if (startType) return;
   try {
     const { desktopApi } = getHost();

@@ -5,7 +5,7 @@ import type { ChatTask } from '../task/task-types.ts';
 const MAX_RUNS = 8;
 const MAX_LENGTH = 24_000;
 
-/** What the agents are told of the session's earlier runs. */
+/** Summarises the session's earlier runs for the agents. */
 export function buildProjectContext(
   projectId: string | undefined,
   currentTaskId?: string,
@@ -29,8 +29,8 @@ function requestOf({ messages }: ChatTask): string {
 
 function taskResultText({ summaryTask, messages }: ChatTask): string {
   const { name, summary } = splitSummary(summaryTask);
-  const told = collapse(summary || name);
-  if (told) return told;
+  const summarized = collapse(summary || name);
+  if (summarized) return summarized;
   const end = messages.findLast(({ step, content }) => step === 'end' && content);
   const answer = collapse(end?.content.replace(/<summary>.*?<\/summary>/gs, ''));
   if (answer) return answer;

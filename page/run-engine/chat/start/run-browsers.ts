@@ -7,7 +7,7 @@ interface RunBrowsers {
   cdp_browsers: RunBrowser[];
 }
 
-/** The application's own browser views that the agents of a run may drive. */
+/** The application's own browser views that a run's agents may control. */
 export async function resolveRunBrowserTargets(needsBrowser: boolean): Promise<RunBrowsers> {
   const { desktopIpc } = getHost();
   if (!desktopIpc) return { cdp_browsers: [] };
@@ -37,7 +37,7 @@ export async function resolveRunBrowserTargets(needsBrowser: boolean): Promise<R
 const ASKS_FOR_BROWSER =
   /https?:\/\/|\b(browser agent|use (the )?browser|open (the )?(browser|url|page|website|site)|visit (the )?(url|page|website|site))\b/i;
 
-/** A workforce brings its own browser agent; a single agent takes a browser when it was asked to. */
+/** Workforces bring a browser agent; a single agent gets a browser if the question asks for one. */
 export function needsBrowser(workers: OwnWorker[], mode: SessionMode, question: string): boolean {
   return (
     workers.some(

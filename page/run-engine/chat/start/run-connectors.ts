@@ -6,13 +6,15 @@ export interface McpServers {
   mcpServers: Record<string, McpServer>;
 }
 
-/** Where the backend finds the cloud service. */
+/** The address at which the backend reaches the cloud service. */
 export async function cloudApiBaseUrl(): Promise<string> {
   const base = await resolveCloudBaseUrl();
   return !base || base.endsWith('/api/v1') ? base : `${base}/api/v1`;
 }
 
-/** The user's connectors, which the cloud offers to the agents as one MCP server; null: none. */
+/**
+ * The user's connectors, which the cloud offers to agents as one MCP server, or null if there are none.
+ */
 export async function buildConnectorGatewayMcpConfig(
   token: string | null,
 ): Promise<McpServers | null> {
@@ -38,7 +40,7 @@ export async function buildConnectorGatewayMcpConfig(
   };
 }
 
-/** Of two servers with one name, the last counts. */
+/** If two servers have the same name, the last one wins. */
 export function mergeMcpServers(...parts: (Partial<McpServers> | null | undefined)[]): McpServers {
   return { mcpServers: Object.assign({}, ...parts.map((part) => part?.mcpServers)) };
 }

@@ -9,7 +9,7 @@ import { splitModelConfig } from '../../models/model-config.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
 
-/** What the backend needs to reach a model. */
+/** What the backend needs to use a model. */
 export interface RunModel {
   api_key: string;
   model_type: string;
@@ -32,7 +32,7 @@ export const EMPTY_MODEL: RunModel = {
 export type ModelType = ModelSelection['modelType'];
 type Provider = ModelProvider & { api_url?: string };
 
-/** The session's model, else the user's; the session stays with it from then on. */
+/** Uses the session's model, or else the user's, which the session then keeps. */
 export async function resolveRunModel(
   projectId: string,
 ): Promise<{ modelType: ModelType; model: RunModel }> {

@@ -36,7 +36,7 @@ export async function resolveRunLanguage(): Promise<string> {
   return (await asked?.catch(() => undefined)) || 'en';
 }
 
-/** Everything that the backend needs for a new run, gathered from both services and the computer. */
+/** Gathers everything that the backend needs for a new run. */
 export async function assembleRun(run: RunStream, projectId: string): Promise<ChatRunRequest> {
   const { start, taskId, sessionMode } = run;
   const { email, user_id, token } = getAuthStore();
@@ -49,7 +49,7 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
   const search_config = await loadSearchConfig(modelType);
   const remote_sub_agent_config = await loadRemoteSubAgent();
   const gateway = await buildConnectorGatewayMcpConfig(token);
-  // Before anything is written: a run that can't have its workers leaves no trace.
+  // Before anything is written, so that a run without its workers leaves no trace.
   const new_agents = await describeWorkers(workers, gateway);
   const env_path = await findEnvironmentFile(email);
 
@@ -93,7 +93,7 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
   };
 }
 
-/** A playback belongs to its Space as well. */
+/** Playbacks belong to a Space too. */
 export function assignSpace(run: RunStream, projectId: string): void {
   const { getProjectById, setProjectSpace } = getProjects();
   run.spaceId = resolveRunSpaceId(projectId);

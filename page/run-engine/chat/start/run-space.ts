@@ -2,7 +2,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjects } from '../neighbours.ts';
 
-/** The Space that a run belongs to; none for the Spaces of before accounts and those of others. */
+/** Returns the run's Space, unless it predates accounts or belongs to another user. */
 export function resolveRunSpaceId(projectId: string | undefined): string | undefined {
   const { activeSpaceId, getSpaceById } = spaceStore.getState();
   const project = projectId ? getProjects().getProjectById(projectId) : null;
@@ -15,7 +15,7 @@ export function resolveRunSpaceId(projectId: string | undefined): string | undef
   return isForeign ? undefined : spaceId;
 }
 
-/** The folder in which the agents work, when the Space is one. */
+/** The folder in which the agents work, if the Space has one. */
 export function spaceFolder(spaceId: string | undefined): string | undefined {
   const space = spaceId ? spaceStore.getState().getSpaceById(spaceId) : null;
   return space?.rootPath || undefined;

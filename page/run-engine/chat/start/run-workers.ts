@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 
-/** The signed-in user's own workers, which every run takes along. */
+/** The user's own workers, which take part in every run. */
 export function ownWorkers(): OwnWorker[] {
   const { email, workerListData } = getAuthStore();
   return workerListData[email ?? ''] ?? [];

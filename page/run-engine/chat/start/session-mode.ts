@@ -2,7 +2,7 @@ import type { SessionMode } from '#api/backend.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjects } from '../neighbours.ts';
 
-/** A session without a mode takes that of its first task. */
+/** A session without a mode adopts that of its first task. */
 export function settleSessionMode(
   projectId: string | undefined,
   wanted: SessionMode | undefined,

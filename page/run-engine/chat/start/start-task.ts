@@ -42,7 +42,7 @@ export async function startTask(
 
   console.log('[startTask] Checking if backend is ready...');
   const isReady = await waitForLocalBackend(BACKEND_WAIT_MS, BACKEND_POLL_MS);
-  // Whoever ended the session or the task while it was waiting wants nothing to run.
+  // The user may have ended the session or the task meanwhile.
   if (!isStillWanted(run)) return;
   if (!isReady) {
     trackTaskFailed({ error_type: 'backend_unavailable', session_mode: sessionMode });
@@ -60,8 +60,8 @@ export async function startTask(
     const body = await assembleRun(run, projectId);
     if (!isStillWanted(run)) return;
     if (start.resumeRequestId) {
-      const wish = { request_id: start.resumeRequestId, reason: 'explicit_resume' };
-      await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), wish);
+      const resumption = { request_id: start.resumeRequestId, reason: 'explicit_resume' };
+      await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
       if (!isStillWanted(run)) return;
     }
     const ended = openStream(run, { url: '/chat', body });
@@ -88,7 +88,7 @@ function trackStart({ executionId }: TaskStart, mode: SessionMode): void {
   if (mode === 'workforce') trackFeatureUsed('multi_agent', { session_mode: mode });
 }
 
-/** A new run is a new task of the session; an interrupted one goes on in its own. */
+/** A new run gets a new task; an interrupted one continues in its own. */
 function placeRun(projectId: string, taskId: string, start: TaskStart) {
   const projects = getProjects();
   if (start.resumeRequestId) {

@@ -1,10 +1,10 @@
 import { isRecord } from '#api/json.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 
-/** The backend took a run, or a playback's service its recording, not at all. */
+/** A service refused to start a run or a playback. */
 export class AdmissionError extends RequestError {
   readonly code?: string;
-  /** In words for the user, when the service gave any. */
+  /** The service's explanation for the user, if any. */
   readonly userMessage?: string;
 
   constructor(response: Response, body: unknown) {
@@ -20,7 +20,7 @@ export class AdmissionError extends RequestError {
     if (typeof message === 'string') this.userMessage = message;
   }
 
-  /** It isn't refused for good: the user has to say something first. */
+  /** Whether the run can start once the user has provided more information. */
   get needsInput(): boolean {
     return this.code?.startsWith('continuation_') ?? false;
   }

@@ -4,17 +4,17 @@ import { translate } from '#page/foundation/texts/translation.ts';
 
 const DEDUP_WINDOW = 2048;
 
-/** A chat step as it arrives, before anything is known of its data. */
+/** A chat step whose data hasn't been checked yet. */
 export interface RawStep {
   step: StepName;
   data: unknown;
   timestamp?: number;
   created_at?: string | number;
-  /** Its place in the run. */
+  /** Its position in the run. */
   timelineSequence?: number;
 }
 
-/** The chat step that an event of a run's journal stands for; null: none. */
+/** Converts an event of a run's journal to a chat step, or to null if it has none. */
 export function durableEventToChatStep(event: unknown): RawStep | null {
   if (!isRecord(event)) return null;
   const { event_type, created_at, legacy_step } = event;
@@ -29,9 +29,9 @@ export function durableEventToChatStep(event: unknown): RawStep | null {
       return makeStep('human_reply', { ...payload, __durable_interaction_resolution: true });
     case 'run.failed': {
       const { message, error_type } = payload ?? {};
-      const isTold = typeof message === 'string' && message.trim() !== '';
+      const hasMessage = typeof message === 'string' && message.trim() !== '';
       return makeStep('error', {
-        message: isTold ? message : translate('chat.run-no-final-response'),
+        message: hasMessage ? message : translate('chat.run-no-final-response'),
         ...(typeof error_type === 'string' && { error_type }),
       });
     }
@@ -50,7 +50,7 @@ export function durableEventToChatStep(event: unknown): RawStep | null {
 
 export interface DurableReplayState {
   lastSequence: number;
-  /** In the order of their arrival. */
+  /** In order of arrival. */
   recentEventIds: Set<string>;
 }
 
@@ -58,7 +58,7 @@ export function createDurableReplayState(initialSequence = 0): DurableReplayStat
   return { lastSequence: Math.max(0, Math.trunc(initialSequence)), recentEventIds: new Set() };
 }
 
-/** Whether the event is new; it counts as seen from then on. */
+/** Returns whether the event is new, and remembers it. */
 export function acceptDurableReplayEvent(
   state: DurableReplayState,
   event: unknown,

@@ -8,11 +8,11 @@ import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.
 
 type StreamRequest = Pick<EventStreamOptions, 'url' | 'method' | 'body' | 'extraHeaders'>;
 
-/** Gives a promise that settles when the stream is over. */
+/** Returns a promise that settles when the stream ends. */
 export function openStream(run: RunStream, request: StreamRequest): Promise<void> {
   const { taskId, entry } = run;
   if (taskStreams.has(taskId)) {
-    // It would feed the task too, or a store that nobody shows any more.
+    // The old stream would add steps to the same task, or to a store that is no longer shown.
     console.log(`Task ${taskId} already has an active SSE connection, aborting old one`);
     closeTaskStream(taskId);
   }
@@ -23,7 +23,7 @@ export function openStream(run: RunStream, request: StreamRequest): Promise<void
   return ended;
 }
 
-/** Waits until the stream has come so far, and leaves it open. One that ends before has failed. */
+/** Waits for the milestone and leaves the stream open. Rejects if the stream ends first. */
 export async function waitForStream(
   run: RunStream,
   ended: Promise<void>,
@@ -33,7 +33,7 @@ export async function waitForStream(
   const { taskId, entry } = run;
   const { controller } = entry;
   const endedFirst = ended.then(() => {
-    // Who ended it on purpose is told of no failure.
+    // It may have been closed on purpose.
     if (!controller.signal.aborted) throw new Error(closedFirst);
   });
   try {

@@ -10,15 +10,14 @@ import type { ChatTask } from '../task/task-types.ts';
 import { createDurableReplayState, type DurableReplayState } from './journal-steps.ts';
 import { type TaskStream, taskStreams } from './task-streams.ts';
 
-/** A stream of steps, and the task that it feeds now: one stream carries one task after the other. */
+/** A stream of steps and its current task. One stream serves several tasks, one after another. */
 export interface RunStream {
   store: ChatStore;
   taskId: string;
-  /** How it was started. */
   readonly start: TaskStart;
   /** Absent for a run of this page. */
   readonly type?: PlaybackType;
-  /** It plays back the journal of this computer's backend. */
+  /** Whether it plays back the journal of this computer's backend. */
   readonly isJournal: boolean;
   readonly projectId?: string;
   readonly sessionMode: SessionMode;
@@ -26,35 +25,35 @@ export interface RunStream {
   language: string;
   spaceId?: string;
   model: RunModel;
-  /** The cloud's record of the task that it feeds now. */
+  /** Id of the cloud's record of the current task. */
   history: Promise<string | undefined>;
-  /** What the agents' browser showed, for playbacks. */
+  /** Pictures of the agents' browser, for playbacks. */
   snapshots: StoredSnapshot[];
 
-  /** Until its first "confirmed", which is about the task that it began with. */
+  /** True until the first "confirmed" step, which belongs to the first task. */
   isFirstConfirmDue: boolean;
   cursor: RunCursor;
   seenEvents: DurableReplayState;
-  /** Journal events that became steps. */
+  /** Number of journal events that were converted to steps. */
   stepCount: number;
-  /** Epoch milliseconds of a playback's steps. */
+  /** When a playback's first and last steps happened, in epoch milliseconds. */
   firstStepAt?: number;
   lastStepAt?: number;
 
-  /** How to end it; it stands among `taskStreams` while its task is on. */
+  /** Its entry in `taskStreams` while a task is running. */
   entry: TaskStream;
-  /** Since when the backend hasn't answered. */
+  /** When the connection was lost, in epoch milliseconds. */
   lostSince?: number;
   admission: Signal;
   caughtUp: Signal;
-  /** A playback that has caught up with its run, and goes on with it. */
+  /** Whether a playback has caught up with its run and now follows it. */
   isFollowing: boolean;
 }
 
-/** Where a stream is in its run. */
+/** A stream's position in its run. */
 export interface RunCursor {
   runId: string;
-  /** Of this stream within this run. */
+  /** Identifies this stream within the run. */
   sourceId: string;
   sequence: number;
 }
@@ -101,7 +100,7 @@ export function taskOf({ store, taskId }: RunStream): ChatTask | undefined {
   return store.getState().tasks[taskId];
 }
 
-/** Whether nobody has ended the task while its start was waiting for something. */
+/** False if the task was ended while it was being started. */
 export function isStillWanted(run: RunStream): boolean {
   const task = taskOf(run);
   return task !== undefined && task.status !== 'finished';
@@ -111,7 +110,7 @@ export function updateTaskOf({ store, taskId }: RunStream, change: TaskChange): 
   store.getState().updateTask(taskId, change);
 }
 
-/** From now on the steps go to another task, which can end the stream as the first one could. */
+/** Makes another task the stream's current one. */
 export function feedTask(run: RunStream, store: ChatStore, taskId: string): void {
   if (taskStreams.get(run.taskId) === run.entry) taskStreams.delete(run.taskId);
   run.store = store;
@@ -125,14 +124,14 @@ export function releaseStream({ taskId, entry }: RunStream): void {
   if (taskStreams.get(taskId) === entry) taskStreams.delete(taskId);
 }
 
-/** Whether its steps happen now: also those of a run that was begun before the page was loaded. */
+/** Whether its steps are happening now, including those of a run started before the page was loaded. */
 export function isLive({ type, isFollowing }: RunStream): boolean {
   return !type || isFollowing;
 }
 
 /**
- * An agent is at work: the user can pause and stop it. A plan's start says so by itself, but not every
- * run has a plan, and one that is taken up again doesn't start it anew.
+ * Marks the task as running, so that the user can pause and stop it. Starting a plan does that too, but not
+ * every run has a plan, and resumed runs don't start theirs again.
  */
 export function showWork(run: RunStream): void {
   if (!isLive(run)) return;
@@ -143,7 +142,7 @@ export function showWork(run: RunStream): void {
   );
 }
 
-/** Nobody waits for the cloud's record; what is over is in it already. */
+/** Updates the cloud's record in the background. Playbacks are already recorded. */
 export function updateHistory(run: RunStream, change: HistoryChange): void {
   if (!isLive(run)) return;
   run.history
@@ -166,7 +165,7 @@ function createSignal(): Signal {
     resolve = onResolve;
     reject = onReject;
   });
-  // Not every start waits for it.
+  // Avoids an unhandled rejection if nobody waits for it.
   promise.catch(() => {});
   return { promise, resolve, reject };
 }

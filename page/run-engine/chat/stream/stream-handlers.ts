@@ -9,7 +9,7 @@ import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { type RunStream, releaseStream, taskOf, updateTaskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 
-/** After that a task that never began to run is given back to the user, who can't stop it. */
+/** A task that hasn't started after this time is given up, because the user has no way to stop it. */
 const GIVE_UP_AFTER_MS = 60_000;
 
 const LOST_CONNECTION =
@@ -34,7 +34,7 @@ export function streamHandlers(run: RunStream): Handlers {
     },
 
     onmessage(message) {
-      // A failure must not leave here: the client would send the whole request once more.
+      // An exception would make the client repeat the whole request.
       takeMessage(run, message).catch((error) =>
         console.error(`Failed to handle a message for task ${run.taskId}:`, error),
       );
@@ -60,7 +60,7 @@ export function streamHandlers(run: RunStream): Handlers {
       }
       run.admission.reject(error);
       if (isLostConnection(error)) endUnanswered(run, translate('chat.backend-not-ready'));
-      // A backend that was started anew knows no run any more; one that has answered needs none.
+      // After a restart the backend has no runs. A task that was already answered doesn't need one.
       else if (!taskOf(run)?.hasWaitConfirm) endRefused(run, error);
       void reportExecutionStatus(run.store, run.projectId, run.taskId, 'cancelled');
       console.error('[fetchEventSource] Fatal error, stopping connection:', error);
@@ -84,7 +84,7 @@ function isLostConnection(error: unknown): boolean {
   return error instanceof TypeError || LOST_CONNECTION.test((error as Error)?.message ?? '');
 }
 
-/** No control stops a task that is neither running nor waiting for the user. */
+/** The user can't stop a task that is neither running nor waiting for them. */
 function isWaitingForSteps(run: RunStream): boolean {
   const task = taskOf(run);
   return task?.status === 'pending' && !task.hasWaitConfirm && !findPlanMessage(task);
@@ -103,15 +103,15 @@ function endRefused({ store, taskId, type }: RunStream, error: unknown): void {
     ? agentMessage(translate('chat.control-input-required-message', { message }))
     : failureMessage(translate('chat.error-message', { message }));
   store.getState().updateTask(taskId, ({ messages }) => {
-    const isTold = messages.some(
+    const isShown = messages.some(
       ({ role, content }) => role === 'agent' && content === notice.content,
     );
-    return isTold ? {} : { messages: [...messages, notice] };
+    return isShown ? {} : { messages: [...messages, notice] };
   });
-  // A playback may still come from another source.
+  // A playback can still fall back to another source.
   if (type) return;
   stopPending(store, taskId);
-  // The backend was away meanwhile: only the user can let the run go on.
+  // The backend was interrupted, and only the user can resume the run.
   if (refusal?.code === 'continuation_resume_required') {
     store.getState().updateTask(taskId, { durableRunStatus: 'interrupted' });
   }

@@ -9,7 +9,7 @@ import { agentMessage, failureMessage, userMessage } from '../task/task.ts';
 import { acceptDurableReplayEvent, durableEventToChatStep, type RawStep } from './journal-steps.ts';
 import { advanceRunCursor, feedTask, type RunStream, taskOf, updateTaskOf } from './run-stream.ts';
 
-/** What still counts for a task that has ended. */
+/** Steps that still matter after a task has ended. */
 const STEPS_AFTER_END = [
   'confirmed',
   'new_task_state',
@@ -30,7 +30,7 @@ export async function takeMessage(run: RunStream, message: StreamMessage): Promi
   try {
     data = JSON.parse(message.data);
   } catch (error) {
-    tellUnreadable(run, message, error);
+    reportUnreadable(run, message, error);
     return;
   }
   const step = run.isJournal ? readEvent(run, data, message.id) : readStep(run, data);
@@ -49,7 +49,7 @@ export async function takeMessage(run: RunStream, message: StreamMessage): Promi
   await handleStep(run, step);
 }
 
-function tellUnreadable({ store }: RunStream, { data }: StreamMessage, error: unknown): void {
+function reportUnreadable({ store }: RunStream, { data }: StreamMessage, error: unknown): void {
   console.error('Failed to parse SSE message:', error);
   console.error('Raw event.data:', data);
   const { create, updateTask } = store.getState();
@@ -111,13 +111,13 @@ function endUnplayable(run: RunStream, error: unknown): void {
   }));
 }
 
-/** The page said which task comes next; the backend tells when it begins. */
+/** The page announces the next task; the backend says when it starts. */
 function selectStreamRunId(
   { store, cursor, type, isFirstConfirmDue }: RunStream,
   step: string,
   data: Record<string, unknown>,
 ): string {
-  // What the composer announced is no matter of a playback, nor of a run that only begins.
+  // Announced tasks don't concern playbacks, or runs that have only just started.
   if (type || isFirstConfirmDue) return cursor.runId;
   const { nextTaskId } = store.getState();
   const isNext = step === 'confirmed' || (step === 'new_task_state' && data.task_id === nextTaskId);
@@ -142,7 +142,7 @@ function switchStreamTask(
   const { tasks, updateTask, setActiveTaskId } = store.getState();
   const messages = tasks[runId]?.messages ?? [];
   if (question && !messages.some(({ role }) => role === 'user')) {
-    // The composer may have put it where the stream was then.
+    // The message may have been added to the stream's previous task.
     const said = taskOf(run)?.messages.findLast(
       ({ role, content }) => role === 'user' && content === question,
     );

@@ -1,18 +1,18 @@
 import type { ChatStore } from '../chat-state.ts';
 
-/** An open stream that feeds a task. */
+/** An open stream that adds steps to a task. */
 export interface TaskStream {
   controller: AbortController;
-  /** Whether it is a run of this page and no playback. */
+  /** False for playbacks. */
   live: boolean;
-  /** The store that it feeds now. */
+  /** The store of its current task. */
   store: ChatStore;
 }
 
-/** By the id of the task that they feed; one for each. */
+/** Keyed by task id. Each task has at most one. */
 export const taskStreams = new Map<string, TaskStream>();
 
-/** By session: the stream stays open when a task has ended, and carries the next one. */
+/** Keyed by session, because a stream stays open after a task and continues with the next one. */
 const sessionStreams = new Map<string, TaskStream>();
 
 export function keepSessionStream(
@@ -27,7 +27,7 @@ export function keepSessionStream(
   ended.then(forget, forget);
 }
 
-/** Whether this page would see what comes of the session's next task. */
+/** Whether this page would receive the steps of the session's next task. */
 export function hasSessionStream(projectId: string): boolean {
   return sessionStreams.has(projectId);
 }
@@ -40,7 +40,6 @@ export function liveTaskIds(): string[] {
   return [...taskStreams].filter(([, { live }]) => live).map(([id]) => id);
 }
 
-/** No further step reaches the task. */
 export function closeTaskStream(taskId: string): void {
   const stream = taskStreams.get(taskId);
   taskStreams.delete(taskId);

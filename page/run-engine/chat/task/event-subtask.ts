@@ -1,6 +1,6 @@
 import type { ChatTask, Subtask } from './task-types.ts';
 
-/** The subtask that a tool's step is about: the one that it names, else the likeliest. */
+/** Finds the subtask that a tool's step belongs to: the one that it names, or the most likely one. */
 export function resolveEventSubtaskId(
   { taskRunning, taskInfo, taskAssigning }: ChatTask,
   agentType?: string,

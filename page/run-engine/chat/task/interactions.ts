@@ -1,6 +1,6 @@
 import type { ChatMessage } from './task-types.ts';
 
-/** Whether the user's message answers the question right before it. */
+/** Whether the user's message answers the question directly before it. */
 export function isAskReply(messages: ChatMessage[], messageId: string): boolean {
   const index = messages.findIndex(({ id }) => id === messageId);
   const [ask, reply] = [messages[index - 1], messages[index]];

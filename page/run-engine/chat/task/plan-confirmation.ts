@@ -38,14 +38,14 @@ export async function handleConfirmTask(
       console.error('Failed to confirm and start task:', error);
       updateTask(taskId, (now) => ({
         messages: changePlanMessage(now, { isConfirm: false }),
-        // Who stopped it meanwhile doesn't want it back.
+        // The user may have stopped it meanwhile.
         ...(now.status !== 'finished' && { status: 'pending' }),
         taskTime: 0,
       }));
       getNotices().error(translate('layout.failed-to-start-task'));
       return;
     }
-    // A short run can be over before the answer to its start is read.
+    // A short run can finish before this request is answered.
     updateTask(taskId, ({ status }) =>
       status === 'finished' ? {} : { activeWorkspace: 'workflow', status: 'running' },
     );
@@ -53,7 +53,10 @@ export async function handleConfirmTask(
   updateTask(taskId, { planDirty: false });
 }
 
-/** The plan confirms itself, unless the user is editing it or has the agents' browser by then. */
+/**
+ * Confirms the plan after a while, unless the user is editing it or controls the agents' browser by
+ * then.
+ */
 export function armAutoConfirm(
   store: ChatStore,
   taskId: string,
@@ -79,8 +82,8 @@ export function armAutoConfirm(
 }
 
 /**
- * After a reload the plan of a run that hasn't begun its work is confirmed anew: the backend still
- * waits for it. False when there is none.
+ * Asks for confirmation again after a reload, because the backend still waits for it. Returns false if the
+ * run has no plan or is already at work.
  */
 export function reopenPlan(store: ChatStore, taskId: string, projectId: string): boolean {
   const { tasks, updateTask } = store.getState();
@@ -122,7 +125,7 @@ function isUnconfirmed(task: ChatTask): boolean {
   return findPlanMessage(task)?.isConfirm === false;
 }
 
-/** The editor's blank line never leaves the page. */
+/** Leaves out the editor's blank line. */
 function writtenLines(plan: Subtask[]): Subtask[] {
   return plan.filter(({ content }) => content !== '');
 }

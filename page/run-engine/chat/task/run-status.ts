@@ -2,11 +2,11 @@ import { isRecord } from '#api/json.ts';
 import { UNFINISHED_RUN_STATUSES } from '../../events/event-types.ts';
 import type { ChatMessage, DurableRunStatus } from './task-types.ts';
 
-/** What runs and the history both know of a run's end. */
+/** How runs end, both live and in the history. */
 
 export const HISTORY_STATUS_COMPLETED = 2;
 
-/** How the end text of a stopped task begins. */
+/** The final text of a stopped task starts with this. */
 export const TASK_STOPPED_SUMMARY = '<summary>Task stopped</summary>';
 
 export const FINISHED_RUN_STATUSES: DurableRunStatus[] = [
@@ -26,7 +26,7 @@ export function parseJournalRunStatus(value: unknown): DurableRunStatus | undefi
   return JOURNAL_RUN_STATUSES.find((status) => status === value);
 }
 
-/** A run that ended said something at its end. */
+/** Every finished run leaves an answer, so a cached one without an answer is incomplete. */
 export function isCachedTaskIncomplete(
   saved: unknown,
   runStatus: DurableRunStatus | undefined,

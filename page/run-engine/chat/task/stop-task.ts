@@ -4,7 +4,7 @@ import { closeTaskStream, taskStreams } from '../stream/task-streams.ts';
 import { cancelAutoConfirm } from './task-registries.ts';
 import type { ChatMessage, ChatTask } from './task-types.ts';
 
-/** On this page only: whoever stops a task has asked the backend before, or couldn't. */
+/** Ends the task on this page only. Callers tell the backend, if they can reach it. */
 export function stopTask(store: ChatStore, taskId: string): void {
   if (taskStreams.has(taskId)) console.log(`Stopping SSE connection for task ${taskId}`);
   closeTaskStream(taskId);
@@ -20,7 +20,7 @@ export function stopTask(store: ChatStore, taskId: string): void {
   }));
 }
 
-/** A run that came to nothing: the task must not look as if an answer were on its way. */
+/** Ends a task whose run never started, so that it doesn't seem to wait for an answer. */
 export function stopPending(store: ChatStore, taskId: string): void {
   closeTaskStream(taskId);
   store.getState().updateTask(taskId, (task) => ({
@@ -31,7 +31,7 @@ export function stopPending(store: ChatStore, taskId: string): void {
   }));
 }
 
-/** Its question disappears, and comes back no more when it is repeated. */
+/** Removes the question, and ignores it if it is sent again. */
 export function markInteractionResolved(store: ChatStore, taskId: string, id: string): void {
   if (!id) return;
   const isOther = ({ interaction }: ChatMessage) => interaction?.interaction_id !== id;

@@ -2,7 +2,7 @@ import type { ChatTask, Subtask, SubtaskStatus, TaskAgent } from './task-types.t
 
 type SubtaskChange = (subtask: Subtask, agent: TaskAgent) => Partial<Subtask>;
 
-/** Changes the copy of the first agent that holds the subtask; the same list when none does. */
+/** Changes the subtask of the first agent that has it. Returns the same list if none does. */
 export function changeSubtask(
   agents: TaskAgent[],
   subtaskId: string,
@@ -18,7 +18,7 @@ export function holdsSubtask(agent: TaskAgent, subtaskId: string): boolean {
   return agent.tasks.some(({ id }) => id === subtaskId);
 }
 
-/** The same list when nothing has that id. */
+/** Returns the same list if no item has that id. */
 export function changeById<Item extends { id: string }>(
   items: Item[],
   id: string,

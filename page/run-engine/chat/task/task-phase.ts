@@ -2,14 +2,14 @@ import type { ChatMessage, ChatTask } from './task-types.ts';
 
 type PhaseFields = Pick<ChatTask, 'messages' | 'status' | 'type'>;
 
-/** Where the task stands for its user: it wants the plan confirmed, or takes the next message. */
+/** What the task expects of the user: to confirm the plan, to wait, or to send the next message. */
 export function getTaskPhase(task: PhaseFields): 'confirm' | 'running' | 'finished' | 'input' {
   if (hasUnconfirmedPlan(task)) return 'confirm';
   if (task.status === 'running' || task.status === 'pause') return 'running';
   return task.status === 'finished' && task.type ? 'finished' : 'input';
 }
 
-/** Whether a workforce is still at its plan. */
+/** Whether a workforce is still planning. */
 export function isTaskSplitting(
   task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm' | 'isTakeControl'>,
 ): boolean {
@@ -34,7 +34,7 @@ export function hasTaskFailed({ messages }: Pick<ChatTask, 'messages'>): boolean
   );
 }
 
-/** Messages that were saved without the mark are known by their English words. */
+/** Recognises messages saved without the mark by their English text. */
 export function isFailure({ isFailure: isMarked, content }: ChatMessage): boolean {
   return isMarked || (typeof content === 'string' && content.trim().startsWith('❌ **Error**'));
 }

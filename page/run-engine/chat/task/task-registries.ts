@@ -1,13 +1,13 @@
-/** What runs remember beside their stores, by the id of the task. */
+/** State of running tasks that isn't in their stores, keyed by task id. */
 
-/** Countdowns to the confirmation of a plan. */
+/** Countdowns to the automatic confirmation of a plan. */
 export const autoConfirmTimers = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** The plan as far as it was written, and when observers get it. */
+/** The plan as far as it has been written, and the timers that publish it. */
 export const planTextBuffers = new Map<string, string>();
 export const planTextFlushTimers = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** Since when the first piece of the plan is awaited. */
+/** For measuring the time until the first piece of the plan arrives. */
 export const ttftRecords = new Map<string, { confirmedAt: number; firstTokenLogged: boolean }>();
 
 export function cancelAutoConfirm(taskId: string): void {
@@ -21,7 +21,7 @@ export function forgetPlanText(taskId: string): void {
   planTextBuffers.delete(taskId);
 }
 
-/** Nothing of the task goes on by itself. */
+/** Stops the task's timers and drops its state. */
 export function forgetTask(taskId: string): void {
   cancelAutoConfirm(taskId);
   forgetPlanText(taskId);

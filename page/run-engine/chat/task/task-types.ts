@@ -3,14 +3,14 @@ import type { Ask, StepName } from '#api/run-stream.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 
-/** The records of a task, as the chat store keeps them and the project cache saves them. */
+/** The records of a task, in the chat store and in the project cache. */
 
 export type ChatTaskStatus = 'running' | 'finished' | 'pending' | 'pause';
 export type SubtaskStatus =
   'completed' | 'failed' | 'skipped' | 'waiting' | 'running' | 'blocked' | '';
 export type AgentStatus = 'running' | 'completed';
 
-/** How the run ended or stands, by its journal; "stopped" is the user's own doing. */
+/** The run's status in its journal, or "stopped" if the user ended it. */
 export type DurableRunStatus =
   | 'pending'
   | 'running'
@@ -22,13 +22,13 @@ export type DurableRunStatus =
   | 'interrupted'
   | 'stopped';
 
-/** An agent's question or its wish to be allowed something, with whatever else came with it. */
+/** An agent's question or request for approval, with any further fields that came with it. */
 export type InteractionRequest = Partial<Ask> &
   Pick<Ask, 'interaction_id' | 'interaction_type'> & { [more: string]: unknown };
 
 export interface ChatAttachment {
   fileName: string;
-  /** The path on disk; of an uploaded file, its `fileId`. */
+  /** The path on disk, or the `fileId` of an uploaded file. */
   filePath: string;
   fileId?: string;
   source?: 'upload' | 'local';
@@ -39,25 +39,25 @@ export interface ChatMessage {
   role: 'user' | 'agent';
   /** Markdown. */
   content: string;
-  /** What produced the message; absent for plain chat. */
+  /** The step that produced the message; absent for plain chat. */
   step?: StepName;
   /**
-   * Tells that the run failed. Its words can't: they are in the language that the page had then.
-   * Messages saved before this mark existed are known by the English "❌ **Error**" they begin with.
+   * Marks a failed run, because the text is in whatever language the page had at the time.
+   * Messages saved before this mark existed start with the English "❌ **Error**".
    */
   isFailure?: boolean;
   attaches?: ChatAttachment[];
   agent_name?: string;
   interaction?: InteractionRequest;
-  /** On a user's reply: the interaction that it answers. */
+  /** The interaction that a user's reply answers. */
   interactionResponseTo?: string;
-  /** Of the plan message: whether the user has confirmed the plan. */
+  /** On the plan message: whether the user has confirmed the plan. */
   isConfirm?: boolean;
-  /** Of the plan message: 1 while the plan waits, 2 once it runs. */
+  /** On the plan message: 1 while the plan waits for confirmation, 2 afterwards. */
   taskType?: 1 | 2;
   showType?: 'list';
   task_id?: string;
-  /** Of the last message: what the task wrote. */
+  /** On the last message: the files that the task wrote. */
   fileList?: TaskFileEntry[];
 }
 
@@ -71,7 +71,7 @@ export interface ToolkitEntry {
 
 export interface TaskFileEntry {
   name: string;
-  /** The extension. */
+  /** The file name extension. */
   type: string;
   path: string;
   relativePath?: string;
@@ -109,7 +109,7 @@ export interface AgentLogEntry {
   step: StepName;
   data: Record<string, unknown>;
   status?: AgentStatus;
-  /** Its place in the run, so that the work of several agents can be told in order. */
+  /** Its position in the run, to put the work of several agents in order. */
   timelineSequence?: number;
 }
 
@@ -148,32 +148,32 @@ export interface ChatTask {
   /** The plan as shown and edited. */
   taskInfo: Subtask[];
   attaches: ChatAttachment[];
-  /** The plan's subtasks with the state of their run. */
+  /** The plan's subtasks with their progress. */
   taskRunning: Subtask[];
   /** The agents, each with its own copies of its subtasks. */
   taskAssigning: TaskAgent[];
   fileList: TaskFileEntry[];
   webViewUrls: { url: string; processTaskId: string }[];
-  /** The agent whose question is shown; empty when none is. */
+  /** The agent whose question is shown, if any. */
   activeAsk: string;
-  /** Questions behind the shown one. */
+  /** Questions waiting behind the one that is shown. */
   askList: ChatMessage[];
   resolvedInteractionIds: string[];
-  /** Percent of the subtasks that ended. */
+  /** Percentage of subtasks that have ended. */
   progressValue: number;
-  /** A request is out and nothing has come back. */
+  /** A request was sent and nothing has come back yet. */
   isPending: boolean;
-  /** "workflow", an agent's id, or what a screen put there. */
+  /** "workflow", an agent's id or a value that a screen has set. */
   activeWorkspace: string;
   hasMessages: boolean;
   activeAgent: string;
   status: ChatTaskStatus;
-  /** Since when it has been running, in epoch milliseconds; 0 while it isn't. */
+  /** When it started running, in epoch milliseconds; 0 while it isn't running. */
   taskTime: number;
   tokens: number;
-  /** Milliseconds that it ran before `taskTime`. */
+  /** How long it ran before `taskTime`, in milliseconds. */
   elapsed: number;
-  /** The agents answered without a plan and wait for the user. */
+  /** The agents answered without a plan and are waiting for the user. */
   hasWaitConfirm: boolean;
   cotList: string[];
   newFileCount: number;
@@ -181,13 +181,13 @@ export interface ChatTask {
   delayTime: number;
   selectedFile: TaskFileEntry | null;
   snapshotsTemp: BrowserSnapshot[];
-  /** The user drives the agents' browser. */
+  /** The user controls the agents' browser. */
   isTakeControl: boolean;
   planDirty: boolean;
-  /** When the plan confirms itself, in epoch milliseconds. */
+  /** When the plan is confirmed automatically, in epoch milliseconds. */
   autoConfirmDeadline: number | null;
   streamingDecomposeText: string;
-  /** The automation's execution that this task carries out. */
+  /** The automation execution that this task belongs to. */
   executionId?: string;
   nextExecutionId?: string;
   createdAt: number;

@@ -43,7 +43,6 @@ export function agentMessage(content: string, more: Partial<ChatMessage> = {}): 
   return { id: generateId(), role: 'agent', content, ...more };
 }
 
-/** Its mark tells that the run failed, whatever the language of its words. */
 export function failureMessage(content: string): ChatMessage {
   return agentMessage(content, { isFailure: true });
 }
@@ -52,7 +51,7 @@ export function userMessage(content: string, more: Partial<ChatMessage> = {}): C
   return { id: generateId(), role: 'user', content, ...more };
 }
 
-/** The summary is the project's name, a vertical bar, then what the task is about. */
+/** Splits "name|summary". */
 export function splitSummary(summaryTask: string): { name: string; summary: string } {
   const [name = '', summary = ''] = summaryTask.split('|');
   return { name, summary };

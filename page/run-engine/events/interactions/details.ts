@@ -9,8 +9,8 @@ import type {
 } from './record.ts';
 
 /**
- * The places in which a request may say something, in the order in which they count: the event's own
- * data, its `request` and its `prompt`.
+ * The records that may contain a request's fields, in order of precedence: the event's own data, its
+ * `request` and its `prompt`.
  */
 export function placesOf(data: JsonRecord): JsonRecord[] {
   return [data, asRecord(data.request), asRecord(data.prompt)];
@@ -58,7 +58,7 @@ function firstIn<Value>(
   return undefined;
 }
 
-/** Null says that there is no such time; nothing is said by an absent or blank one. */
+/** Null means that there is no such time; absent and blank values are skipped. */
 function readTime(value: unknown): string | number | null | undefined {
   if (value === null || Number.isFinite(value)) return value as number | null;
   return typeof value === 'string' && value.trim() ? value : undefined;

@@ -3,14 +3,14 @@ import type { CanonicalRunEvent } from '../run-event.ts';
 import type { InteractionDetails, InteractionRecord } from './record.ts';
 import { type InteractionUpdate, toInteractionUpdate } from './update.ts';
 
-/** The interactions of a project's runs. A change gives another one; no change gives the same. */
+/** The interactions of a project's runs. Immutable, and replaced only when something changes. */
 export interface InteractionProjection {
   readonly projectId: string;
   /** In the order in which they were asked. */
   readonly interactionById: ReadonlyMap<string, InteractionRecord>;
 }
 
-/** Interactions while events are folded into them; nobody sees them before `publish`. */
+/** Collects interactions until they are published. */
 export class InteractionDraft {
   private records = new Map<string, InteractionRecord>();
   private projection: InteractionProjection;
@@ -18,7 +18,7 @@ export class InteractionDraft {
 
   constructor(
     projectId: string,
-    /** Of those that are over, the newest are kept. Open ones are never forgotten. */
+    /** Only this many closed interactions are kept, but all open ones. */
     private readonly maxResolved: number,
   ) {
     this.projection = { projectId, interactionById: new Map() };
@@ -45,7 +45,7 @@ export class InteractionDraft {
     return this.projection;
   }
 
-  /** A reply without an id answers the newest open question of its run, and of the agent it names. */
+  /** A reply without an id answers the newest open question of its run and, if named, its agent. */
   private findAnswered({ event, details }: InteractionUpdate): string | undefined {
     const { agent } = details;
     return [...this.records.values()]
@@ -96,7 +96,7 @@ const DURABLE_REQUESTS: readonly unknown[] = ['interaction.requested', 'approval
 function merge(record: InteractionRecord, update: InteractionUpdate): InteractionRecord {
   const { event, status, details, interactionType } = update;
   const isRequest = status === 'requested';
-  // The journal's own request counts more than the chat step that tells of it.
+  // The journal's request takes precedence over the corresponding chat step.
   const isBetterRequest =
     DURABLE_REQUESTS.includes(event.eventType) &&
     !DURABLE_REQUESTS.includes(record.requestEventType);
@@ -128,7 +128,7 @@ function given(details: InteractionDetails): InteractionDetails {
   return Object.fromEntries(Object.entries(details).filter(([, value]) => value !== undefined));
 }
 
-/** The cloud's order counts first, then that of the run, then the time. */
+/** Compares by the cloud's order, then the run's, then time. */
 function compareInteractionRecords(a: InteractionRecord, b: InteractionRecord): number {
   if (a.cloudCursor !== null && b.cloudCursor !== null && a.cloudCursor !== b.cloudCursor) {
     return a.cloudCursor - b.cloudCursor;

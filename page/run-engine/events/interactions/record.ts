@@ -1,4 +1,4 @@
-/** A question of an agent, or its wish to be allowed something, and what became of it. */
+/** An agent's question or request for approval, and its outcome. */
 export interface InteractionRecord extends InteractionDetails {
   readonly interactionId: string;
   readonly interactionType: string;
@@ -6,14 +6,14 @@ export interface InteractionRecord extends InteractionDetails {
   readonly status: InteractionStatus;
   readonly projectId: string;
   readonly runId: string;
-  /** These five are of the event that asked; until it comes, the first two are of the first event. */
+  /** From here to `requestSource`: the event that asked or, until it arrives, the first event. */
   readonly sequence: number;
   readonly cloudCursor: number | null;
   readonly requestEventId?: string;
   readonly requestEventType?: string;
   readonly requestSource: string;
   readonly requestedAt?: string;
-  /** Of the newest event. */
+  /** From here on: the newest event. */
   readonly lastSequence: number;
   readonly lastCloudCursor: number | null;
   readonly lastEventId: string;
@@ -22,7 +22,7 @@ export interface InteractionRecord extends InteractionDetails {
 
 export type InteractionStatus = 'requested' | 'resolved' | 'expired' | 'cancelled';
 
-/** What an answer needs to know; each is as the last event gave it. */
+/** What an answer needs to know, as of the latest event. */
 export interface InteractionDetails {
   readonly version?: number;
   readonly approvalId?: string;

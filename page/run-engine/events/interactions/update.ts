@@ -4,11 +4,11 @@ import { readIn } from '../timeline/text.ts';
 import { placesOf, readDetails } from './details.ts';
 import type { InteractionDetails, InteractionStatus } from './record.ts';
 
-/** What one event tells of an interaction. */
+/** What one event says about an interaction. */
 export interface InteractionUpdate {
   event: CanonicalRunEvent;
   status: InteractionStatus;
-  /** A reply may leave open which question it answers. */
+  /** A reply may not say which question it answers. */
   interactionId?: string;
   interactionType?: string;
   details: InteractionDetails;
@@ -33,7 +33,7 @@ const STATUS_BY_STEP = new Map<string, InteractionStatus>([
   ['human_reply', 'resolved'],
 ]);
 
-/** Null for an event that has nothing to do with interactions. */
+/** Returns null for an event that isn't about an interaction. */
 export function toInteractionUpdate(event: CanonicalRunEvent): InteractionUpdate | null {
   const { eventType, legacyStep, runId, eventId } = event;
   const step = legacyStep || eventType.replace(/^legacy\./, '');

@@ -4,7 +4,7 @@ import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './nod
 import { phaseOf } from './phase.ts';
 import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';
 
-/** What an activity's event carries, with the records inside that may hold its fields. */
+/** An activity's data and the nested records that may contain its fields. */
 interface ActivityData {
   data: JsonRecord;
   tool: JsonRecord;
@@ -13,7 +13,6 @@ interface ActivityData {
   display: JsonRecord;
 }
 
-/** How it names its tool. */
 interface ToolNames {
   toolkitName: string;
   methodName: string;
@@ -24,7 +23,7 @@ export function buildActivity(
   base: NodeBase,
   value: unknown,
   activityType: ActivityType,
-  standardStatus: ActivityStatus,
+  defaultStatus: ActivityStatus,
 ): ActivityNode {
   const data = asRecord(value);
   const parts: ActivityData = {
@@ -37,11 +36,11 @@ export function buildActivity(
   const { semantic, eventType } = base;
   const names = toolNames(parts);
   const isChatStep = eventType.startsWith('legacy.');
-  const told =
+  const reported =
     semantic?.lifecycle.status ||
     read(data, 'status', 'state') ||
     (isChatStep ? '' : lastWord(eventType));
-  const status = toActivityStatus(told, standardStatus);
+  const status = toActivityStatus(reported, defaultStatus);
   const isAsk = asksHuman(names);
   const title = isChatStep
     ? chatStepTitle(base, activityType, data, names)
@@ -55,7 +54,7 @@ export function buildActivity(
     status,
     phase: phaseOf(base, status),
     title: isAsk ? translate('chat.human-toolkit') : stripTaskTags(title),
-    // The question itself is shown where it can be answered.
+    // The question is shown elsewhere, where it can be answered.
     detail: (!isAsk && stripTaskTags(texts.detail)) || undefined,
     input: (!isAsk && stripTaskTags(texts.input)) || undefined,
     output: (!isAsk && stripTaskTags(texts.output)) || undefined,
@@ -104,8 +103,8 @@ const STATUSES = new Map<string, ActivityStatus>([
   ['canceled', 'cancelled'],
 ]);
 
-function toActivityStatus(text: string, standard: ActivityStatus): ActivityStatus {
-  return text ? (STATUSES.get(text.toLowerCase()) ?? 'unknown') : standard;
+function toActivityStatus(text: string, fallback: ActivityStatus): ActivityStatus {
+  return text ? (STATUSES.get(text.toLowerCase()) ?? 'unknown') : fallback;
 }
 
 function lastWord(eventType: string): string {
@@ -121,7 +120,7 @@ function toolNames({ data, tool }: ActivityData): ToolNames {
   };
 }
 
-/** The toolkit with which agents put a question to the user. */
+/** Whether the agent uses the toolkit for asking the user a question. */
 function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
   if (!/human/i.test(toolkitName) || lettersOf(toolkitName) !== 'humantoolkit') return false;
   return [methodName, toolName].some((name) => lettersOf(name) === 'askhumanviagui');
@@ -150,20 +149,20 @@ function chatStepTitle(
   data: JsonRecord,
   names: ToolNames,
 ): string {
-  const standard = () => humanizeEventName(legacyStep || eventType);
+  const fallback = () => humanizeEventName(legacyStep || eventType);
   if (activityType === 'tool') {
     return (
-      read(data, 'title') || namedTool(names) || read(data, 'message', 'content') || standard()
+      read(data, 'title') || namedTool(names) || read(data, 'message', 'content') || fallback()
     );
   }
   if (activityType === 'agent') {
-    return read(data, 'title', 'agent_name', 'agentName', 'message') || standard();
+    return read(data, 'title', 'agent_name', 'agentName', 'message') || fallback();
   }
   return (
     read(data, 'title', 'message', 'content', 'notice', 'command') ||
     namedTool(names) ||
     read(data, 'agent_name', 'task_name') ||
-    standard()
+    fallback()
   );
 }
 
@@ -194,7 +193,7 @@ function chatStepTexts(step: string | null, data: JsonRecord): ActivityTexts {
     detail: read(data, 'detail', 'output', 'result', 'reason'),
     input:
       (step === 'terminal' && read(data, 'command')) ||
-      // A tool's message is its input when it begins, and its output when it ends.
+      // A tool's message is its input when it starts and its output when it ends.
       (step === 'activate_toolkit' && read(data, 'message')) ||
       read(data, 'input', 'request'),
     output: (step === 'deactivate_toolkit' && read(data, 'message')) || output,
@@ -222,7 +221,7 @@ function fragmentMode(
   return data.display_fragment_exact === true ? 'exact' : 'normalized';
 }
 
-/** An agent may run another as a tool, and ask later what came of it. */
+/** An agent may run another agent as a tool and ask for its result later. */
 function subagentFields(
   { data, request, result }: ActivityData,
   { toolName, methodName }: ToolNames,
@@ -234,7 +233,8 @@ function subagentFields(
   if (!isInvocation && tool !== 'agent_get_task_output') return null;
 
   const hasFailed = read(result, 'error') || read(data, 'subagent_error', 'subagentError');
-  const told = read(data, 'subagent_status', 'subagentStatus') || read(result, 'status', 'state');
+  const reported =
+    read(data, 'subagent_status', 'subagentStatus') || read(result, 'status', 'state');
   const common: Partial<ActivityNode> = {
     subagentAgentId:
       read(data, 'subagent_agent_id', 'subagentAgentId') ||
@@ -247,7 +247,7 @@ function subagentFields(
       undefined,
   };
   if (hasFailed) common.subagentStatus = 'failed';
-  else if (told || isInvocation) common.subagentStatus = toActivityStatus(told, status);
+  else if (reported || isInvocation) common.subagentStatus = toActivityStatus(reported, status);
   if (!isInvocation) return common;
 
   const type =

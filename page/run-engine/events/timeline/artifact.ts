@@ -25,7 +25,7 @@ const OPERATIONS = new Map<string, Operation>([
 export function buildArtifact(
   base: NodeBase,
   value: unknown,
-  standardOperation: Operation,
+  defaultOperation: Operation,
 ): ArtifactNode {
   const data = asRecord(value);
   const { semantic } = base;
@@ -38,7 +38,7 @@ export function buildArtifact(
   const subjectId = semantic?.subject.type === 'artifact' ? semantic.subject.id : '';
   return {
     kind: 'artifact',
-    operation: operation ? (OPERATIONS.get(operation) ?? 'unknown') : standardOperation,
+    operation: operation ? (OPERATIONS.get(operation) ?? 'unknown') : defaultOperation,
     artifactId: read(data, 'artifact_id', 'artifactId') || subjectId || undefined,
     path: relativePath || name,
     name: name || undefined,

@@ -25,7 +25,7 @@ import { parseSemanticEnvelope } from './semantic-envelope.ts';
 import { buildStep } from './step.ts';
 import { read } from './text.ts';
 
-/** What a session shows of an event; null when that is nothing. */
+/** Converts an event to a timeline node, or to null if it isn't shown. */
 export function toTimelineNode(event: CanonicalRunEvent): TimelineNode | null {
   const { eventType, legacyStep } = event;
   const data = dataOf(event);

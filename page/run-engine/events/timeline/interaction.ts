@@ -12,7 +12,7 @@ export function buildInteraction(
   const data = asRecord(value);
   const request = asRecord(data.request ?? data.prompt);
   const reply = data.decision ?? data.response ?? data.reply;
-  const standardType = base.eventType.startsWith('approval.') ? 'approval' : 'question';
+  const defaultType = base.eventType.startsWith('approval.') ? 'approval' : 'question';
   const prompt =
     read(data, 'question', 'content', 'notice', 'answer') ||
     read(request, 'question') ||
@@ -22,7 +22,7 @@ export function buildInteraction(
     kind: 'interaction',
     interactionId: interactionIdOf(data),
     stepId: read(data, 'step_id', 'stepId') || undefined,
-    interactionType: read(data, 'interaction_type', 'interactionType') || standardType,
+    interactionType: read(data, 'interaction_type', 'interactionType') || defaultType,
     status,
     prompt: prompt || undefined,
     response: responseOf(reply) || undefined,

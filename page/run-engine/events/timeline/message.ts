@@ -15,7 +15,7 @@ const PURPOSES: readonly string[] = [
 const MAX_HANDOFFS = 64;
 const MAX_HANDOFF_LENGTH = 128;
 
-/** The mapping from events may know better than the data who speaks and what is said. */
+/** `known` takes precedence over the event's data. */
 export function buildMessage(
   base: NodeBase,
   data: unknown,
@@ -58,7 +58,7 @@ function contentOf({ eventType }: NodeBase, record: JsonRecord, data: unknown): 
   return firstGiven(delta, inner.content, inner.text, content_delta, text_delta, chunk) ?? '';
 }
 
-/** Unlike `firstText` it takes an empty text for what was said. */
+/** Unlike `firstText`, accepts an empty string. */
 function firstGiven(...values: unknown[]): string | undefined {
   const given = values.find((value) => typeof value === 'string' || Number.isFinite(value));
   return given === undefined ? undefined : String(given);
@@ -98,7 +98,7 @@ function attachmentsOf({ eventType }: NodeBase, record: JsonRecord): NodeAttachm
   return names.length > 0 ? names : undefined;
 }
 
-/** A chat step comes from this computer, so that its paths mean something here. */
+/** Only chat steps have usable paths, because they come from this computer. */
 function readAttachment(item: JsonRecord, isChatStep: boolean): NodeAttachment[] {
   const fileName = read(item, 'file_name', 'fileName', 'name');
   const filePath = isChatStep

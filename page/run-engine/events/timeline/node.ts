@@ -1,7 +1,7 @@
 import type { NoticeSeverity, RunStatus } from '../event-types.ts';
 import type { SemanticEnvelope } from './semantic-envelope.ts';
 
-/** What a session shows of one event. Absent fields are those that the event says nothing of. */
+/** One event as shown in a session. Fields that the event doesn't mention are absent. */
 export type TimelineNode =
   | MessageNode
   | NoticeNode
@@ -14,7 +14,7 @@ export type TimelineNode =
   | UnknownNode;
 
 export interface NodeBase {
-  /** That of its event. */
+  /** Same as `eventId`. */
   id: string;
   eventId: string;
   projectId: string;
@@ -44,14 +44,14 @@ export interface MessageNode extends NodeBase {
   agentId?: string;
   agentName?: string;
   reviewHandoffIds?: string[];
-  /** Of a reply: what it answers. */
+  /** On a reply: the interaction that it answers. */
   interactionId?: string;
   interactionResponse?: true;
 }
 
 export interface NodeAttachment {
   fileName: string;
-  /** Only of a chat step. */
+  /** Only for chat steps. */
   filePath?: string;
   fileId?: string;
   source?: 'local' | 'upload';
@@ -167,7 +167,7 @@ export interface ActivityNode extends NodeBase {
   agentProvider?: string;
   agentModel?: string;
   activityId?: string;
-  /** It is a piece of a text that goes on: joined as it stands, or with blanks between. */
+  /** Set on fragments of a longer text, which are joined either as they are or with spaces. */
   streamFragmentMode?: 'exact' | 'normalized';
   semanticKind?: string;
   semanticCompleteness?: 'complete' | 'partial';
@@ -176,7 +176,7 @@ export interface ActivityNode extends NodeBase {
 export interface ArtifactNode extends NodeBase {
   kind: 'artifact';
   operation: 'created' | 'updated' | 'deleted' | 'unknown';
-  /** Within the Space; a file outside of it is told by its name alone. */
+  /** Relative to the Space, or just the name of a file outside of it. */
   path: string;
   artifactId?: string;
   name?: string;

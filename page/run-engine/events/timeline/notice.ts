@@ -15,7 +15,7 @@ const PURPOSES: readonly string[] = ['progress', 'result', 'decision', 'status']
 export function buildNotice(
   base: NodeBase,
   data: unknown,
-  standardSeverity: NoticeSeverity,
+  defaultSeverity: NoticeSeverity,
 ): NoticeNode {
   const record = asRecord(data);
   const severity = read(record, 'severity').toLowerCase();
@@ -34,7 +34,7 @@ export function buildNotice(
     ) || firstText(data);
   return {
     kind: 'notice',
-    severity: SEVERITIES.includes(severity) ? (severity as NoticeSeverity) : standardSeverity,
+    severity: SEVERITIES.includes(severity) ? (severity as NoticeSeverity) : defaultSeverity,
     content: content || humanizeEventName(base.legacyStep || base.eventType),
     title: read(record, 'title', 'message_title', 'messageTitle') || undefined,
     purpose: PURPOSES.includes(purpose) ? (purpose as NoticeNode['purpose']) : undefined,
@@ -46,7 +46,7 @@ export function buildNotice(
   };
 }
 
-/** One task at a time writes into a Space; others wait their turn. */
+/** Only one task at a time writes to a Space; others wait for their turn. */
 export function buildWriterNotice(base: NodeBase, data: unknown): NoticeNode | null {
   const notice = { ...base, kind: 'notice', severity: 'info' } as const;
   if (base.eventType === 'workspace.writer.acquired') {

@@ -25,13 +25,13 @@ const BY_STATUS = new Map<ActivityStatus, ActivityPhase>([
   ['cancelled', 'cancelled'],
 ]);
 
-/** Which moment of a step or an activity the event tells. */
+/** The phase of a step or activity that the event reports. */
 export function phaseOf(base: NodeBase, status: ActivityStatus): ActivityPhase {
   const { semantic, legacyStep, eventType } = base;
-  // An envelope has none but known phases.
+  // Envelopes contain only known phases.
   if (semantic) return semantic.lifecycle.phase as ActivityPhase;
   if (legacyStep === 'activate_toolkit') return 'started';
   if (legacyStep === 'deactivate_toolkit') return 'completed';
-  const told = eventType.slice(eventType.lastIndexOf('.') + 1).toLowerCase();
-  return BY_EVENT.get(told) ?? BY_STATUS.get(status) ?? 'unknown';
+  const lastWord = eventType.slice(eventType.lastIndexOf('.') + 1).toLowerCase();
+  return BY_EVENT.get(lastWord) ?? BY_STATUS.get(status) ?? 'unknown';
 }

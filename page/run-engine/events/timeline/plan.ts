@@ -6,7 +6,7 @@ import { read, stripTaskTags } from './text.ts';
 export function buildPlan(base: NodeBase, data: unknown): PlanNode {
   const { plan } = asRecord(data);
   const record: JsonRecord = isRecord(plan) ? { ...asRecord(data), ...plan } : asRecord(data);
-  const [name, description] = splitSummary(read(record, 'summary_task'));
+  const [name, description] = readSummary(read(record, 'summary_task'));
   const title = read(record, 'display_title', 'displayTitle', 'title', 'name') || name;
   const summary =
     read(record, 'display_summary', 'displaySummary', 'summary', 'description') || description;
@@ -28,15 +28,15 @@ function statusOf({ eventType }: NodeBase): PlanNode['status'] {
   return eventType === 'plan.completed' ? 'completed' : 'active';
 }
 
-/** A name, a vertical bar and a summary; or the summary alone. */
-function splitSummary(text: string): [string, string] {
+/** Splits "name|summary"; without a bar, everything is the summary. */
+function readSummary(text: string): [string, string] {
   const bar = text.indexOf('|');
   return bar < 0 ? ['', text] : [text.slice(0, bar).trim(), text.slice(bar + 1).trim()];
 }
 
-function readTask(item: unknown, standardId: string): PlanTask[] {
+function readTask(item: unknown, defaultId: string): PlanTask[] {
   if (typeof item === 'string') {
-    return [{ id: standardId, title: stripTaskTags(item), status: 'pending' }];
+    return [{ id: defaultId, title: stripTaskTags(item), status: 'pending' }];
   }
   if (!isRecord(item)) return [];
   const title = stripTaskTags(
@@ -46,7 +46,7 @@ function readTask(item: unknown, standardId: string): PlanTask[] {
   const status = read(item, 'status', 'state').toLowerCase();
   return [
     {
-      id: read(item, 'id', 'task_id', 'taskId') || standardId,
+      id: read(item, 'id', 'task_id', 'taskId') || defaultId,
       title,
       status: TASK_STATUSES.get(status) ?? 'unknown',
       agentId: read(item, 'agent_id', 'assignee_id') || undefined,

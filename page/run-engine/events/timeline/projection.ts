@@ -3,20 +3,20 @@ import type { CanonicalRunEvent } from '../run-event.ts';
 import { toTimelineNode } from './classify.ts';
 import type { TimelineNode } from './node.ts';
 
-/** What a session shows of a project's runs. A change gives another one; no change gives the same. */
+/** The timeline of a project's runs. Immutable, and replaced only when something changes. */
 export interface TimelineProjection {
   readonly projectId: string;
-  /** In the order in which their events came. */
+  /** In order of arrival. */
   readonly nodes: readonly TimelineNode[];
 }
 
 export interface TimelineLimits {
   nodes: LogLimits;
-  /** How many of the nodes may be of an unknown kind. */
+  /** Maximum number of nodes of an unknown kind. */
   unknown: number;
 }
 
-/** A timeline while events are folded into it; nobody sees it before `publish`. */
+/** Collects timeline nodes until they are published. */
 export class TimelineDraft {
   private readonly log = new NewestLog<TimelineNode>();
   private readonly unknown: Slot<TimelineNode>[] = [];
@@ -29,7 +29,7 @@ export class TimelineDraft {
     this.projection = { projectId, nodes: this.log.entries };
   }
 
-  /** Each event once: a node is never changed. */
+  /** Call this once for each event. */
   apply(event: CanonicalRunEvent, bytes: number): void {
     const node = toTimelineNode(event);
     if (!node) return;

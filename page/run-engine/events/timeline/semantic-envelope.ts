@@ -1,6 +1,6 @@
 import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 
-/** What the backend itself says an event means, in words that both sides know. */
+/** The backend's own description of an event, in a vocabulary that both sides know. */
 export interface SemanticEnvelope {
   kind: string;
   subject: { type: string; id: string };
@@ -26,7 +26,7 @@ const VOCABULARIES = new Map([
 
 const ACTORS = words('agent system user');
 
-/** Null unless every word of it is known. */
+/** Returns null if it contains unknown terms. */
 export function parseSemanticEnvelope(payload: JsonRecord): SemanticEnvelope | null {
   if (payload.display_schema_version !== 1) return null;
   const known = VOCABULARIES.get(firstText(payload.semantic_schema_version));

@@ -14,7 +14,7 @@ const STATUSES: readonly string[] = [
   'interrupted',
 ] satisfies StepStatus[];
 
-/** Null for a step without an identity or a known status. */
+/** Returns null for a step without an id or a known status. */
 export function buildStep(base: NodeBase, value: unknown): StepNode | null {
   const data = asRecord(value);
   const step = asRecord(data.step);
@@ -25,8 +25,9 @@ export function buildStep(base: NodeBase, value: unknown): StepNode | null {
     read(step, 'step_id', 'stepId') ||
     read(data, 'step_id', 'stepId') ||
     (subject?.type === 'step' && subject.id);
-  const told = read(step, 'status') || semantic?.lifecycle.status || eventType.split('.').at(-1);
-  const status = told?.toLowerCase() ?? '';
+  const reported =
+    read(step, 'status') || semantic?.lifecycle.status || eventType.split('.').at(-1);
+  const status = reported?.toLowerCase() ?? '';
   if (!stepId || !isStepStatus(status)) return null;
 
   const ordinal = Number(read(step, 'ordinal') || Number.NaN);

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../json-value.ts';
 import { firstText, textOf } from '../json-value.ts';
 
-/** The first of a record's fields that says something; the empty text when none does. */
+/** Returns the first of these fields that isn't blank, or an empty string. */
 export function read(record: JsonRecord, ...keys: string[]): string {
   for (const key of keys) {
     const text = textOf(record[key]);
@@ -10,7 +10,7 @@ export function read(record: JsonRecord, ...keys: string[]): string {
   return '';
 }
 
-/** The same for several records: the first that says something under one of these names counts. */
+/** Like `read`, for the first record in which one of these fields isn't blank. */
 export function readIn(records: readonly JsonRecord[], ...keys: string[]): string | undefined {
   for (const record of records) {
     const text = read(record, ...keys);
@@ -20,8 +20,8 @@ export function readIn(records: readonly JsonRecord[], ...keys: string[]): strin
 }
 
 /**
- * Producers wrap what they name in `<task>`, and lists of it in `<tasks>`. A text that is more than
- * one such element stays as it is.
+ * Agents wrap names in `<task>` and lists of them in `<tasks>`. A text with anything else around these tags
+ * stays as it is.
  */
 export function stripTaskTags(text: string): string {
   const trimmed = text.trim();
@@ -43,12 +43,12 @@ function innerOf(text: string, name: 'task' | 'tasks'): string | null {
   return isWhole ? text.slice(opening[0].length, closing.index) : null;
 }
 
-/** "context_too_long" reads "Context too long". */
+/** Turns "context_too_long" into "Context too long". */
 export function humanizeEventName(name: string): string {
   return name.replace(/[._-]+/g, ' ').replace(/^\w/, (letter) => letter.toUpperCase());
 }
 
-/** The empty text for a path that leads out of its folder, or may do so. */
+/** Returns an empty string for a path that may lead out of its folder. */
 export function sanitizeRelativePath(value: unknown): string {
   const path = firstText(value)
     .trim()
@@ -66,7 +66,7 @@ export function lastPathSegment(...values: unknown[]): string {
   return '';
 }
 
-/** A short name made of plain words; what else an agent calls itself isn't shown. */
+/** Accepts only short names made of plain words. */
 export function safeSubagentLabel(text: string): string {
   const label = text.trim().replace(/\s+/g, ' ');
   return label.length <= 48 && /^[a-z\d]+(?:[ _.-][a-z\d]+)*$/i.test(label) ? label : '';
