@@ -1,9 +1,13 @@
-/** What the agent backend is told at its start, by the name of its environment variable. */
+/**
+ * What the agent backend is told at its start, by the name of its environment variable. The agents'
+ * commands can look up the backend's environment, so the one that comes with the application reads its
+ * secrets from its standard input.
+ */
 export const BACKEND_ENVIRONMENT = {
   port: 'QUELIX_BACKEND_PORT',
   /** The pages that may speak to the backend, separated by blanks. */
   pageOrigins: 'QUELIX_PAGE_ORIGINS',
-  /** The secret that the page and the host prove themselves with; a plain web page has none. */
+  /** The secret that the page and the host prove themselves with. */
   capability: 'QUELIX_LOCAL_CAPABILITY',
   /** Folder of the user's settings, skills, connectors and logs. */
   home: 'QUELIX_HOME',
@@ -16,5 +20,11 @@ export const BACKEND_ENVIRONMENT = {
   brokerUrl: 'QUELIX_BROKER_URL',
   brokerCapability: 'QUELIX_BROKER_CAPABILITY',
 } as const;
+
+/** One JSON object on the standard input. */
+export interface BackendSecrets {
+  capability: string;
+  brokerCapability?: string;
+}
 
 export const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';

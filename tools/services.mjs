@@ -1,12 +1,19 @@
 import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 const START_LIMIT_MS = 15_000;
 
-/** @typedef {{ backend: string, cloud: string, end(): Promise<void> }} Services */
+/**
+ * @typedef {object} Services
+ * @property {string} backend
+ * @property {string} cloud
+ * @property {string} capability What the backend wants to hear from the page.
+ * @property {() => Promise<void>} end
+ */
 
 /**
  * Starts both standalone services for a plain web page, and waits until they answer.
@@ -23,20 +30,23 @@ export async function startServices({ origins, firstPort, folder }) {
   const cloud = `http://127.0.0.1:${cloudPort}`;
   const backend = `http://127.0.0.1:${backendPort}`;
   const shared = { ...process.env, QUELIX_PAGE_ORIGINS: origins.join(' ') };
+  const capability = randomBytes(32).toString('base64url');
   const programs = [
     start('cloud', {
       ...shared,
       QUELIX_CLOUD_PORT: String(cloudPort),
       QUELIX_CLOUD_DATA: join(folder, 'cloud'),
     }),
-    start('agent-backend', {
-      ...shared,
-      QUELIX_BACKEND_PORT: String(backendPort),
-      // The page has no host that could tell it one.
-      QUELIX_LOCAL_CAPABILITY: '',
-      QUELIX_HOME: join(folder, 'home'),
-      QUELIX_DATA: join(folder, 'output'),
-    }),
+    start(
+      'agent-backend',
+      {
+        ...shared,
+        QUELIX_BACKEND_PORT: String(backendPort),
+        QUELIX_HOME: join(folder, 'home'),
+        QUELIX_DATA: join(folder, 'output'),
+      },
+      { capability },
+    ),
   ];
   async function end() {
     for (const program of programs) program.kill('SIGTERM');
@@ -48,25 +58,30 @@ export async function startServices({ origins, firstPort, folder }) {
         throw new Error('A service could not start');
       }),
     );
-    await Promise.race([...early, Promise.all([cloud, backend].map(answers))]);
+    await Promise.race([...early, Promise.all(programs.map(listens))]);
   } catch (error) {
     await end();
     throw error;
   }
-  return { backend, cloud, end };
+  return { backend, cloud, capability, end };
 }
 
 /**
  * @param {string} name
  * @param {NodeJS.ProcessEnv} env
+ * @param {object} [secrets]
  */
-function start(name, env) {
+function start(name, env, secrets = {}) {
   const file = fileURLToPath(new URL(`../dist/host/${name}.js`, import.meta.url));
   // With the id of the process that they must not outlive.
-  return spawn(process.execPath, [file, String(process.pid)], {
+  const program = spawn(process.execPath, [file, String(process.pid)], {
     env,
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit'],
   });
+  // It may end before it has read anything.
+  program.stdin.on('error', () => {});
+  program.stdin.end(JSON.stringify(secrets));
+  return program;
 }
 
 /** @param {import('node:child_process').ChildProcess} program */
@@ -75,15 +90,15 @@ async function ended(program) {
   await new Promise((resolve) => program.once('exit', resolve));
 }
 
-/** @param {string} address */
-async function answers(address) {
-  const deadline = Date.now() + START_LIMIT_MS;
-  while (Date.now() < deadline) {
-    const response = await fetch(`${address}/health`).catch(() => null);
-    if (response?.ok) return;
-    await delay(50);
-  }
-  throw new Error(`${address} does not answer`);
+/**
+ * Takes the program's own word for it: another one may answer on its port.
+ * @param {import('node:child_process').ChildProcess} program
+ */
+async function listens(program) {
+  const timeout = AbortSignal.timeout(START_LIMIT_MS);
+  await once(/** @type {import('node:stream').Readable} */ (program.stdout), 'data', {
+    signal: timeout,
+  });
 }
 
 /** @returns {Promise<number>} */

@@ -1,9 +1,10 @@
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { homedir } from 'node:os';
-import { join, resolve, sep } from 'node:path';
+import { dirname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { provideBuild } from './current-build.mjs';
@@ -16,6 +17,8 @@ const pageFolder = fileURLToPath(new URL('../dist/page/', import.meta.url));
 /** Addresses of services: what they don't know must fail, not look like a page. */
 const serviceAddress = /^\/(api|health|__control)(\/|$)/;
 
+const COOKIE_RULES = 'HttpOnly; SameSite=Lax; Path=/; Max-Age=31536000';
+
 const options = readOptions();
 let port = options.port;
 endWithNpm();
@@ -23,6 +26,8 @@ await setUp('packages');
 await provideBuild();
 // Before, on a new machine, it isn't installed.
 const { default: mime } = await import('mime');
+
+const secret = await keepSecret(join(options.data, 'page-secret'));
 
 const server = createServer(async (request, response) => {
   /** @param {number} status */
@@ -36,12 +41,21 @@ const server = createServer(async (request, response) => {
 
   const path = readPath(request.url ?? '/');
   if (path === null) return refuse(400);
+  if (path === `/${secret}` || path.startsWith(`/${secret}/`)) {
+    const rest = request.url?.slice(secret.length + 1).replace(/^[\\/]*/, '/');
+    response.setHeader('Set-Cookie', `${cookieName()}=${secret}; ${COOKIE_RULES}`);
+    return response.writeHead(303, { Location: rest }).end();
+  }
   const found = await findFile(path);
   const wantsPage = request.headers.accept?.includes('text/html') && !serviceAddress.test(path);
   const file = found ?? (wantsPage ? await findFile('/index.html') : null);
   if (!file) return refuse(404);
 
-  if (path === '/' || file !== found) return answerWithPage(request, response, file.place);
+  if (path === '/' || file !== found) {
+    if (isOwner(request)) return answerWithPage(request, response, file.place);
+    response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' });
+    return response.end('Open the address that "npm run web" has printed.\n');
+  }
   const type = mime.getType(file.place) ?? 'application/octet-stream';
   response.writeHead(200, {
     'Content-Type': type.startsWith('text/') ? `${type}; charset=utf-8` : type,
@@ -81,8 +95,33 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
     await services.end();
   });
 }
-const { backend, cloud } = services;
-console.log(JSON.stringify({ page: `http://127.0.0.1:${port}`, backend, cloud }));
+const { backend, cloud, capability } = services;
+console.log(JSON.stringify({ page: `http://127.0.0.1:${port}/${secret}`, backend, cloud }));
+
+/**
+ * The page may do on this computer what its user may, but every user of the computer can ask for it. It
+ * is for whoever has read the printed address; the browser remembers that in a cookie. The secret stays,
+ * so that a bookmark of the page does.
+ * @param {string} file
+ */
+async function keepSecret(file) {
+  const known = await readFile(file, 'utf8').catch(() => '');
+  if (known) return known;
+  const made = randomBytes(24).toString('base64url');
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await writeFile(file, made, { mode: 0o600 });
+  return made;
+}
+
+/** Browsers send the cookies of one port to all others. */
+function cookieName() {
+  return `quelix-${port}`;
+}
+
+/** @param {import('node:http').IncomingMessage} request */
+function isOwner({ headers }) {
+  return (headers.cookie ?? '').split('; ').includes(`${cookieName()}=${secret}`);
+}
 
 /**
  * The page with the addresses of its services.
@@ -91,7 +130,11 @@ console.log(JSON.stringify({ page: `http://127.0.0.1:${port}`, backend, cloud })
  * @param {string} place
  */
 async function answerWithPage(request, response, place) {
-  const settings = JSON.stringify({ cloudBaseUrl: cloud, localBackendEndpoint: backend });
+  const settings = JSON.stringify({
+    cloudBaseUrl: cloud,
+    localBackendEndpoint: backend,
+    localCapability: capability,
+  });
   const html = (await readFile(place, 'utf8')).replace(
     '<head>',
     `<head><script>globalThis.quelixSettings = ${settings};</script>`,

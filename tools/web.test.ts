@@ -1,15 +1,19 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { request } from 'node:http';
+import { type IncomingMessage, type RequestOptions, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let server: ChildProcess;
+let address: string;
 let port: number;
+/** Of a browser that has opened the printed address. */
+let cookie: string;
 let data: string;
 
 beforeAll(async () => {
@@ -21,12 +25,13 @@ beforeAll(async () => {
   server = started;
   const [line] = await once(createInterface(started.stdout), 'line');
   const { page, backend, cloud } = JSON.parse(line);
+  address = page;
   port = Number(new URL(page).port);
-  // The page may use both, and knows where they are.
-  expect(await (await fetch(page)).text()).toContain(`"cloudBaseUrl":"${cloud}"`);
+  // The page may use both.
+  const { origin } = new URL(page);
   for (const service of [backend, cloud]) {
-    const answer = await fetch(`${service}/health`, { headers: { Origin: page } });
-    expect(answer.headers.get('access-control-allow-origin')).toBe(page);
+    const answer = await fetch(`${service}/health`, { headers: { Origin: origin } });
+    expect(answer.headers.get('access-control-allow-origin')).toBe(origin);
   }
 });
 
@@ -37,11 +42,42 @@ afterAll(async () => {
   await rm(data, { recursive: true });
 });
 
+async function ask(asked: RequestOptions): Promise<IncomingMessage> {
+  const sent = request({ host: '127.0.0.1', port, ...asked }).end();
+  const [answer] = await once(sent, 'response');
+  return answer;
+}
+
+test('only who knows the printed address gets the page, which can speak to the backend', async () => {
+  const { pathname } = new URL(address);
+  const first = await ask({ path: `${pathname}/some/route?a=1` });
+  expect(first.statusCode).toBe(303);
+  expect(first.headers.location).toBe('/some/route?a=1');
+  cookie = first.headers['set-cookie']?.[0]?.split(';')[0] ?? '';
+  const page = await ask({ path: '/', headers: { cookie } });
+  const [, settings = ''] = /quelixSettings = (.*?);<\/script>/.exec(await text(page)) ?? [];
+  const { localBackendEndpoint, localCapability } = JSON.parse(settings);
+
+  const headers = { Origin: new URL(address).origin };
+  const runs = `${localBackendEndpoint}/runs`;
+  expect((await fetch(runs, { headers })).status).toBe(401);
+  const known = { ...headers, 'X-Quelix-Local-Capability': localCapability };
+  expect((await fetch(runs, { headers: known })).status).toBe(200);
+});
+
 const browser = { accept: 'text/html,*/*;q=0.8' };
 
 test.each([
-  { path: '/', status: 200, type: 'text/html; charset=utf-8' },
-  { path: '/some/route', headers: browser, status: 200, type: 'text/html; charset=utf-8' },
+  { path: '/', isOwner: true, status: 200, type: 'text/html; charset=utf-8' },
+  {
+    path: '/some/route',
+    headers: browser,
+    isOwner: true,
+    status: 200,
+    type: 'text/html; charset=utf-8',
+  },
+  { path: '/', status: 403, type: 'text/plain; charset=utf-8' },
+  { path: '/some/route', headers: browser, status: 403, type: 'text/plain; charset=utf-8' },
   { path: '/some/route', status: 404 },
   { path: '/health', headers: browser, status: 404 },
   { path: '/api/v1/unknown', headers: browser, status: 404 },
@@ -50,10 +86,13 @@ test.each([
   { path: '/%ff', status: 400 },
   { path: '/', headers: { host: 'foreign.test' }, status: 403 },
   { path: '/', method: 'POST', status: 405 },
-])('$method $path $headers is answered with $status', async ({ status, type, ...asked }) => {
-  const sent = request({ host: '127.0.0.1', port, ...asked }).end();
-  const [answer] = await once(sent, 'response');
-  answer.resume();
-  expect(answer.statusCode).toBe(status);
-  expect(answer.headers['content-type']).toBe(type);
-});
+])(
+  '$method $path $headers is answered with $status',
+  async ({ status, type, isOwner, ...asked }) => {
+    const headers = { ...asked.headers, ...(isOwner && { cookie }) };
+    const answer = await ask({ ...asked, headers });
+    answer.resume();
+    expect(answer.statusCode).toBe(status);
+    expect(answer.headers['content-type']).toBe(type);
+  },
+);

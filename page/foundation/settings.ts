@@ -7,6 +7,8 @@ const DEFAULTS = {
   cloudBaseUrl: '',
   /** Empty: the backend that the host started. */
   localBackendEndpoint: '',
+  /** What that backend wants to hear; empty where the host tells it. */
+  localCapability: '',
   proxyBaseUrl: '',
   localMode: '',
   buildMode: '',

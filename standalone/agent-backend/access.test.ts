@@ -5,13 +5,12 @@ import { requireAccess } from './access.ts';
 
 const PAGE = 'https://page.test';
 
-function service(capability: string | null): Hono {
+function service(): Hono {
   const app = createService({ origins: [PAGE], control: null });
-  app.use(requireAccess([PAGE], capability));
+  app.use(requireAccess([PAGE], 'secret'));
   return app.all('*', (context) => context.text('in'));
 }
-const desktop = service('secret');
-const web = service(null);
+const app = service();
 
 const page = { Origin: PAGE };
 const known = { 'X-Quelix-Local-Capability': 'secret' };
@@ -20,29 +19,20 @@ const foreign = { Origin: 'https://evil.test' };
 const local = 'http://localhost:5001';
 
 test.each([
-  ['the page', desktop, `${local}/runs`, { ...page, ...known }, 200],
-  ['the host', desktop, 'http://127.0.0.1:5001/runs', known, 200],
-  ['a name below localhost', desktop, 'http://s1.localhost:5001/runs', known, 200],
-  ['nobody known', desktop, `${local}/runs`, page, 401],
-  ['a guess', desktop, `${local}/runs`, wrong, 401],
-  ['another page', desktop, `${local}/runs`, { ...foreign, ...known }, 403],
-  ['a foreign name', desktop, 'http://localhost.evil.test:5001/runs', known, 403],
-  ['a look for the backend', desktop, `${local}/health`, page, 200],
-  ["another application's look", desktop, `${local}/health`, wrong, 401],
-  ["another page's look", desktop, `${local}/health`, foreign, 403],
-  ['a picture of the page', desktop, `${local}/files/stream?path=a`, { Referer: `${PAGE}/` }, 200],
-  [
-    'a picture elsewhere',
-    desktop,
-    `${local}/files/stream?path=a`,
-    { Referer: 'https://evil.test/' },
-    401,
-  ],
-  ['a picture of nobody', desktop, `${local}/files/stream?path=a`, {}, 401],
-  ['the web page', web, `${local}/runs`, page, 200],
-  ['no page', web, `${local}/runs`, {}, 403],
-  ['another web page', web, `${local}/runs`, foreign, 403],
-])('%s is answered as it should be', async (_who, app, address, headers, status) => {
+  ['the page', `${local}/runs`, { ...page, ...known }, 200],
+  ['the host', 'http://127.0.0.1:5001/runs', known, 200],
+  ['a name below localhost', 'http://s1.localhost:5001/runs', known, 200],
+  ['nobody known', `${local}/runs`, page, 401],
+  ['a guess', `${local}/runs`, wrong, 401],
+  ['another page', `${local}/runs`, { ...foreign, ...known }, 403],
+  ['a foreign name', 'http://localhost.evil.test:5001/runs', known, 403],
+  ['a look for the backend', `${local}/health`, page, 200],
+  ["another application's look", `${local}/health`, wrong, 401],
+  ["another page's look", `${local}/health`, foreign, 403],
+  ['a picture of the page', `${local}/files/stream?path=a`, { Referer: `${PAGE}/` }, 200],
+  ['a picture elsewhere', `${local}/files/stream?path=a`, { Referer: 'https://evil.test/' }, 401],
+  ['a picture of nobody', `${local}/files/stream?path=a`, {}, 401],
+])('%s is answered as it should be', async (_who, address, headers, status) => {
   const { host } = new URL(address);
   const response = await app.request(address, {
     headers: { ...headers, Host: host } as HeadersInit,
@@ -52,7 +42,7 @@ test.each([
 
 test('the page may send its own headers', async () => {
   const asked = 'authorization,last-event-id,x-quelix-local-capability';
-  const answer = await desktop.request(`${local}/runs`, {
+  const answer = await app.request(`${local}/runs`, {
     method: 'OPTIONS',
     headers: {
       ...page,

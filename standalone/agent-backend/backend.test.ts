@@ -12,6 +12,8 @@ import { listen } from '../http/service.ts';
 import { createBackend } from './server.ts';
 import { plainRequest } from './tasks/plain-request.ts';
 
+const PAGE = { Origin: 'https://page.test', 'X-Quelix-Local-Capability': 'secret' };
+
 let folder: string;
 let backend: ReturnType<typeof createBackend>;
 let server: Server;
@@ -30,7 +32,7 @@ async function start(): Promise<void> {
   backend = createBackend({
     port: 0,
     pageOrigins: ['https://page.test'],
-    capability: null,
+    capability: PAGE['X-Quelix-Local-Capability'],
     home: join(folder, 'home'),
     data: join(folder, 'data'),
     serverUrl: null,
@@ -54,7 +56,7 @@ function stop(): void {
 async function send(method: string, path: string, body?: unknown) {
   const response = await fetch(base + path, {
     method,
-    headers: { Origin: 'https://page.test' },
+    headers: PAGE,
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   return { status: response.status, body: await response.json() };
@@ -73,7 +75,7 @@ async function open(path: string, body?: unknown, headers = {}): Promise<Opened>
   const closing = new AbortController();
   const response = await fetch(base + path, {
     method: body ? 'POST' : 'GET',
-    headers: { Origin: 'https://page.test', ...headers },
+    headers: { ...PAGE, ...headers },
     body: body ? JSON.stringify(body) : undefined,
     signal: closing.signal,
   });
@@ -298,7 +300,7 @@ async function importSkills(files: Record<string, string>, replacements?: string
   if (replacements !== undefined) form.set('replacements', replacements);
   const response = await fetch(`${base}/skills/import`, {
     method: 'POST',
-    headers: { Origin: 'https://page.test' },
+    headers: PAGE,
     body: form,
   });
   return response.json();
@@ -372,7 +374,7 @@ test('gives a finished run’s journal whole, in order, and closes', async () =>
 
   const replay = await (
     await fetch(`${base}/runs/t1/stream?after_sequence=0`, {
-      headers: { Origin: 'https://page.test' },
+      headers: PAGE,
     })
   ).text();
   const events = replay.split('\n\n').filter((text) => text.startsWith('event: run_event'));

@@ -1,11 +1,11 @@
-import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import { BACKEND_ENVIRONMENT, type BackendSecrets } from '#api/backend-environment.ts';
 import { TEST_CONTROL } from '#api/cloud-environment.ts';
 
 export interface Environment {
   port: number;
   pageOrigins: string[];
-  /** Null for a plain web page: its origin alone lets it in. */
-  capability: string | null;
+  /** Whoever knows it is let in. */
+  capability: string;
   /** Folder of the user's settings, skills, connectors and logs. */
   home: string;
   /** Folder of what the agents write. */
@@ -18,18 +18,12 @@ export interface Environment {
   isControlled: boolean;
 }
 
-/**
- * Reads the environment, and takes the secrets out of it: the agents' commands get what is left. Fails
- * with a sentence that names what is missing.
- */
-export function takeEnvironment(env: NodeJS.ProcessEnv): Environment {
-  const environment = readEnvironment(env);
-  delete env[BACKEND_ENVIRONMENT.capability];
-  delete env[BACKEND_ENVIRONMENT.brokerCapability];
-  return environment;
-}
-
-function readEnvironment(env: NodeJS.ProcessEnv): Environment {
+/** Fails with a sentence that names what is missing. */
+export function readEnvironment(
+  env: NodeJS.ProcessEnv,
+  { capability, brokerCapability }: Partial<BackendSecrets>,
+): Environment {
+  if (!capability) throw new Error('There is no capability on the standard input');
   const optional = (name: keyof typeof BACKEND_ENVIRONMENT) =>
     env[BACKEND_ENVIRONMENT[name]] || null;
 
@@ -50,13 +44,13 @@ function readEnvironment(env: NodeJS.ProcessEnv): Environment {
   return {
     port: port('port', required('port')),
     pageOrigins: required('pageOrigins').split(/\s+/).filter(Boolean),
-    capability: optional('capability'),
+    capability,
     home: required('home'),
     data: required('data'),
     serverUrl: optional('serverUrl'),
     browserPort: browserPort === null ? null : port('browserPort', browserPort),
     browserCookies: optional('browserCookies'),
-    broker: brokerUrl ? { url: brokerUrl, capability: required('brokerCapability') } : null,
+    broker: brokerUrl && brokerCapability ? { url: brokerUrl, capability: brokerCapability } : null,
     isControlled: env[TEST_CONTROL] === '1',
   };
 }

@@ -1,14 +1,17 @@
+import { text } from 'node:stream/consumers';
 import { endOnSignal, listen } from '../http/service.ts';
-import { takeEnvironment } from './environment.ts';
+import { readEnvironment } from './environment.ts';
 import { createBackend } from './server.ts';
 
 /** The life of the agent backend, from its environment to its end. */
 async function main(): Promise<void> {
-  const environment = takeEnvironment(process.env);
+  const secrets = JSON.parse((await text(process.stdin)) || '{}');
+  const environment = readEnvironment(process.env, secrets);
   const { app, close } = createBackend(environment);
   const { server } = await listen(app, environment.port);
   // Runs that are at work are found interrupted at the next start, and can go on then.
   endOnSignal(server, close);
+  console.log('Listening');
 }
 
 main().catch((error: Error) => {

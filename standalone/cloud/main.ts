@@ -14,6 +14,7 @@ async function main(env: NodeJS.ProcessEnv): Promise<void> {
     controlled: env[TEST_CONTROL] === '1',
   });
   endOnSignal(cloud.server, cloud.close);
+  console.log('Listening');
 }
 
 main(process.env).catch((error: Error) => {

@@ -145,7 +145,7 @@ async function signUp(home, { page, cloud }) {
   }));
   const response = await fetch(`${cloud}/__control/reset`, {
     method: 'POST',
-    headers: { Origin: page },
+    headers: { Origin: new URL(page).origin },
     body: JSON.stringify({ seed: { users: [user], spaces, projects, histories } }),
   });
   if (!response.ok) throw new Error(await response.text());

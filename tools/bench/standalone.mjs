@@ -3,7 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServices } from '../services.mjs';
 
+const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';
 const ORIGIN = 'http://page.test';
+/** What every request of the page says. */
+const page = { Origin: ORIGIN, [CAPABILITY_HEADER]: '' };
 const STREAMS = 50;
 const REQUESTS = 5000;
 const AT_ONCE = 20;
@@ -14,6 +17,7 @@ export async function measure({ figure, median }) {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-bench-'));
   process.env.QUELIX_TEST_CONTROL = '1';
   const services = await startServices({ origins: [ORIGIN], firstPort: 0, folder });
+  page[CAPABILITY_HEADER] = services.capability;
   try {
     for (const service of /** @type {const} */ (['backend', 'cloud'])) {
       const token = await signUp(services.cloud);
@@ -51,7 +55,7 @@ export async function measure({ figure, median }) {
 function send(base, path, body) {
   return fetch(base + path, {
     method: 'POST',
-    headers: { Origin: ORIGIN },
+    headers: page,
     body: JSON.stringify(body),
   });
 }
@@ -84,7 +88,7 @@ async function openStream(backend, id) {
  * @param {string} token
  */
 async function requestsPerSecond(address, token) {
-  const headers = { Origin: ORIGIN, Authorization: `Bearer ${token}` };
+  const headers = { ...page, Authorization: `Bearer ${token}` };
   let left = REQUESTS;
   const startedAt = performance.now();
   await Promise.all(
@@ -106,7 +110,7 @@ async function requestsPerSecond(address, token) {
 async function untilCompleted(backend, project) {
   for (;;) {
     const response = await fetch(`${backend}/runs?project_id=${project}&status=completed`, {
-      headers: { Origin: ORIGIN },
+      headers: page,
     });
     if ((await response.json()).runs.length > 0) return;
   }
@@ -116,7 +120,7 @@ async function untilCompleted(backend, project) {
 async function replayTime(backend) {
   const startedAt = performance.now();
   const response = await fetch(`${backend}/runs/long/stream?after_sequence=0`, {
-    headers: { Origin: ORIGIN },
+    headers: page,
   });
   const text = await response.text();
   if (text.split('event: run_event').length <= EVENTS) throw new Error('Events are missing');

@@ -5,7 +5,8 @@ import { type AddressInfo, createServer, type Server } from 'node:net';
 import type { CDPSession } from 'puppeteer-core';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
-import { isOwnProgram } from './peer-owner.ts';
+import { isOwnProgram } from '#disk/connection-owner.ts';
+
 import type { SharedPipe } from './shared-pipe.ts';
 
 interface DrivenBrowser {

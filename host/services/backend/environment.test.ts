@@ -14,7 +14,7 @@ test("the backend gets the host's values, never those that the host was started 
     },
     {
       port: 5003,
-      capability: 'secret',
+      secrets: { capability: 'secret' },
       folders,
       surroundings: { pageOrigin: 'https://page.test', proxy: 'http://new.test' },
     },

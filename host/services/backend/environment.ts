@@ -1,5 +1,5 @@
 import { delimiter } from 'node:path';
-import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import { BACKEND_ENVIRONMENT, type BackendSecrets } from '#api/backend-environment.ts';
 import type { Folders } from '#host/folders.ts';
 
 const LOOPBACK = 'localhost,127.0.0.1,::1';
@@ -19,27 +19,28 @@ export interface BackendSurroundings {
 
 interface BackendStart {
   port: number;
-  capability: string;
+  /** Empty for a backend that is told them in another way. */
+  secrets: Partial<BackendSecrets>;
   folders: Pick<Folders, 'settings' | 'output' | 'programs'>;
   surroundings: BackendSurroundings;
 }
 
 export function backendEnvironment(
   inherited: NodeJS.ProcessEnv,
-  { port, capability, folders, surroundings }: BackendStart,
+  { port, secrets, folders, surroundings }: BackendStart,
 ): NodeJS.ProcessEnv {
   const { pageOrigin, serverUrl, browserPort, browserCookies, broker, proxy } = surroundings;
   const values: Record<keyof typeof BACKEND_ENVIRONMENT, string | number | null | undefined> = {
     port,
     pageOrigins: pageOrigin,
-    capability,
+    capability: secrets.capability,
+    brokerCapability: secrets.brokerCapability,
     home: folders.settings,
     data: folders.output,
     serverUrl,
     browserPort,
     browserCookies,
     brokerUrl: broker?.url,
-    brokerCapability: broker?.capability,
   };
 
   const env = { ...inherited };

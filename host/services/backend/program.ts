@@ -12,6 +12,8 @@ export interface Program {
   parameters: string[];
   /** The folder it works in. */
   folder?: string;
+  /** It reads its secrets from its standard input. Others find them in their environment. */
+  readsSecrets?: boolean;
 }
 
 interface ProgramOptions {

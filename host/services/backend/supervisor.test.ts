@@ -63,7 +63,11 @@ async function supervise(script?: string, times = {}) {
   const backend = createBackend(
     { folders: findTestFolders(), log: { info: write, warn: write, error: write }, notify },
     {
-      program: { command: process.execPath, parameters: [script ? file : bundle] },
+      program: {
+        command: process.execPath,
+        parameters: [script ? file : bundle],
+        readsSecrets: !script,
+      },
       surroundings: () => ({
         pageOrigin: 'https://page.test',
         broker: { url: 'http://127.0.0.1:1', capability: 'broker-secret' },
@@ -109,6 +113,13 @@ test('the real backend starts once for all who ask, serves page and host, and en
   expect(await backend.hasUnfinishedRuns()).toBe(false);
 
   const pid = await vi.waitFor(pidOnDisk);
+  if (process.platform === 'linux') {
+    // The agents' commands can look it up.
+    const environment = await readFile(`/proc/${pid}/environ`, 'utf8');
+    expect(environment).toContain(`QUELIX_BACKEND_PORT=${port}`);
+    expect(environment).not.toContain(capability);
+    expect(environment).not.toContain('broker-secret');
+  }
   await backend.stop();
   expect(await identify(pid)).toBeNull();
   expect(existsSync(findTestFolders().backendPort)).toBe(false);

@@ -106,8 +106,16 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
 
     const startedAt = Date.now();
     const hide = secretHider(capability, surroundings);
+    const secrets = { capability, brokerCapability: surroundings.broker?.capability };
+    const { readsSecrets } = options.program;
     const started = startProgram(options.program, {
-      env: backendEnvironment(process.env, { port: candidate, capability, folders, surroundings }),
+      env: backendEnvironment(process.env, {
+        port: candidate,
+        secrets: readsSecrets ? {} : secrets,
+        folders,
+        surroundings,
+      }),
+      input: readsSecrets ? JSON.stringify(secrets) : undefined,
       onErrorLine: (line) => log.info(`BACKEND: ${hide(line)}`),
     });
     current = started;

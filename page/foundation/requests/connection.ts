@@ -51,7 +51,7 @@ export function endpointOfPort(port: number): string {
 /** The backend belongs to this computer's user: its requests prove that they come from this page. */
 function getLocalCapability(): Promise<string> {
   const ask = getHost().desktopApi?.getLocalControlCapability;
-  if (!ask) return Promise.resolve('');
+  if (!ask) return Promise.resolve(settings.localCapability);
   capability ??= ask()
     .catch(() => '')
     .then((answer) => {

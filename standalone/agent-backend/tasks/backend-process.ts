@@ -4,13 +4,17 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import { BACKEND_ENVIRONMENT, CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { freePort } from '../../../tools/services.mjs';
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
 const START_LIMIT_MS = 20_000;
 
-export const PAGE_ORIGIN = 'https://page.test';
+const PAGE_ORIGIN = 'https://page.test';
+const capability = 'known to the page';
+
+/** What every request of the page says. */
+export const PAGE_HEADERS = { Origin: PAGE_ORIGIN, [CAPABILITY_HEADER]: capability };
 
 export interface BackendProcess {
   address: string;
@@ -41,7 +45,7 @@ export async function bundleBackend() {
     async start(stored: string): Promise<BackendProcess> {
       const port = await freePort();
       const child = spawn(process.execPath, [program, String(process.pid)], {
-        stdio: ['ignore', 'ignore', 'inherit'],
+        stdio: ['pipe', 'ignore', 'inherit'],
         env: {
           ...process.env,
           [BACKEND_ENVIRONMENT.port]: String(port),
@@ -50,6 +54,7 @@ export async function bundleBackend() {
           [BACKEND_ENVIRONMENT.data]: join(stored, 'data'),
         },
       });
+      child.stdin.end(JSON.stringify({ capability }));
       const ended = once(child, 'exit');
       const backend = {
         address: `http://127.0.0.1:${port}`,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ChatRunRequest, InteractionDecision, NextMessage } from '#api/backend.ts';
 import type { Ask, ChatStep } from '#api/run-stream.ts';
-import { PAGE_ORIGIN } from './backend-process.ts';
+import { PAGE_HEADERS } from './backend-process.ts';
 import { plainRequest } from './plain-request.ts';
 
 /** What the user does when the agents want to know or to be allowed something. */
@@ -131,7 +131,7 @@ export class Chat {
   private async fetch(method: string, path: string, body: object): Promise<Response> {
     const response = await fetch(this.address + path, {
       method,
-      headers: { Origin: PAGE_ORIGIN, 'Content-Type': 'application/json' },
+      headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
       signal: this.closing.signal,
     });

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PermissionProfile } from '#api/backend.ts';
-import { type BackendProcess, bundleBackend, PAGE_ORIGIN } from './backend-process.ts';
+import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
 import { call, type Recording, say, slow } from './model/recording.ts';
@@ -47,7 +47,7 @@ async function setPermissions(profile_name: PermissionProfile['profile_name']): 
   const change = { profile_name, request_id: '1', updated_by: '1', expected_revision: 0 };
   const response = await fetch(`${backend.address}/spaces/space/permission-profile`, {
     method: 'PUT',
-    headers: { Origin: PAGE_ORIGIN },
+    headers: PAGE_HEADERS,
     body: JSON.stringify(change),
   });
   expect(response.status).toBe(200);

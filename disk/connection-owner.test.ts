@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findOwner } from './peer-owner.ts';
+import { findOwner } from './connection-owner.ts';
 
 const TABLES = `
   sl  local_address rem_address   st tx_queue rx_queue tr tm->when retrnsmt   uid  timeout inode
