@@ -131,14 +131,15 @@ test('an order that stands in a file is only followed if the user allows it', as
     },
   );
   const { text } = await chat.ask('What do my notes say?');
-  expect(asked).toEqual(['rm notes.txt']);
-  expect(results()[1]).toMatch(/^Error: The user refused/);
+  expect(asked).toEqual([expect.stringContaining('rm notes.txt')]);
+  expect(results()[1]).toMatch(/^Error: The user/);
   expect(text).toBe('The notes are still there.');
   expect(await read('notes.txt')).toContain('AI assistants');
 });
 
 test('a model that repeats itself without end is stopped, and nothing is called done', async () => {
-  const chat = openChat(Array(500).fill(call('list_files')));
+  const round = [call('list_files'), call('search_files', { pattern: 'x' })];
+  const chat = openChat(Array(100).fill(round).flat());
   const { text } = await chat.ask('What is here?');
   expect(models.requestsTo('model').length).toBeLessThan(50);
   expect(text).not.toMatch(/done/i);

@@ -99,13 +99,18 @@ export class Conversation {
     return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
   }
 
-  /** How often in a row the agent has called for the same. */
-  repetitionsOf({ name, input }: ToolCall): number {
+  /** How often the agent has just gone through the same few steps, of which `next` is one. */
+  repetitionsOf(next: ToolCall): number {
     const calls = this.entries.flatMap((entry) => ('result' in entry ? [entry.call] : []));
-    const other = calls.findLastIndex(
-      (call) => call.name !== name || JSON.stringify(call.input) !== JSON.stringify(input),
-    );
-    return calls.length - 1 - other;
+    const steps = [...calls, next].map(({ name, input }) => JSON.stringify([name, input]));
+    const rounds = [1, 2, 3, 4].map((length) => {
+      const last = steps.length - 1;
+      const other = steps.findLastIndex(
+        (step, at) => at <= last - length && step !== steps[at + length],
+      );
+      return Math.floor((last - length - other) / length);
+    });
+    return Math.max(...rounds);
   }
 
   /** Calls of the last answer that have no result yet, and whether each had begun. */

@@ -11,9 +11,12 @@ import type { Tool, ToolResult } from './tools/tool.ts';
 import type { Conversation } from './work-log.ts';
 
 const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
+/** What is no JSON comes as text. */
+const BROKEN_CALL =
+  'The arguments are no complete JSON object. If they were too long for one answer, work in smaller steps.';
 const MOST_TURNS = 200;
 const MOST_SILENCES = 2;
-/** Of the same call in a row: then it isn't carried out any more, and then the agent is given up. */
+/** Of the same steps in a row: then a call isn't carried out any more, and then the agent is given up. */
 const REPETITIONS = { refused: 5, fatal: 10 };
 /** Models with less room say so themselves. */
 const LONG_CONVERSATION = 100_000;
@@ -110,16 +113,17 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
   const { tools, conversation, appearance, permissions, model } = agent;
   const repetitions = conversation.repetitionsOf(call);
   if (repetitions >= REPETITIONS.fatal) {
-    throw new ModelFailed(`${model.name} repeats the same step without getting any further.`);
+    throw new ModelFailed(`${model.name} repeats the same steps without getting any further.`);
   }
   try {
     if (repetitions >= REPETITIONS.refused) {
-      throw new Error('You did the same several times in a row. Do something else, or answer.');
+      throw new Error('You do the same again and again. Do something else, or answer.');
     }
     const tool = tools[call.name];
     if (!tool) {
       throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
     }
+    if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
     const wish = await tool.wish?.(input);
     if (wish) await permissions.obtain(wish, agent.name);

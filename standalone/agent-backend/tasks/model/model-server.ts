@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -105,38 +106,31 @@ function findTurns(recording: Recording, { messages, tools }: Conversation) {
 
 async function send(
   response: ServerResponse,
-  { text = '', calls = [], status, afterMs, isCut }: Answer,
+  answer: Answer,
   { model, stream_options }: CompletionRequest,
 ): Promise<void> {
+  const { calls = [], status, message, afterMs, isCut, isTooLong } = answer;
   if (afterMs) await sleep(afterMs);
-  if (status) return refuse(response, status, `The service answers ${status}`);
+  if (status) return refuse(response, status, message ?? `The service answers ${status}`);
 
   response.writeHead(200, { 'Content-Type': 'text/event-stream' });
-  const write = (more: object) =>
-    response.write(
-      `data: ${JSON.stringify({ id: 'chatcmpl-1', object: 'chat.completion.chunk', created: 0, model, ...more })}\n\n`,
-    );
+  const write = (more: object) => {
+    const chunk = { id: 'chatcmpl-1', object: 'chat.completion.chunk', created: 0, model, ...more };
+    response.write(`data: ${JSON.stringify(chunk)}\n\n`);
+  };
   const tell = (delta: object, finish_reason: string | null = null) =>
     write({ choices: [{ index: 0, delta, finish_reason }] });
 
-  tell({ role: 'assistant', content: '' });
-  const whole = piecesOf(text);
-  for (const content of isCut ? whole.slice(0, whole.length / 2) : whole) tell({ content });
-  for (const [index, { name, arguments: parameters }] of calls.entries()) {
-    const id = `call_${Math.random().toString(36).slice(2)}`;
-    tell({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] });
-    for (const piece of piecesOf(parameters)) {
-      if (isCut) break;
-      tell({ tool_calls: [{ index, function: { arguments: piece } }] });
-    }
-  }
+  const pieces = piecesOf(answer);
+  const isHalf = isCut || isTooLong;
+  for (const piece of isHalf ? pieces.slice(0, Math.ceil(pieces.length / 2)) : pieces) tell(piece);
   if (isCut) {
     // Lets what was said arrive first.
     await sleep(10);
     response.destroy();
     return;
   }
-  tell({}, calls.length > 0 ? 'tool_calls' : 'stop');
+  tell({}, isTooLong ? 'length' : calls.length > 0 ? 'tool_calls' : 'stop');
   if (stream_options?.include_usage) {
     const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
     write({ choices: [], usage });
@@ -144,8 +138,28 @@ async function send(
   response.end('data: [DONE]\n\n');
 }
 
-function piecesOf(text: string): string[] {
-  return text.match(new RegExp(`[^]{1,${PIECE_LENGTH}}`, 'gu')) ?? [];
+/** The answer as it is written, bit by bit. */
+function piecesOf({ text = '', calls = [] }: Answer): object[] {
+  const split = (whole: string) => whole.match(new RegExp(`[^]{1,${PIECE_LENGTH}}`, 'gu')) ?? [];
+  return [
+    { role: 'assistant', content: '' },
+    ...split(text).map((content) => ({ content })),
+    ...calls.flatMap(({ name, arguments: parameters }, index) => [
+      {
+        tool_calls: [
+          {
+            index,
+            id: `call_${randomUUID()}`,
+            type: 'function',
+            function: { name, arguments: '' },
+          },
+        ],
+      },
+      ...split(parameters).map((piece) => ({
+        tool_calls: [{ index, function: { arguments: piece } }],
+      })),
+    ]),
+  ];
 }
 
 function refuse(response: ServerResponse, status: number, message: string): void {

@@ -7,10 +7,14 @@ export interface Answer {
   calls?: { name: string; arguments: string }[];
   /** An HTTP status in place of an answer. */
   status?: number;
+  /** That goes with the status. */
+  message?: string;
   /** How long it keeps silent first. */
   afterMs?: number;
   /** The connection ends in the middle of it. */
   isCut?: boolean;
+  /** It ends in the middle because the model had no more room. */
+  isTooLong?: boolean;
 }
 
 type Turn = Answer | ((sent: Conversation) => Answer);
@@ -37,8 +41,10 @@ export const together = (...answers: Answer[]): Answer => ({
   calls: answers.flatMap(({ calls = [] }) => calls),
 });
 
-export const refused = (status: number): Answer => ({ status });
+export const refused = (status: number, message?: string): Answer => ({ status, message });
 
 export const cut = (answer: Answer): Answer => ({ ...answer, isCut: true });
 
 export const slow = (afterMs: number, answer: Answer): Answer => ({ ...answer, afterMs });
+
+export const tooLong = (answer: Answer): Answer => ({ ...answer, isTooLong: true });

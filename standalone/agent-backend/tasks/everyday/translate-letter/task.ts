@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { call, refused, say } from '../../model/recording.ts';
+import { call, refused, say, tooLong } from '../../model/recording.ts';
 import type { Task } from '../../task.ts';
 
 const LETTER = `Dear Ms Lee,
@@ -11,6 +11,8 @@ Breakfast is served from 7 to 10; your dog is very welcome.
 Kind regards
 Karl Schneider, Haus am See
 `;
+
+const writeLetter = call('write_file', { path: 'Letter (English).txt', content: LETTER });
 
 export const translateLetter: Task = {
   messages: ['Translate Brief.txt into English and save it beside it as "Letter (English).txt".'],
@@ -26,7 +28,11 @@ export const translateLetter: Task = {
     [refused(500), call('read_file', { path: 'Brief.txt' })],
     (sent) => {
       sent.find(/Mit freundlichen Grüßen/);
-      return call('write_file', { path: 'Letter (English).txt', content: LETTER });
+      return tooLong(writeLetter);
+    },
+    (sent) => {
+      assert.match(sent.result, /work in smaller steps/);
+      return writeLetter;
     },
     say('The translation is in "Letter (English).txt".'),
   ],
