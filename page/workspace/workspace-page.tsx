@@ -13,10 +13,10 @@ import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
-import { useKeptDrafts } from './drafts/drafts-after-reload.ts';
+import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
 import { laterScreens } from './later-screens.ts';
 import { findSessionToShow, openSession } from './session/open-session.ts';
-import { useSharedSession } from './session/open-shared-task.ts';
+import { useChatForSharedTask } from './session/open-shared-task.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { SessionTasks } from './session/session-tasks.tsx';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
@@ -29,9 +29,9 @@ export default function WorkspacePage() {
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   const isSidebarHidden = usePageTabStore((state) => state.workspaceSidebarHidden);
   const automations = useAutomationsView();
-  useKeptDrafts();
+  useDraftsAfterReload();
   useSessionGuard(tab);
-  useSharedSession();
+  useChatForSharedTask();
   useAgentBrowsers();
 
   const screens: Record<WorkspaceTab, ReactNode> = {
@@ -70,7 +70,7 @@ function OverBackground({ children }: { children: ReactNode }) {
   );
 }
 
-const SCREENS_OF_A_SESSION: WorkspaceTab[] = ['project', 'files', 'runs'];
+const SESSION_TABS: WorkspaceTab[] = ['project', 'files', 'runs'];
 
 /** Opens a session for screens that need one, and replaces missing screens with the start page. */
 function useSessionGuard(tab: WorkspaceTab): void {
@@ -82,7 +82,7 @@ function useSessionGuard(tab: WorkspaceTab): void {
       (tab === 'triggers' && !Automations) ||
       (tab === 'dispatch' && !Dispatch);
     if (isMissing) getPageTabStore().setActiveWorkspaceTab('workforce');
-    if (isMissing || activeProjectId || !SCREENS_OF_A_SESSION.includes(tab)) return;
+    if (isMissing || activeProjectId || !SESSION_TABS.includes(tab)) return;
     const session = findSessionToShow(activeSpaceId);
     if (!session) getPageTabStore().setActiveWorkspaceTab('workforce');
     else void openSession(session.id, tab);

@@ -15,7 +15,7 @@ const INFO: WorkerInfo = {
   selectedTools: [],
 };
 
-test('agents of the task take the place of the defaults, and who has work leads', () => {
+test("the task's agents replace the defaults, and agents with work come first", () => {
   const developer = agent('developer_agent', { agent_id: 'run-1' });
   const scout = agent('Scout', { agent_id: 'run-2', tasks: [{ id: '1', content: 'Look' }] });
   const listed = listWorkforce([developer, scout], [agent('Scout'), agent('Poet')]);
@@ -29,13 +29,13 @@ test('agents of the task take the place of the defaults, and who has work leads'
   ]);
 });
 
-test("what a run knows of a worker leads to the user's own record", () => {
+test("a worker in a run is matched to the user's own record", () => {
   const own = agent('Scout', { workerInfo: INFO });
   expect(findOwnWorker([own], agent('Scout', { agent_id: 'run-2' }))).toBe(own);
   expect(findOwnWorker([agent('developer_agent')], agent('developer_agent'))).toBeUndefined();
 });
 
-test('each copy of a worker gets a name of its own', () => {
+test('each copy of a worker gets a unique name', () => {
   const own = agent('Researcher', { workerInfo: INFO, tasks: [{ id: '1', content: 'Look' }] });
   const copies = duplicateWorker(duplicateWorker([own], own), own).slice(1);
   expect(copies).toMatchObject(

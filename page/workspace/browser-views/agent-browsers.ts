@@ -16,16 +16,16 @@ const EMPTY_CAPTURE = 'data:image/jpeg;base64,';
 export function useAgentBrowsers(): void {
   const host = useHost();
   const chat = useProjectStore((state) => state.getActiveChatStore());
-  useEffect(() => (chat ? photographBrowsers(chat, host) : undefined), [chat, host]);
+  useEffect(() => (chat ? captureBrowsers(chat, host) : undefined), [chat, host]);
   useEffect(() => (chat ? placeBrowserView(chat, host) : undefined), [chat, host]);
 }
 
 /** Takes a picture every two seconds while an agent has pages open. */
-function photographBrowsers(chat: ChatStore, { desktopIpc }: Host): (() => void) | undefined {
+function captureBrowsers(chat: ChatStore, { desktopIpc }: Host): (() => void) | undefined {
   if (!desktopIpc) return undefined;
   const { invoke } = desktopIpc;
 
-  async function photograph(taskId: string, place: ViewPlace): Promise<void> {
+  async function capture(taskId: string, place: ViewPlace): Promise<void> {
     try {
       const picture = await invoke('capture-webview', place.view.id);
       if (picture && picture !== EMPTY_CAPTURE) addPicture(chat, taskId, place, picture);
@@ -37,7 +37,7 @@ function photographBrowsers(chat: ChatStore, { desktopIpc }: Host): (() => void)
     const { tasks, activeTaskId } = chat.getState();
     const task = tasks[activeTaskId ?? ''];
     if (!activeTaskId || !task || task.status === 'finished' || task.type) return;
-    for (const place of listBrowserViews(task)) void photograph(activeTaskId, place);
+    for (const place of listBrowserViews(task)) void capture(activeTaskId, place);
   }, CAPTURE_PERIOD_MS);
   return () => clearInterval(timer);
 }

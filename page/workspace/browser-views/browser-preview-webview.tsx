@@ -103,16 +103,16 @@ function usePreviewView(
     if (!element.current || !desktopApi) return;
     // From here on, the element itself tells the view where to go.
     const view = desktopApi.openPreviewView(element.current, latest.current.url);
-    const tell = () => {
+    const reportState = () => {
       const { updateBrowserPreviewTabIn } = getPageTabStore();
       updateBrowserPreviewTabIn(projectId, latest.current.id, toTabChange(view.state));
     };
-    const stopListening = PREVIEW_VIEW_EVENTS.map((event) => view.on(event, tell));
-    i18n.on('languageChanged', tell);
+    const stopListening = PREVIEW_VIEW_EVENTS.map((event) => view.on(event, reportState));
+    i18n.on('languageChanged', reportState);
     previewViews.set(webviewId, view);
     return () => {
       for (const stop of stopListening) stop();
-      i18n.off('languageChanged', tell);
+      i18n.off('languageChanged', reportState);
       previewViews.delete(webviewId);
       view.close();
     };

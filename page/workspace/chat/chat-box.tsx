@@ -52,7 +52,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const bottomInset = useBottomInset(bottomLayer);
 
   useEffect(() => sendQueuedMessages(projectId), [projectId]);
-  useRequestsToWrite(projectId, field);
+  useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
   useSharedTaskLink((link) => void replaySharedTask(projectId, link), isConfigLoaded);
 
@@ -96,7 +96,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
           {hasTask && (
             <SessionComposer
               {...{ projectId, taskAction }}
-              isOverChat={hasMessages}
+              hasMessages={hasMessages}
               isInterrupted={run !== null}
               fieldRef={field}
             />
@@ -148,10 +148,10 @@ function markScrolling({ currentTarget: area }: { currentTarget: HTMLElement }):
 }
 
 /** Module state, because the request may be what opened this chat, and it counts only once. */
-let grantedFocusRequestId = 0;
+let handledFocusRequestId = 0;
 
 /** Handles requests from other screens to insert text or focus the composer. */
-function useRequestsToWrite(projectId: string, field: RefObject<HTMLElement | null>): void {
+function useWritingRequests(projectId: string, field: RefObject<HTMLElement | null>): void {
   const draft = usePageTabStore((state) => state.workspaceChatDraftRequest);
   useEffect(() => {
     const { workspaceChatDraftRequest: open, consumeWorkspaceChatDraft } = getPageTabStore();
@@ -162,9 +162,9 @@ function useRequestsToWrite(projectId: string, field: RefObject<HTMLElement | nu
 
   const focusRequestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
   useEffect(() => {
-    if (focusRequestId === grantedFocusRequestId) return;
+    if (focusRequestId === handledFocusRequestId) return;
     const timer = setTimeout(() => {
-      grantedFocusRequestId = focusRequestId;
+      handledFocusRequestId = focusRequestId;
       focusAtEnd(field.current);
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);

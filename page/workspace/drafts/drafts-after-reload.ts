@@ -7,7 +7,7 @@ const KEY = 'quelix:unsent-drafts';
 let areKept = false;
 
 /** Restores unsent text after a reload, including messages that were on their way. */
-export function useKeptDrafts(): void {
+export function useDraftsAfterReload(): void {
   useLayoutEffect(() => {
     if (areKept) return;
     areKept = true;

@@ -28,7 +28,7 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
 }
 
 /** Messages taken from the composer that may not have reached the backend yet. */
-const leaving = new Set<{ projectId: string; draft: ComposerDraft }>();
+const inTransit = new Set<{ projectId: string; draft: ComposerDraft }>();
 
 export async function keepUntilSent<Outcome>(
   projectId: string,
@@ -36,14 +36,14 @@ export async function keepUntilSent<Outcome>(
   sending: Promise<Outcome>,
 ): Promise<Outcome> {
   const entry = { projectId, draft };
-  leaving.add(entry);
-  return sending.finally(() => leaving.delete(entry));
+  inTransit.add(entry);
+  return sending.finally(() => inTransit.delete(entry));
 }
 
 /** Everything that would be lost with the page. */
 export function unsentDrafts(): Record<string, ComposerDraft> {
   const unsent = { ...drafts.getState() };
-  for (const { projectId, draft } of leaving) {
+  for (const { projectId, draft } of inTransit) {
     const since = unsent[projectId] ?? EMPTY;
     unsent[projectId] = joinDrafts(draft, since);
   }

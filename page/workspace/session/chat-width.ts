@@ -41,7 +41,7 @@ export function useChatWidth(isPreviewOpen: boolean) {
     endDrag.current?.();
     const limit = findLimit();
     const direction = getComputedStyle(element).direction === 'rtl' ? -1 : 1;
-    const restoreCursor = holdStyles({ cursor: 'col-resize', userSelect: 'none' });
+    const restoreCursor = overrideStyles({ cursor: 'col-resize', userSelect: 'none' });
     const listening = new AbortController();
     const { signal } = listening;
     let width = chatWidth;
@@ -95,7 +95,7 @@ type PageStyle = 'cursor' | 'userSelect';
  * Applies the styles and returns a function that restores them, except where they have changed
  * since.
  */
-function holdStyles(styles: Record<PageStyle, string>): () => void {
+function overrideStyles(styles: Record<PageStyle, string>): () => void {
   const { style } = document.body;
   const names = Object.keys(styles) as PageStyle[];
   const before = { cursor: style.cursor, userSelect: style.userSelect };

@@ -6,7 +6,7 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ProjectType } from '#page/run-engine/projects/project-types.ts';
 
 /** Makes sure that a chat is open in which a shared task can be played. */
-export function useSharedSession(): void {
+export function useChatForSharedTask(): void {
   const { search } = useLocation();
   const hasLink = new URLSearchParams(search).has('share_token');
   useEffect(() => {

@@ -30,7 +30,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
   }, []);
   const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, flexGrow: 0, x: '3%' };
 
-  function answerKey(event: KeyboardEvent<HTMLElement>): void {
+  function handleKey(event: KeyboardEvent<HTMLElement>): void {
     const step = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];
     if (!step) return;
     event.preventDefault();
@@ -53,7 +53,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
         tabIndex={0}
         data-state={isDragging ? 'drag' : 'inactive'}
         onPointerDown={startDrag}
-        onKeyDown={answerKey}
+        onKeyDown={handleKey}
         className={joinClassNames(
           'relative w-[2px] shrink-0 cursor-col-resize touch-none bg-ds-hairline-subtle-default outline-none',
           // The grab area is wider than the visible line.

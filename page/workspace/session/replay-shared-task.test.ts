@@ -11,7 +11,7 @@ beforeEach(() => {
 
 afterEach(() => services.stop());
 
-test('a shared task is played under its own id, wherever its link would like to lead', async () => {
+test("a shared task is played under its own id, and its link can't lead to another address", async () => {
   const info = '/api/v1/chat/share/info/..%2F..%2Fuser';
   services.answer(`GET ${info}`, () => json({ question: 'Compare apps|secret' }));
   await replaySharedTask(PROJECT, '../../user__task-1');
@@ -25,7 +25,7 @@ test('a shared task is played under its own id, wherever its link would like to 
 });
 
 test.each(['', 'token', 'token__', '__task', '..__task'])(
-  'the link "%s" is refused',
+  'the link "%s" is rejected',
   async (link) => {
     const before = services.asked.length;
     await replaySharedTask(PROJECT, link);

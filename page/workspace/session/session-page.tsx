@@ -7,11 +7,11 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatBox } from '../chat/chat-box.tsx';
 import { ChatHeader } from '../chat/chat-header.tsx';
 import { useActiveTask } from '../chat/use-active-task.ts';
+import { useSessionMode } from '../chat/use-session-mode.ts';
 import { useStartMode } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
 import { WorkspaceStartComposer } from '../start/workspace-start-composer.tsx';
@@ -87,15 +87,11 @@ function OpenSession({ projectId }: { projectId: string | null }) {
   );
 }
 
-/** The session's chosen mode, or else what its task suggests. */
+/** An empty session is ready for a single agent. */
 function useRunningMode(projectId: string | null) {
-  const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
-  const shown = useActiveChat((chat) => {
-    const mode = resolveSessionMode(chat?.tasks[chat.activeTaskId ?? ''], null);
-    if (mode) return mode;
-    return Object.values(chat?.tasks ?? {}).some(hasTaskContent) ? null : 'single-agent';
-  });
-  return recorded ?? shown;
+  const mode = useSessionMode(projectId);
+  const hasContent = useActiveChat((chat) => Object.values(chat?.tasks ?? {}).some(hasTaskContent));
+  return mode ?? (hasContent ? null : 'single-agent');
 }
 
 function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean) {

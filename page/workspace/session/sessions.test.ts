@@ -52,7 +52,7 @@ test.each([
   ['the history is out of reach', GROUPED, 'error: The session is deleted, but', false],
   ['the backend is out of reach', 'DELETE /chat/p', 'success: Delete session', false],
   ['the cloud keeps the session', SAVE, 'error: Failed to delete session', true],
-])('a deleted session when %s', async (_, failing, notice, isListed) => {
+])('deleting a session when %s', async (_, failing, notice, isListed) => {
   if (failing) services.answer(failing, LOST);
   await deleteAndLeaveSession('p');
   expect(notices).toEqual([expect.stringContaining(notice)]);
@@ -75,14 +75,14 @@ test.each<[string, Partial<ChatTask>, number]>([
   expect(services.sent(STOP)).toHaveLength(2 * stops);
 });
 
-test('what runs since before the page was loaded is stopped too', async () => {
+test('a run that started before the page was loaded is stopped too', async () => {
   projectStore.setState({ projects: {} });
   services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
   await endAndLeaveSession('p');
   expect(services.sent(STOP)).toHaveLength(1);
 });
 
-test('a session that could not be ended goes on', async () => {
+test("a session that couldn't be ended stays open", async () => {
   services.answer(SAVE, LOST);
   await endAndLeaveSession('p');
   expect(notices).toEqual(['error: Failed to end session']);
@@ -90,7 +90,7 @@ test('a session that could not be ended goes on', async () => {
   expect(getPageTabStore().activeWorkspaceTab).toBe('project');
 });
 
-test('a session shows at once, and leaves the user alone who has gone on', async () => {
+test("a session is shown at once, and doesn't interrupt a user who has moved on", async () => {
   const slow = heldAnswer();
   services.answer(`${GROUPED}q`, () => slow.promise);
   services.answer(`${GROUPED}empty`, () => ({ project_id: 'empty', tasks: [] }));

@@ -52,7 +52,7 @@ export function CommandPalette({ open, onOpenChange }: Props) {
 export function useCommandPalette(): Props {
   const [open, onOpenChange] = useState(false);
   useEffect(() => {
-    function answerKey(event: KeyboardEvent): void {
+    function handleKey(event: KeyboardEvent): void {
       const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
       if (!(ctrlKey || metaKey) || shiftKey || altKey) return;
       // On Cyrillic or Greek keyboards, the key's position determines the letter.
@@ -60,8 +60,8 @@ export function useCommandPalette(): Props {
       event.preventDefault();
       onOpenChange(true);
     }
-    window.addEventListener('keydown', answerKey);
-    return () => window.removeEventListener('keydown', answerKey);
+    window.addEventListener('keydown', handleKey);
+    return () => window.removeEventListener('keydown', handleKey);
   }, []);
   return { open, onOpenChange };
 }

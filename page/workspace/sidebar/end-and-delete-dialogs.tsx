@@ -4,11 +4,11 @@ import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 
 /** Asks for confirmation before a session is ended or deleted. */
-export function useSessionQuestions() {
+export function useEndAndDeleteDialogs() {
   const { t } = useTranslation();
-  const ending = useQuestion(endAndLeaveSession);
-  const deleting = useQuestion(deleteAndLeaveSession);
-  const questions = (
+  const ending = useConfirmation(endAndLeaveSession);
+  const deleting = useConfirmation(deleteAndLeaveSession);
+  const dialogs = (
     <>
       <AlertDialog
         {...ending.dialog}
@@ -30,10 +30,10 @@ export function useSessionQuestions() {
       />
     </>
   );
-  return { askToEnd: ending.ask, askToDelete: deleting.ask, questions };
+  return { askToEnd: ending.ask, askToDelete: deleting.ask, dialogs };
 }
 
-function useQuestion(act: (projectId: string) => Promise<void>) {
+function useConfirmation(act: (projectId: string) => Promise<void>) {
   const [pendingId, setPendingId] = useState<string | null>(null);
   const [isActing, setIsActing] = useState(false);
 

@@ -12,7 +12,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { NavLead, NavLeadKind } from '#page/run-engine/projects/nav-lead.ts';
 
-interface LeadLook {
+interface LeadStyle {
   icon: LucideIcon;
   // Set as a stroke, because the row overrides the text colour of its icons.
   className: string;
@@ -22,7 +22,7 @@ interface LeadLook {
 
 const WARNING = { icon: TriangleAlert, className: 'stroke-ds-icon-warning-default-default' };
 
-const LOOKS: Record<NavLeadKind, LeadLook> = {
+const LEAD_STYLES: Record<NavLeadKind, LeadStyle> = {
   error: {
     icon: CircleAlert,
     className: 'stroke-ds-icon-error-default-default',
@@ -46,7 +46,7 @@ const LOOKS: Record<NavLeadKind, LeadLook> = {
 };
 
 export function LeadIcon({ lead }: { lead: NavLead }) {
-  const { icon, className } = LOOKS[lead.kind];
+  const { icon, className } = LEAD_STYLES[lead.kind];
   return (
     <IconGlyph
       icon={icon}
@@ -56,5 +56,5 @@ export function LeadIcon({ lead }: { lead: NavLead }) {
 }
 
 export function leadLabel({ kind }: NavLead): ParseKeys | undefined {
-  return LOOKS[kind].label;
+  return LEAD_STYLES[kind].label;
 }

@@ -17,21 +17,21 @@ export function useRowWindow(
   useLayoutEffect(() => {
     const element = list.current;
     if (!element) return;
-    const look = () => {
+    const update = () => {
       const rowAtTop = -element.getBoundingClientRect().top / rowHeight;
       setBlock(Math.max(0, Math.floor(rowAtTop / BLOCK)));
       setVisibleCount(Math.ceil(window.innerHeight / rowHeight));
     };
-    look();
+    update();
     // The list moves whenever the window or anything above the list is resized.
-    const sizes = new ResizeObserver(look);
+    const sizes = new ResizeObserver(update);
     for (let around: Element | null = element; around; around = around.parentElement) {
       sizes.observe(around);
     }
-    window.addEventListener('scroll', look, { capture: true, passive: true });
+    window.addEventListener('scroll', update, { capture: true, passive: true });
     return () => {
       sizes.disconnect();
-      window.removeEventListener('scroll', look, { capture: true });
+      window.removeEventListener('scroll', update, { capture: true });
     };
   }, [list, rowHeight]);
 

@@ -11,7 +11,7 @@ function Report() {
   return `${projectId} ${hydration.status} ${snapshot?.chat.nodes.length}`;
 }
 
-test('a session shows the history of its project, and a new one nothing', async () => {
+test('a session provides the history of its project, and a new one provides nothing', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const server = new JournalServer();
   server.journals.set('a', journalOf('a', [{ event_type: 'user.message' }]));

@@ -32,7 +32,7 @@ const press = async (label: string) =>
   (await page.waitForSelector(`::-p-aria(${label})`, { visible: true }))?.click();
 const settled = () => atRest(page);
 
-test('Enter sends, but not while an input method uses it', async () => {
+test('Enter sends, but not while an input method is using it', async () => {
   const devTools = await page.createCDPSession();
   const composition = { text: 'にほん', selectionStart: 3, selectionEnd: 3 };
   await devTools.send('Input.imeSetComposition', composition);
@@ -57,7 +57,7 @@ test('Enter sends, but not while an input method uses it', async () => {
   expect(await read('sent')).toHaveLength(1);
 });
 
-test('the approval mode is that of the Space, and is chosen with what the backend knows', async () => {
+test("the approval mode belongs to the Space, and changes are based on the backend's revision", async () => {
   await page.waitForSelector('::-p-aria(Approval mode: Read only)');
   await page.evaluate('openSpace("beta")');
   // Its mode can't be loaded: nobody may take that of the other Space, or the usual one, for it.
@@ -80,7 +80,7 @@ test('the approval mode is that of the Space, and is chosen with what the backen
   expect(change).toContain('"expected_revision":7');
 });
 
-test('full access is given only by who says so twice', async () => {
+test('full access needs a second confirmation', async () => {
   await press('Approval mode: Read only');
   await (await page.waitForSelector('[role=menuitemradio] ::-p-text(Full access)'))?.click();
   await page.waitForSelector('[role=alertdialog]');
@@ -91,7 +91,7 @@ test('full access is given only by who says so twice', async () => {
   expect(asked.filter((request) => request.startsWith('PUT'))).toEqual([]);
 });
 
-test('connectors are put into the text and taken out of it, by keys alone', async () => {
+test('connectors can be added to the text and removed by keyboard alone', async () => {
   answers['GET /api/v1/config/info'] = { Notion: {}, Slack: {}, RAG: {} };
   answers['GET /api/v1/configs'] = [
     { config_group: 'notion', config_name: 'K', config_value: '1' },
@@ -120,7 +120,7 @@ test('connectors are put into the text and taken out of it, by keys alone', asyn
   await page.waitForSelector('[role=dialog]', { hidden: true });
 });
 
-test('files that are dropped at the same time are all attached', async () => {
+test('files dropped at the same time are all attached', async () => {
   let count = 0;
   Object.defineProperty(answers, 'POST /files', {
     get: () => ({ file_id: `id-${++count}`, filename: `file ${count}.txt` }),
@@ -137,7 +137,7 @@ test('files that are dropped at the same time are all attached', async () => {
   expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
 });
 
-test('a model of the user becomes that of new sessions, one without a key leads to the settings', async () => {
+test('a configured model becomes the default, and choosing one without a key opens the settings', async () => {
   const isPreferred = () => asked.includes('POST /api/v1/provider/prefer');
   Object.defineProperty(answers, 'GET /api/v1/providers', {
     get: () => ({

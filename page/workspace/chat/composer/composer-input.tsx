@@ -96,7 +96,7 @@ export function ComposerInput({
     submit();
   }
 
-  function writeOn(event: MouseEvent) {
+  function focusField(event: MouseEvent) {
     if (event.target !== event.currentTarget || disabled) return;
     event.preventDefault();
     if (document.activeElement !== field.current) focusAtEnd(field.current);
@@ -106,7 +106,7 @@ export function ComposerInput({
     // biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what is used.
     <div
       {...dropHandlers}
-      onMouseDown={writeOn}
+      onMouseDown={focusField}
       className={joinClassNames(
         'relative flex cursor-text flex-col gap-2 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-2.5 transition-colors has-[[role=textbox]:focus]:border-ds-border-information-default-default',
         hasContent && 'border-ds-border-information-default-default',

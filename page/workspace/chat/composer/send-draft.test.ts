@@ -92,13 +92,13 @@ test.each<[string, Partial<ChatTask>, string[]]>([
   expect(getDraft(PROJECT).text).toBe(paths.length > 0 ? '' : 'Go on');
 });
 
-test('a message whose steps nobody would read begins a new stream', async () => {
+test("a message starts a new stream if the session's stream is gone", async () => {
   await services.loseSessionStream();
   await send({ status: 'finished', messages: [asked, end] });
   expect(sent()).toEqual(['/chat']);
 });
 
-test('what nobody has taken yet outlasts the page', async () => {
+test("a message that hasn't been accepted yet survives a reload", async () => {
   let take = (_answer: Response) => {};
   services.answer(`POST ${NEXT}`, () => new Promise((resolve) => (take = resolve)));
   const sending = send({ status: 'finished', messages: [asked, end] });
@@ -110,7 +110,7 @@ test('what nobody has taken yet outlasts the page', async () => {
   expect(unsentDrafts()[PROJECT]?.text).toBe('And this');
 });
 
-test('nothing goes out without words, files or a model', async () => {
+test('nothing is sent without text, files or a model', async () => {
   await send({}, ' \n');
   authStore.setState({ hasModelConfigured: false });
   await send({});
@@ -119,7 +119,7 @@ test('nothing goes out without words, files or a model', async () => {
   expect(getDraft(PROJECT).text).toBe('Go on');
 });
 
-test('a follow-up brings its files and what was done before, and the open stream goes on with it', async () => {
+test('a follow-up includes its files and the earlier work, and continues the open stream', async () => {
   const before = services.chat.getState().activeTaskId;
   await send({ status: 'finished', messages: [asked, end], attaches: [FILE] }, '');
   const [request] = services.requestsTo(`POST ${NEXT}`);
@@ -136,7 +136,7 @@ test('a follow-up brings its files and what was done before, and the open stream
   expect(services.task(before ?? '').attaches).toEqual([]);
 });
 
-test('a backend that has forgotten the session gets the message as a new start, once', async () => {
+test('if the backend has forgotten the session, the message starts a new run, once', async () => {
   services.answer(`POST ${NEXT}`, () => json({ detail: 'Not found' }, 404));
   await send({ status: 'finished', messages: [asked, end] });
   expect(sent()).toEqual([NEXT, '/chat']);
@@ -144,7 +144,7 @@ test('a backend that has forgotten the session gets the message as a new start, 
   expect(tasks.filter(({ messages }) => messages[0]?.content === 'Go on')).toHaveLength(1);
 });
 
-test('a refused follow-up says why, and the next message starts anew', async () => {
+test('a rejected follow-up shows the reason, and the next message starts a new run', async () => {
   services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
   await send({ status: 'finished', messages: [asked, end] });
   expect(services.errors).toEqual(['Too busy']);
@@ -156,7 +156,7 @@ test('a refused follow-up says why, and the next message starts anew', async () 
   expect(sent()).toEqual([NEXT, '/chat']);
 });
 
-test('two quick clicks queue one message; what is written meanwhile stays', async () => {
+test('two quick clicks queue one message, and text written in the meantime is kept', async () => {
   let answer = (_: Response) => {};
   services.answer(`POST ${FOLLOW_UPS}`, () => new Promise((resolve) => (answer = resolve)));
   const first = send({ status: 'running', messages: [asked], attaches: [FILE] });
@@ -171,7 +171,7 @@ test('two quick clicks queue one message; what is written meanwhile stays', asyn
   expect(services.task().attaches).toEqual([FILE]);
 });
 
-test('a message counts as queued when only the answer to it was lost', async () => {
+test('a message counts as queued if only the response was lost', async () => {
   let id = '';
   services.answer(`POST ${FOLLOW_UPS}`, () => {
     id = String(services.requestsTo(`POST ${FOLLOW_UPS}`)[0]?.body?.request_id);
@@ -185,7 +185,7 @@ test('a message counts as queued when only the answer to it was lost', async () 
   expect(queue().map(({ task_id }) => task_id)).toEqual([id]);
 });
 
-test('an answer takes one question, and its files wait for the next message', async () => {
+test('an answer goes to one question, and its files wait for the next message', async () => {
   const next = ask({ interaction_id: 'i2' });
   await send({
     activeAsk: 'browser_agent',
@@ -213,7 +213,7 @@ test('an answer takes one question, and its files wait for the next message', as
 test.each([
   ['is refused', () => json({ code: 1, text: 'Too late' }), '', 'Too late'],
   ['fails', () => json({ detail: 'No' }, 500), 'browser_agent', 'No'],
-])('an answer that %s comes back to the composer', async (_, reply, activeAsk, reason) => {
+])('an answer that %s returns to the composer', async (_, reply, activeAsk, reason) => {
   services.answer(`POST ${REPLY}`, reply);
   await send({ activeAsk: 'browser_agent', messages: [asked, ask({})] });
   expect(services.errors).toEqual([reason]);

@@ -2,16 +2,13 @@ import { type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import {
-  mergeAttachments,
-  resolveSessionMode,
-  type ShownTask,
-} from '#page/run-engine/control/index.ts';
+import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, useDraftText } from '../../drafts/session-drafts.ts';
 import { laterScreens } from '../../later-screens.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
+import { useSessionMode } from '../use-session-mode.ts';
 import type { useTaskAction } from '../use-task-action.ts';
 import type { ApprovalScope, ControlVariant } from './approval/control-variant.ts';
 import { buildLegacyApprovalVariant, resolveComposerVariant } from './approval/control-variant.ts';
@@ -32,7 +29,7 @@ const DOUBLE_CLICK_MS = 500;
 interface Props {
   projectId: string;
   /** Shown below a chat that already has messages. */
-  isOverChat: boolean;
+  hasMessages: boolean;
   /** A run was cut off and the user has to decide what happens to it. */
   isInterrupted: boolean;
   fieldRef: RefObject<HTMLDivElement | null>;
@@ -41,7 +38,7 @@ interface Props {
 
 /** Where the user writes in a session, controls its task and answers its agents. */
 export function SessionComposer(props: Props) {
-  const { projectId, isOverChat, isInterrupted, fieldRef, taskAction } = props;
+  const { projectId, hasMessages, isInterrupted, fieldRef, taskAction } = props;
   const { t } = useTranslation();
   const hasModel = useAuthStore((state) => state.hasModelConfigured);
   const text = useDraftText(projectId);
@@ -56,11 +53,11 @@ export function SessionComposer(props: Props) {
     if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
     taskAction.run((task) => pauseOrResume(task, action));
   };
-  const overChat = useOverChat(taskAction.task, fieldRef);
+  const requests = useTaskRequests(taskAction.task, fieldRef);
   return (
     <BottomBox
       state="input"
-      {...(isOverChat && overChat)}
+      {...(hasMessages && requests)}
       queuedMessages={queuedMessages}
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
@@ -68,7 +65,7 @@ export function SessionComposer(props: Props) {
       onSelectModel={
         laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
       }
-      sessionMode={sessionMode ?? (isOverChat ? undefined : 'single-agent')}
+      sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
       inputProps={{
         value: text,
@@ -90,7 +87,7 @@ export function SessionComposer(props: Props) {
         disabled: isDisabled,
         textareaRef: fieldRef,
         allowDragDrop: true,
-        placeholder: isOverChat ? t('chat.follow-up-placeholder') : undefined,
+        placeholder: hasMessages ? t('chat.follow-up-placeholder') : undefined,
       }}
     />
   );
@@ -102,12 +99,6 @@ type Files = Parameters<typeof mergeAttachments>[0];
 function changeFiles(projectId: string, change: (files: Files) => Files): void {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   chat?.updateTask(chat.activeTaskId ?? '', (task) => ({ attaches: [...change(task.attaches)] }));
-}
-
-function useSessionMode(projectId: string) {
-  const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
-  const shown = useActiveTask((task) => resolveSessionMode(task, null));
-  return recorded ?? shown;
 }
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
@@ -123,7 +114,7 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
 }
 
 /** The task's plan, question or approval request. */
-function useOverChat(task: ShownTask | null, field: Props['fieldRef']) {
+function useTaskRequests(task: ShownTask | null, field: Props['fieldRef']) {
   const { t } = useTranslation();
   const state = useActiveTask(getBottomBoxState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);

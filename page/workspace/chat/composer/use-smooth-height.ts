@@ -8,10 +8,10 @@ const TIMING = { duration: 220, easing: 'cubic-bezier(0.32, 0.72, 0, 1)' };
  * element stays visible, because that is where the user writes.
  */
 export function useSmoothHeight(isEnabled: boolean) {
-  const isStill = useReducedMotionPreference() || !isEnabled;
+  const isDisabled = useReducedMotionPreference() || !isEnabled;
   return useCallback(
     (element: HTMLElement | null) => {
-      if (!element || isStill || typeof ResizeObserver === 'undefined') return;
+      if (!element || isDisabled || typeof ResizeObserver === 'undefined') return;
       let last = element.offsetHeight;
       const observer = new ResizeObserver(() => {
         const height = element.offsetHeight;
@@ -26,6 +26,6 @@ export function useSmoothHeight(isEnabled: boolean) {
       observer.observe(element);
       return () => observer.disconnect();
     },
-    [isStill],
+    [isDisabled],
   );
 }

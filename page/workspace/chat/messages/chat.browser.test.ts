@@ -31,7 +31,7 @@ const scrollTop = () => page.$eval('#scroll-area', (area) => Math.round(area.scr
 const distanceToEnd = () =>
   page.$eval('#scroll-area', (area) => area.scrollHeight - area.clientHeight - area.scrollTop);
 
-test('a session opens at its end, a new query comes to the top, its answer moves nothing', async () => {
+test("a session opens at its end, a new query scrolls to the top, and its answer doesn't scroll", async () => {
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
@@ -54,7 +54,7 @@ test('a session opens at its end, a new query comes to the top, its answer moves
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
 
-test('a task that another screen asks for comes up once its session is open', async () => {
+test('a task requested by another screen is shown once its session is open', async () => {
   await page.evaluate(() => chat.showTask('first', 'first-4'));
   await page.evaluate(() => chat.openSession('other', 2));
   await eventually(async () => expect(await placeOf('other-1')).toBeDefined());

@@ -19,7 +19,7 @@ test.each([
   ],
   [['run'], ['Allow for this task']],
   [undefined, ['Approve once']],
-])('the scopes %j give the choices %j', (allowed_scopes, labels) => {
+])('the scopes %j offer the choices %j', (allowed_scopes, labels) => {
   expect(build({ allowed_scopes })?.options.map(({ label }) => label)).toEqual(labels);
 });
 
@@ -28,10 +28,10 @@ test.each<[Partial<InteractionRequest>, string, string]>([
   [{ title: 'Delete' }, 'An agent asks', 'An agent asks'],
   [{ title: 'Delete' }, '', 'Delete'],
   [{}, '', 'Approval required'],
-])('the request %j is headed by what says most', (interaction, fallback, title) => {
+])('the title of the request %j is its most specific text', (interaction, fallback, title) => {
   expect(build(interaction, fallback)?.header?.title).toBe(title);
 });
 
-test('a question is no approval', () => {
+test("a question isn't an approval", () => {
   expect(build({ interaction_type: 'question' })).toBeNull();
 });

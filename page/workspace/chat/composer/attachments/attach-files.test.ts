@@ -8,7 +8,7 @@ beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
 const host = (desktopApi: Partial<DesktopApi>) => ({ desktopApi: desktopApi as DesktopApi });
 const file = (name: string, type = '') => new File(['x'], name, { type });
 
-test('a dropped file without a path is left out, the others are attached', async () => {
+test('a dropped file without a path is skipped, and the others are attached', async () => {
   const desktop = host({
     async getPathForFile({ name }) {
       if (name === 'lost') throw new Error('No path');

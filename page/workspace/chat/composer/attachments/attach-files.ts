@@ -13,7 +13,7 @@ export type Attach = (files: readonly File[], host: Host) => Promise<AttachResul
 /** Attaches files from where they are on disk. Without the host, the backend keeps copies. */
 export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
   if (!desktopApi) return uploadFiles(files);
-  const places = await eachFile(files, async (file) => ({
+  const places = await mapInSequence(files, async (file) => ({
     name: file.name,
     path: await desktopApi.getPathForFile(file).catch((error) => {
       console.error('[Drag-Drop] Failed to get path for:', file.name, error);
@@ -34,7 +34,7 @@ export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
 /** Clipboard data isn't on disk yet, so the host saves it first. */
 export const attachPastedFiles: Attach = async (files, { desktopApi }) => {
   if (!desktopApi) return uploadFiles(files);
-  const saved = await eachFile(files, (file) => savePastedFile(file, desktopApi));
+  const saved = await mapInSequence(files, (file) => savePastedFile(file, desktopApi));
   return attachAll(saved, 'layout.file-paste-save-failed');
 };
 
@@ -43,7 +43,7 @@ async function savePastedFile(
   desktopApi: DesktopApi,
 ): Promise<ChatAttachment | undefined> {
   try {
-    const name = nameOfPasted(file);
+    const name = pastedFileName(file);
     const answer = await desktopApi.savePastedFile(name, new Uint8Array(await file.arrayBuffer()));
     if (answer.success && answer.filePath) {
       return { fileName: answer.fileName || name, filePath: answer.filePath, source: 'local' };
@@ -56,7 +56,7 @@ async function savePastedFile(
 }
 
 /** Browsers call every unnamed picture "image.png". */
-function nameOfPasted({ name, type }: Pick<File, 'name' | 'type'>): string {
+function pastedFileName({ name, type }: Pick<File, 'name' | 'type'>): string {
   if (name && name !== 'image.png') return name;
   return `pasted-image.${(type.split('/')[1] || 'png').replace(/\W/g, '')}`;
 }
@@ -68,7 +68,7 @@ export async function uploadAttachment(file: File): Promise<ChatAttachment> {
 }
 
 async function uploadFiles(files: readonly File[]): Promise<AttachResult> {
-  const uploaded = await eachFile(files, (file) =>
+  const uploaded = await mapInSequence(files, (file) =>
     uploadAttachment(file).catch((error) => {
       console.error('[Drag-Drop] Upload failed:', file.name, error);
       return undefined;
@@ -84,7 +84,7 @@ function attachAll(files: (ChatAttachment | undefined)[], reason: Reason): Attac
 }
 
 /** One at a time, since files may be large. */
-async function eachFile<Result>(
+async function mapInSequence<Result>(
   files: readonly File[],
   handle: (file: File) => Promise<Result>,
 ): Promise<Result[]> {

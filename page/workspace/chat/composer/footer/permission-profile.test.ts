@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('composers of one Space share what was asked once', async () => {
+test('composers of the same Space share one request', async () => {
   const asked = fakeServices({
     'GET /spaces/a/permission-profile': { profile_name: 'read_only', revision: 1 },
   });
@@ -20,7 +20,7 @@ test('composers of one Space share what was asked once', async () => {
   expect(asked).toHaveLength(2);
 });
 
-test('after a failure nobody asks for three seconds', async () => {
+test("a failed request isn't repeated for three seconds", async () => {
   vi.useFakeTimers();
   const asked = fakeServices({});
   await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');

@@ -14,14 +14,14 @@ export function useApprovalMode(spaceId: string | undefined) {
   const [busySpaceId, setBusySpaceId] = useState<string>();
   const profile = known?.spaceId === spaceId ? known?.profile : undefined;
 
-  const tellLoadFailed = useEffectEvent(() => toast.error(t('chat.approval-mode-load-failed')));
+  const showLoadError = useEffectEvent(() => toast.error(t('chat.approval-mode-load-failed')));
   useEffect(() => {
     if (!spaceId) return;
     let isCurrent = true;
     setBusySpaceId(spaceId);
     fetchPermissionProfile(spaceId)
       .then((profile) => isCurrent && setKnown({ spaceId, profile }))
-      .catch(() => isCurrent && tellLoadFailed())
+      .catch(() => isCurrent && showLoadError())
       .finally(() => isCurrent && setBusySpaceId(undefined));
     return () => {
       isCurrent = false;

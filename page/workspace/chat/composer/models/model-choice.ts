@@ -46,7 +46,7 @@ export interface CurrentModel {
   id?: string;
 }
 
-export interface ModelKnowledge {
+export interface ModelContext {
   /** The session's own choice. */
   selection: ModelSelection | null;
   defaults: ModelDefaults;
@@ -54,21 +54,22 @@ export interface ModelKnowledge {
   cloud: Pick<CloudModelStore, 'getModelDisplayName' | 'getEffectiveModelId'>;
 }
 
-export function describeCurrentModel(knowledge: ModelKnowledge, t: Translate): CurrentModel {
-  const { selection, defaults } = knowledge;
+export function describeCurrentModel(context: ModelContext, t: Translate): CurrentModel {
+  const { selection, defaults } = context;
   return (
-    (selection && describeSelection(selection, knowledge, t)) ??
-    describeDefault(defaults, knowledge, t) ?? { label: t('setting.select-default-model') }
+    (selection && describeSelection(selection, context, t)) ??
+    describeDefault(defaults, context, t) ?? { label: t('setting.select-default-model') }
   );
 }
 
 function describeSelection(
   selection: ModelSelection,
-  { providers, defaults, cloud }: ModelKnowledge,
+  { providers, defaults, cloud }: ModelContext,
   t: Translate,
 ): CurrentModel | undefined {
   const { modelType, provider_id, model_platform, model_type } = selection;
-  if (modelType === 'codex_subscription') return subscription(selection.codex_model_type, t);
+  if (modelType === 'codex_subscription')
+    return describeSubscription(selection.codex_model_type, t);
   if (modelType === 'cloud') {
     const own = selection.cloud_model_type;
     return {
@@ -86,10 +87,10 @@ function describeSelection(
 
 function describeDefault(
   { modelType, cloud_model_type, codex_model_type }: ModelDefaults,
-  { providers, cloud }: ModelKnowledge,
+  { providers, cloud }: ModelContext,
   t: Translate,
 ): CurrentModel | undefined {
-  if (modelType === 'codex_subscription') return subscription(codex_model_type, t);
+  if (modelType === 'codex_subscription') return describeSubscription(codex_model_type, t);
   if (modelType === 'cloud') {
     return {
       label: cloud.getModelDisplayName(cloud_model_type),
@@ -103,7 +104,7 @@ function describeDefault(
     .find((known) => known !== undefined);
   // Assume the most common local server until a record says otherwise.
   const [usual] = LOCAL_MODEL_PLATFORMS;
-  return preferred ?? (modelType === 'local' && usual ? ofEntry('local', usual) : undefined);
+  return preferred ?? (modelType === 'local' && usual ? fromEntry('local', usual) : undefined);
 }
 
 function describeProvider(
@@ -113,14 +114,14 @@ function describeProvider(
   const entries = category === 'local' ? LOCAL_MODEL_PLATFORMS : CUSTOM_ENTRIES;
   const id = category === 'local' ? localPlatformOf(provider) : provider.provider_name;
   const entry = entries.find((one) => one.id === id);
-  return entry && ofEntry(category, entry, modelTypeOf(provider));
+  return entry && fromEntry(category, entry, modelTypeOf(provider));
 }
 
-function ofEntry(category: ModelCategory, { id, name }: ProviderEntry, modelType = '') {
+function fromEntry(category: ModelCategory, { id, name }: ProviderEntry, modelType = '') {
   return { label: withModelType(name, modelType), category, id };
 }
 
-function subscription(modelType: string | undefined, t: Translate): CurrentModel {
+function describeSubscription(modelType: string | undefined, t: Translate): CurrentModel {
   const model = modelType ? ` (${modelType})` : '';
   return {
     label: t('chat.codex-subscription-model', { model }),

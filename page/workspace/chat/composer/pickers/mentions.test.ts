@@ -19,6 +19,6 @@ test.each([
   ['one  gap\n\n#report\n\ntwo', 'one  gap\n\n\n\ntwo'],
   ['#report-weekly #report', '#report-weekly'],
   ['now #report, please', 'now , please'],
-])('a skill is taken out of %j', (text, expected) => {
+])('a skill is removed from %j', (text, expected) => {
   expect(toggleMention(text, '#report')).toBe(expected);
 });

@@ -42,13 +42,13 @@ export function PickerPanel({ open, close, inputProps }: Props) {
 
   // Keyboard and screen reader users continue inside the list.
   useEffect(() => panel.current?.focus({ preventScroll: true }), []);
-  const closeOutside = useEffectEvent(({ target }: PointerEvent) => {
+  const closeOnPressOutside = useEffectEvent(({ target }: PointerEvent) => {
     if (!(target instanceof Element) || panel.current?.contains(target)) return;
     if (!target.closest(`[${PICKER_TRIGGER}]`)) close();
   });
   useEffect(() => {
-    document.addEventListener('pointerdown', closeOutside);
-    return () => document.removeEventListener('pointerdown', closeOutside);
+    document.addEventListener('pointerdown', closeOnPressOutside);
+    return () => document.removeEventListener('pointerdown', closeOnPressOutside);
   }, []);
 
   function toggleItem({ token }: PickerItem) {

@@ -12,7 +12,7 @@ export interface TextAndCaret {
   caret: number;
 }
 
-const MOST_CHANGES = 500;
+const MAX_CHANGES = 500;
 
 /**
  * Undo and redo. The browser loses its own history whenever the field is re-rendered, which every
@@ -21,37 +21,37 @@ const MOST_CHANGES = 500;
 export class InputHistory {
   private changes: Change[] = [];
   /** How many changes are currently applied. */
-  private done = 0;
+  private appliedCount = 0;
 
   record(before: string, after: string): void {
     const change = changeBetween(before, after);
     if (!change) return;
-    this.changes.length = this.done;
+    this.changes.length = this.appliedCount;
     const last = this.changes.at(-1);
     const joined = last && joinTyping(last, change);
     if (joined) this.changes.pop();
     this.changes.push(joined || change);
-    if (this.changes.length > MOST_CHANGES) this.changes.shift();
-    this.done = this.changes.length;
+    if (this.changes.length > MAX_CHANGES) this.changes.shift();
+    this.appliedCount = this.changes.length;
   }
 
   undo(text: string): TextAndCaret | undefined {
-    const change = this.changes[this.done - 1];
+    const change = this.changes[this.appliedCount - 1];
     if (!change) return undefined;
-    this.done--;
+    this.appliedCount--;
     return replace(text, change.at, change.inserted, change.removed);
   }
 
   redo(text: string): TextAndCaret | undefined {
-    const change = this.changes[this.done];
+    const change = this.changes[this.appliedCount];
     if (!change) return undefined;
-    this.done++;
+    this.appliedCount++;
     return replace(text, change.at, change.removed, change.inserted);
   }
 
   clear(): void {
     this.changes = [];
-    this.done = 0;
+    this.appliedCount = 0;
   }
 }
 

@@ -30,7 +30,7 @@ async function pressWith(modifier: KeyInput, ...keys: KeyInput[]) {
 }
 const text = () => page.evaluate('text');
 const setText = (value: string) => page.evaluate(`setText(${JSON.stringify(value)})`);
-const told = (what: 'changes' | 'files' | 'opened') => page.evaluate(`${what}`);
+const reported = (what: 'changes' | 'files' | 'opened') => page.evaluate(`${what}`);
 const chips = () =>
   page.$$eval(`${FIELD} [contenteditable=false]`, (all) => all.map((chip) => chip.textContent));
 const paste = (data: Record<string, string>, file?: string) =>
@@ -50,7 +50,7 @@ const paste = (data: Record<string, string>, file?: string) =>
     file,
   );
 
-test('the text is what is seen, with every line break', async () => {
+test('the text matches what the user sees, including every line break', async () => {
   await type('one');
   await pressWith('Shift', 'Enter', 'Enter');
   expect(await text()).toBe('one\n\n');
@@ -62,7 +62,7 @@ test('the text is what is seen, with every line break', async () => {
   expect(await text()).toBe('one\n!');
 });
 
-test('a skill becomes a chip, which goes as a whole', async () => {
+test('a skill becomes a chip, which is deleted as a whole', async () => {
   await type('use #report now');
   expect(await chips()).toEqual(['#report']);
   for (const _ of ' now') await press('ArrowLeft');
@@ -77,7 +77,7 @@ test('a skill becomes a chip, which goes as a whole', async () => {
   expect(await text()).toBe('use then now');
 });
 
-test('the caret comes to both sides of a chip by keys and pointer', async () => {
+test('the caret reaches both sides of a chip by keyboard and pointer', async () => {
   await setText('#a');
   await press('Home');
   await type('1 ');
@@ -94,7 +94,7 @@ test('the caret comes to both sides of a chip by keys and pointer', async () => 
   expect(await text()).toBe('1 #a 2 #bc 3');
 });
 
-test('an input method is left alone until it is done', async () => {
+test("an input method isn't disturbed while it is composing", async () => {
   await type('a ');
   const compose = (composed: string) =>
     devTools.send('Input.imeSetComposition', {
@@ -107,14 +107,14 @@ test('an input method is left alone until it is done', async () => {
   // Nothing that comes meanwhile may break it off.
   await setText('from elsewhere');
   await compose('にほん');
-  expect(await told('changes')).toEqual(['a', 'a ']);
+  expect(await reported('changes')).toEqual(['a', 'a ']);
   await devTools.send('Input.insertText', { text: '日本' });
-  expect(await told('changes')).toEqual(['a', 'a ', 'a 日本']);
+  expect(await reported('changes')).toEqual(['a', 'a ', 'a 日本']);
   await type('!');
   expect(await text()).toBe('a 日本!');
 });
 
-test('what is pasted loses its formats, and its files are handed on', async () => {
+test('pasted text loses its formatting, and pasted files are passed on', async () => {
   await type('<>');
   await press('ArrowLeft');
   await paste(
@@ -124,13 +124,13 @@ test('what is pasted loses its formats, and its files are handed on', async () =
   await type(' end');
   expect(await text()).toBe('<bold\n#report end>');
   expect(await page.$(`${FIELD} b, ${FIELD} h1`)).toBeNull();
-  expect(await told('files')).toEqual(['chart.png']);
+  expect(await reported('files')).toEqual(['chart.png']);
   await pressWith('Control', 'a');
   await paste({ 'text/plain': 'new' });
   expect(await text()).toBe('new');
 });
 
-test('everything can be taken back and done again, chips and pasted text too', async () => {
+test('everything can be undone and redone, including chips and pasted text', async () => {
   await type('see #report ');
   await paste({ 'text/plain': 'pasted' });
   await press('Backspace');
@@ -152,7 +152,7 @@ test('everything can be taken back and done again, chips and pasted text too', a
   expect(await text()).toBe('');
 });
 
-test('the Edit menu takes back too', async () => {
+test('undo works from the Edit menu', async () => {
   await type('typed');
   await devTools.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',
@@ -162,7 +162,7 @@ test('the Edit menu takes back too', async () => {
   await vi.waitFor(async () => expect(await text()).toBe(''));
 });
 
-test('a text from elsewhere neither takes the focus nor moves the caret', async () => {
+test('a text set by the owner neither takes the focus nor moves the caret', async () => {
   await type('ab');
   await press('ArrowLeft');
   await setText('ab #report');
@@ -173,15 +173,15 @@ test('a text from elsewhere neither takes the focus nor moves the caret', async 
   expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
 });
 
-test('a link opens outside the page, and the caret stays', async () => {
+test('a link opens outside the page and leaves the caret where it was', async () => {
   await type('https://example.com/a ');
   await page.click(`${FIELD} a`);
-  expect(await told('opened')).toEqual(['https://example.com/a']);
+  expect(await reported('opened')).toEqual(['https://example.com/a']);
   await type('b');
   expect(await text()).toBe('https://example.com/a b');
 });
 
-test('a long text is not drawn anew with each key', async () => {
+test("a long text isn't re-rendered with each key", async () => {
   const line = 'Check every figure of the #report against the sheet.\n';
   await paste({ 'text/plain': line.repeat(2000) });
   await page.$eval(FIELD, (field) => Object.assign(window, { nodes: [...field.childNodes] }));
@@ -200,7 +200,7 @@ test('a long text is not drawn anew with each key', async () => {
   expect(hidden).toBeLessThan(5);
 });
 
-test('the caret finds its place again, wherever it was', async () => {
+test('the caret can be restored at any position', async () => {
   const texts = [
     '',
     'a',

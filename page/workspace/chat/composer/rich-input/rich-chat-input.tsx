@@ -55,15 +55,15 @@ export function RichChatInput({
   const hint = usePlaceholder({ placeholder, placeholders, isShown: !value && !isComposing });
   useImperativeHandle(ref, () => element.current as HTMLDivElement);
 
-  const tellChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
+  const reportChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
   useLayoutEffect(() => {
-    if (element.current) field.current = new RichTextField(element.current, tellChange);
+    if (element.current) field.current = new RichTextField(element.current, reportChange);
   }, []);
   useLayoutEffect(() => field.current?.showValue(value), [value]);
   useHistoryCommands(element, field);
 
   function handleKey(event: KeyboardEvent) {
-    if (!isCompositionKey(event) && field.current && handledByField(event, field.current)) {
+    if (!isCompositionKey(event) && field.current && isHandledByField(event, field.current)) {
       return event.preventDefault();
     }
     onKeyDown?.(event);
@@ -98,7 +98,7 @@ export function RichChatInput({
           disabled && 'cursor-not-allowed opacity-60 [-webkit-user-modify:read-only]',
         )}
         style={{ maxHeight: maxHeightPx }}
-        onInput={() => field.current?.takeInput()}
+        onInput={() => field.current?.readInput()}
         onKeyDown={handleKey}
         onPaste={paste}
         onMouseDown={openLink}
@@ -118,7 +118,7 @@ export function RichChatInput({
   );
 }
 
-function handledByField(event: KeyboardEvent, field: RichTextField): boolean {
+function isHandledByField(event: KeyboardEvent, field: RichTextField): boolean {
   const { key, altKey, shiftKey, ctrlKey, metaKey } = event;
   if (key === 'Backspace') return field.deleteChip('backward');
   if (key === 'Delete') return field.deleteChip('forward');

@@ -37,7 +37,7 @@ export class RichTextField {
   }
 
   /** Called after the browser has changed the field. */
-  takeInput(): void {
+  readInput(): void {
     if (this.isComposing) return;
     const text = serializeRichInput(this.element);
     const caret = getSelectedText(this.element)?.end ?? text.length;
@@ -63,8 +63,8 @@ export class RichTextField {
     let start = 0;
     for (const { type, text } of tokenizeRichText(this.text)) {
       const end = start + text.length;
-      const isBeside = selected.end === (direction === 'backward' ? end : start);
-      if (isBeside && (type === 'skill' || type === 'connector')) {
+      const isAdjacent = selected.end === (direction === 'backward' ? end : start);
+      if (isAdjacent && (type === 'skill' || type === 'connector')) {
         this.replace(start, end, '');
         return true;
       }
@@ -87,7 +87,7 @@ export class RichTextField {
 
   endComposition(): void {
     this.isComposing = false;
-    this.takeInput();
+    this.readInput();
   }
 
   private replace(start: number, end: number, inserted: string): void {

@@ -5,12 +5,12 @@ import { formatCompactNumber } from './format-numbers.ts';
 
 /** Counts up to each new value. */
 export function AnimatedTokenCount({ value }: { value: number }) {
-  const isStill = useReducedMotionPreference();
+  const isMotionReduced = useReducedMotionPreference();
   const [shown, setShown] = useState(value);
   const latest = useRef(value);
   useEffect(() => {
     const counting = animate(latest.current, value, {
-      duration: isStill ? 0 : 0.5,
+      duration: isMotionReduced ? 0 : 0.5,
       ease: [0.16, 1, 0.3, 1],
       onUpdate(count) {
         latest.current = Math.round(count);
@@ -18,6 +18,6 @@ export function AnimatedTokenCount({ value }: { value: number }) {
       },
     });
     return () => counting.stop();
-  }, [value, isStill]);
+  }, [value, isMotionReduced]);
   return <span className="tabular-nums">{formatCompactNumber(shown)}</span>;
 }

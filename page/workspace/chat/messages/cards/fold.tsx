@@ -18,7 +18,7 @@ interface Props {
 
 /** Expandable content, which isn't rendered while it is closed. */
 export function Fold({ id, open, className, children }: Props) {
-  const isStill = useReducedMotionPreference();
+  const isMotionReduced = useReducedMotionPreference();
   return (
     // Otherwise, rendering the content would also re-render every fold inside it.
     <AnimatePresence initial={false} presenceAffectsLayout={false}>
@@ -28,7 +28,7 @@ export function Fold({ id, open, className, children }: Props) {
           initial={{ height: 0, opacity: 0 }}
           animate={{ height: 'auto', opacity: 1 }}
           exit={{ height: 0, opacity: 0 }}
-          transition={isStill ? { duration: 0 } : WORK_LOG_TRANSITION}
+          transition={isMotionReduced ? { duration: 0 } : WORK_LOG_TRANSITION}
           className={joinClassNames('overflow-clip [overflow-clip-margin:4px]', className)}
         >
           {children}

@@ -238,14 +238,14 @@ function useStillPending(interaction: InteractionRequest, readOnly: boolean): bo
   useEffect(() => {
     setIsPending(false);
     if (!readOnly || !run_id) return;
-    let isWanted = true;
+    let isCurrent = true;
     isInteractionStillPending(interaction).then(
-      (answer) => isWanted && setIsPending(answer),
+      (answer) => isCurrent && setIsPending(answer),
       (error) =>
         console.warn('[HumanInteractionCard] pending interaction revalidation failed', error),
     );
     return () => {
-      isWanted = false;
+      isCurrent = false;
     };
   }, [readOnly, run_id, interaction_id, version, action_digest]);
   return isPending;

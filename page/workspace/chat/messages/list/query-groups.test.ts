@@ -42,13 +42,13 @@ test.each<[string, ChatMessage[], string[]]>([
     [user('q1'), agent('p1', 'to_sub_tasks'), agent('p2', 'to_sub_tasks'), agent('a1')],
     ['q1 (p1):', 'task-p2 (p2): a1'],
   ],
-])('groups %s', (_, messages, told) => {
+])('groups %s', (_, messages, expected) => {
   const groups = groupQueryMessages(messages);
-  const tell = groups.map(({ queryId, taskMessage, otherMessages }) => {
+  const summaries = groups.map(({ queryId, taskMessage, otherMessages }) => {
     const plan = taskMessage ? ` (${taskMessage.id})` : '';
     return [`${queryId}${plan}:`, ...otherMessages.map(({ id }) => id)].join(' ');
   });
-  expect(tell).toEqual(told);
+  expect(summaries).toEqual(expected);
   const owners = groups.filter(({ ownsRunWorkLog }) => ownsRunWorkLog);
   expect(owners.map(({ queryId }) => queryId)).toEqual(['q1']);
 });

@@ -21,7 +21,7 @@ interface Scrolled {
  */
 export function useListScrolling(list: Scrolled): void {
   const { container, column, projectId, queryCount, lastQueryId } = list;
-  const isStill = useReducedMotionPreference();
+  const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => stopScrolling.current?.(), []);
@@ -30,7 +30,7 @@ export function useListScrolling(list: Scrolled): void {
     if (!element || !container.current) return;
     stopScrolling.current?.();
     clearTimeout(timer.current);
-    const target = { duration: isStill ? 0 : duration, offset };
+    const target = { duration: isMotionReduced ? 0 : duration, offset };
     stopScrolling.current = animateScrollTo(container.current, element, target);
   }
 
@@ -61,7 +61,7 @@ export function useListScrolling(list: Scrolled): void {
     if (before.queryCount === 0) {
       timer.current = setTimeout(() => {
         // Several at once are a history that has just loaded.
-        const behavior = isStill || queryCount > 1 ? 'instant' : 'smooth';
+        const behavior = isMotionReduced || queryCount > 1 ? 'instant' : 'smooth';
         container.current?.scrollTo({ top: container.current.scrollHeight, behavior });
       }, SETTLE_MS);
       return;

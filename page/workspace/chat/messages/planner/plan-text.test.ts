@@ -24,7 +24,7 @@ test.each<[string, string, string[], boolean]>([
   expect(parseTaskTags(text)).toEqual({ tasks, isStreaming });
 });
 
-test('types by words', () => {
+test('types word by word', () => {
   const text = 'Read it. Then  write.\n\n';
   const chunks: string[] = [];
   for (let at = 0; at < text.length; at += chunks.at(-1)?.length ?? 1) {

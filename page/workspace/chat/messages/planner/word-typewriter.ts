@@ -9,14 +9,14 @@ export function useWordTypewriter(
   text: string,
   { intervalMs = 45, punctuationPauseMs = 140 } = {},
 ): string {
-  const isStill = useReducedMotionPreference();
+  const isMotionReduced = useReducedMotionPreference();
   const [typed, setTyped] = useState('');
   const shown = text.startsWith(typed) ? typed : '';
   useEffect(() => {
-    if (isStill || shown.length >= text.length) return;
+    if (isMotionReduced || shown.length >= text.length) return;
     const pause = SENTENCE_END.test(shown) ? punctuationPauseMs : intervalMs;
     const timer = setTimeout(() => setTyped(shown + nextWordChunk(text, shown.length)), pause);
     return () => clearTimeout(timer);
-  }, [text, shown, isStill, intervalMs, punctuationPauseMs]);
-  return isStill ? text : shown;
+  }, [text, shown, isMotionReduced, intervalMs, punctuationPauseMs]);
+  return isMotionReduced ? text : shown;
 }

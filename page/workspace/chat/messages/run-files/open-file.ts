@@ -18,19 +18,19 @@ export function useFileOpening(rootFolder?: string | null) {
       openFile(file: TaskFileEntry): void {
         const path = pathOf(file);
         if (isAddress(path)) window.open(path, '_blank', 'noopener,noreferrer');
-        else void askHost(host, 'open-local-file', path);
+        else void runFileOperation(host, 'open-local-file', path);
       },
     };
   }, [host, rootFolder]);
 }
 
-export async function askHost(
+export async function runFileOperation(
   { desktopIpc }: Host,
-  wish: 'open-local-file' | 'reveal-in-folder',
+  operation: 'open-local-file' | 'reveal-in-folder',
   path: string,
 ): Promise<void> {
   try {
-    const answer = await desktopIpc?.invoke(wish, path);
+    const answer = await desktopIpc?.invoke(operation, path);
     if (answer?.success) return;
     toast.error(answer?.error || translate('chat.failed-to-open-folder'));
   } catch (error) {

@@ -67,12 +67,12 @@ export function useRunLineChanges(
     // A resumed run changes more lines.
     if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
     if (isActive || !isEnabled || !email || isLocalLegacySpaceId(spaceId)) return;
-    let isWanted = true;
+    let isCurrent = true;
     void loadRunLineChanges(runId, spaceId, { email, userId }).then((loaded) => {
-      if (isWanted) setChanges(loaded);
+      if (isCurrent) setChanges(loaded);
     });
     return () => {
-      isWanted = false;
+      isCurrent = false;
     };
   }, [isEnabled, email, userId, runId, spaceId, isActive]);
   return changes;

@@ -10,26 +10,26 @@ import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-nam
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { Subtask, SubtaskStatus } from '#page/run-engine/chat/task/task-types.ts';
 
-interface Look {
+interface RowStyle {
   icon?: LucideIcon;
   iconTone: string;
   row: string;
   text?: string;
 }
 
-const PENDING: Look = {
+const PENDING: RowStyle = {
   icon: CircleDashed,
   iconTone: 'text-ds-text-status-pending-default-default',
   row: 'bg-ds-bg-status-pending-subtle-default/40 hover:border-ds-border-status-pending-muted-default',
   text: 'text-ds-text-status-pending-default-default',
 };
-const RUNNING: Look = {
+const RUNNING: RowStyle = {
   icon: LoaderCircle,
   iconTone: 'text-ds-text-status-running-default-default',
   row: 'bg-ds-bg-status-running-subtle-default/60 hover:border-ds-border-status-running-muted-default',
 };
 
-const LOOKS: Record<SubtaskStatus, Look> = {
+const ROW_STYLES: Record<SubtaskStatus, RowStyle> = {
   completed: {
     icon: CircleCheck,
     iconTone: 'text-ds-text-success-default-default',
@@ -61,24 +61,24 @@ interface Props {
 }
 
 export function SubtaskRow({ subtask: { status = '', content }, isTaskRunning, onOpen }: Props) {
-  const look = LOOKS[status] ?? { ...RUNNING, icon: undefined };
+  const style = ROW_STYLES[status] ?? { ...RUNNING, icon: undefined };
   const rowClass = joinClassNames(
     'flex w-full gap-2.5 rounded-field border border-transparent px-3 py-2 text-start text-ds-text-base',
-    look.row,
+    style.row,
   );
   const body = (
     <>
-      {look.icon && (
+      {style.icon && (
         <IconGlyph
-          icon={look.icon}
+          icon={style.icon}
           className={joinClassNames(
             'mt-0.5',
-            look.iconTone,
+            style.iconTone,
             status === 'running' && isTaskRunning && 'motion-safe:animate-spin',
           )}
         />
       )}
-      <span className={joinClassNames('wrap-anywhere min-w-0 whitespace-pre-wrap', look.text)}>
+      <span className={joinClassNames('wrap-anywhere min-w-0 whitespace-pre-wrap', style.text)}>
         {content}
       </span>
     </>

@@ -18,15 +18,15 @@ export function TaskItemEditor({ taskInfo, taskIndex, onUpdate, onSave, onDelete
   const { t } = useTranslation();
   const [isEditing, setIsEditing] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(leaving.current), []);
+  const saveTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(saveTimer.current), []);
 
   function edit() {
     setIsEditing(true);
     field.current?.focus();
   }
   function save() {
-    clearTimeout(leaving.current);
+    clearTimeout(saveTimer.current);
     onSave();
     setIsEditing(false);
   }
@@ -53,7 +53,7 @@ export function TaskItemEditor({ taskInfo, taskIndex, onUpdate, onSave, onDelete
         onChange={({ target }) => onUpdate(target.value)}
         // The delay lets a click on one of the buttons go first.
         onBlur={() => {
-          if (isEditing) leaving.current = setTimeout(save, 100);
+          if (isEditing) saveTimer.current = setTimeout(save, 100);
         }}
         className="field-sizing-content min-w-0 flex-1 resize-none bg-transparent text-ds-text-base outline-none"
       />

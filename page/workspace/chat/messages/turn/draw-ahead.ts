@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 const AHEAD = '5000px 0px';
 
 const draws = new Map<Element, () => void>();
-const comingNear: Element[] = [];
+const nearby: Element[] = [];
 let observer: IntersectionObserver | undefined;
 
 export function canDrawAhead(): boolean {
@@ -13,7 +13,7 @@ export function canDrawAhead(): boolean {
 
 /** Calls `draw` once, before the element becomes visible. Returns a function that cancels it. */
 export function drawAhead(element: Element, draw: () => void): () => void {
-  observer ??= new IntersectionObserver(queueNear, { scrollMargin: AHEAD } as object);
+  observer ??= new IntersectionObserver(queueNearby, { scrollMargin: AHEAD } as object);
   const forget = () => {
     draws.delete(element);
     observer?.unobserve(element);
@@ -25,26 +25,26 @@ export function drawAhead(element: Element, draw: () => void): () => void {
   draws.set(element, drawOnce);
   observer.observe(element);
   // Scrolling fast can reach an element before the page has been idle.
-  const see = (event: Event) => {
+  const drawIfVisible = (event: Event) => {
     if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) draws.get(element)?.();
   };
-  element.addEventListener('contentvisibilityautostatechange', see);
+  element.addEventListener('contentvisibilityautostatechange', drawIfVisible);
   return () => {
-    element.removeEventListener('contentvisibilityautostatechange', see);
+    element.removeEventListener('contentvisibilityautostatechange', drawIfVisible);
     forget();
   };
 }
 
-function queueNear(entries: IntersectionObserverEntry[]): void {
+function queueNearby(entries: IntersectionObserverEntry[]): void {
   const near = entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target);
-  if (near.length > 0 && comingNear.length === 0) requestIdleCallback(drawNext);
-  comingNear.push(...near);
+  if (near.length > 0 && nearby.length === 0) requestIdleCallback(drawNext);
+  nearby.push(...near);
 }
 
 /** Renders one turn per idle period, so that the page stays responsive. */
 function drawNext(): void {
-  const element = comingNear.pop();
+  const element = nearby.pop();
   const draw = element && draws.get(element);
   if (draw) flushSync(draw);
-  if (comingNear.length > 0) requestIdleCallback(drawNext);
+  if (nearby.length > 0) requestIdleCallback(drawNext);
 }

@@ -60,10 +60,10 @@ export const QueryGroupTurn = memo(
               !view.answeredInteractionIds.includes(message.interaction.interaction_id)
             }
             scanStatus={view.scanStatus}
-            isFileListCut={view.isFileListCut}
+            isFileListTruncated={view.isFileListTruncated}
           />
         ))}
-        {view.lacksAnswer && (
+        {view.isAnswerMissing && (
           <p className="flex items-center gap-2 rounded-card bg-ds-neutral-default-default px-4 py-3 text-ds-ink-muted-default text-ds-text-base">
             <IconGlyph icon={Info} />
             {t('chat.run-no-final-response')}

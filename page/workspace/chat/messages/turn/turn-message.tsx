@@ -23,7 +23,7 @@ interface Props {
   /** Whether a question can be answered here. */
   canAnswer: boolean;
   scanStatus?: string;
-  isFileListCut: boolean;
+  isFileListTruncated: boolean;
 }
 
 /** Renders an agent's message according to its kind. */
@@ -35,7 +35,7 @@ export const TurnMessage = memo(function TurnMessage({
   hasThinkingNotes,
   canAnswer,
   scanStatus = 'complete',
-  isFileListCut,
+  isFileListTruncated,
 }: Props) {
   const { t } = useTranslation();
   const { id, step, content, attaches, interaction, fileList } = message;
@@ -49,9 +49,14 @@ export const TurnMessage = memo(function TurnMessage({
     );
   }
   if (step === 'end') {
-    const hasFiles = fileList?.length || isFileListCut || scanStatus !== 'complete';
+    const hasFiles = fileList?.length || isFileListTruncated || scanStatus !== 'complete';
     const files = hasFiles && (
-      <OutputFiles taskId={taskId} files={fileList} scanStatus={scanStatus} isCut={isFileListCut} />
+      <OutputFiles
+        taskId={taskId}
+        files={fileList}
+        scanStatus={scanStatus}
+        isTruncated={isFileListTruncated}
+      />
     );
     if (!content) return files || null;
     return (
@@ -83,10 +88,10 @@ interface OutputFilesProps {
   taskId: string;
   files: ChatMessage['fileList'];
   scanStatus: string;
-  isCut: boolean;
+  isTruncated: boolean;
 }
 
-function OutputFiles({ taskId, files, scanStatus, isCut }: OutputFilesProps) {
+function OutputFiles({ taskId, files, scanStatus, isTruncated }: OutputFilesProps) {
   const rootFolder = useSpaceStore(
     ({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']?.rootPath,
   );
@@ -95,7 +100,7 @@ function OutputFiles({ taskId, files, scanStatus, isCut }: OutputFilesProps) {
     <RunFilesCard
       files={files}
       scanStatus={scanStatus}
-      truncated={isCut}
+      truncated={isTruncated}
       canOpenFile={canOpenFile}
       onOpen={openFile}
       onViewChanges={

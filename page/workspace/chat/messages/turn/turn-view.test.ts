@@ -26,7 +26,7 @@ function shown(change: Partial<ChatTask>): string {
     view.area,
     view.hasWorkLog && view.isPreparing && 'preparing',
     view.hasWorkLog && 'log',
-    view.lacksAnswer && 'no answer',
+    view.isAnswerMissing && 'no answer',
     view.hasPlannerAtEnd && 'planner at the end',
   ]
     .filter(Boolean)

@@ -15,12 +15,12 @@ export interface TurnView {
   hasTaskCard: boolean;
   hasWorkLog: boolean;
   isPreparing: boolean;
-  lacksAnswer: boolean;
+  isAnswerMissing: boolean;
   hasThinkingNotes: boolean;
   /** The message that is being typed out. */
   typedMessageId?: string;
   scanStatus?: string;
-  isFileListCut: boolean;
+  isFileListTruncated: boolean;
   /** If a recorded run is still going, its questions are answered in the chat. */
   canAnswer: boolean;
   answeredInteractionIds: string[];
@@ -58,15 +58,15 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
     isPreparing:
       status === 'pending' &&
       (waitsForPlan || (hasArea && isConfirmed) || (isOwnerOnly && isSingle)),
-    lacksAnswer:
+    isAnswerMissing:
       hasCardTask &&
       status === 'finished' &&
       getTaskRunOutcome(task) !== undefined &&
-      !group.otherMessages.some(saysSomething),
+      !group.otherMessages.some(hasText),
     hasThinkingNotes: hasCardTask && !task.isTakeControl && task.cotList.length > 0,
     typedMessageId: hasCardTask ? typedMessageIdOf(task) : undefined,
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
-    isFileListCut: hasCardTask && task.artifactManifestTruncated === true,
+    isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
     canAnswer: task.type === 'replay' && !hasRunEnded(task.durableRunStatus),
     answeredInteractionIds: task.resolvedInteractionIds,
   };
@@ -85,7 +85,7 @@ function hasRunEnded(status: ChatTask['durableRunStatus']): boolean {
   return ['completed', 'failed', 'cancelled', 'stopped'].includes(status ?? '');
 }
 
-function saysSomething({ step, content }: ChatMessage): boolean {
+function hasText({ step, content }: ChatMessage): boolean {
   return step !== 'ask' && content.trim() !== '';
 }
 

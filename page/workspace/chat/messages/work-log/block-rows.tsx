@@ -36,7 +36,7 @@ interface AgentGroupRowProps extends RowProps {
 
 /** The log is rebuilt with every step, but most of its groups stay the same. */
 export const AgentGroupRow = memo(
-  DrawnGroupRow,
+  GroupRow,
   ({ group, ...last }, { group: next, ...others }) =>
     isSameGroup(group, next) && shallow(last, others),
 );
@@ -45,7 +45,7 @@ function isSameGroup({ items, ...fields }: AgentGroup, { items: others, ...next 
   return shallow(fields, next) && shallow(items, others);
 }
 
-function DrawnGroupRow({
+function GroupRow({
   group,
   taskRunning,
   open,
@@ -81,7 +81,7 @@ function DrawnGroupRow({
       }
     >
       <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">
-        <LongList items={items} textOf={tellItem}>
+        <LongList items={items} textOf={itemText}>
           {(part) => <ItemRows items={part} isLive={isLive} {...human} />}
         </LongList>
         {items.length === 0 && isLive && (
@@ -161,7 +161,7 @@ export function AgentBlockRow({
 
 type ShownItem = WorkLogItem | RepeatedToolItem;
 
-function tellItem(item: ShownItem): string {
+function itemText(item: ShownItem): string {
   if (item.kind === 'message') return item.text;
   return item.kind === 'human-input' ? item.question : item.rowTitle;
 }

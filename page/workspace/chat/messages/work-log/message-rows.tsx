@@ -12,8 +12,8 @@ export function InlineMessageRow({
   running,
 }: Pick<MessageItem, 'text' | 'source' | 'running'>) {
   const whole = text.trim();
-  const isCut = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
-  const shown = isCut ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
+  const isTruncated = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
+  const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
   const sentence = shown.charAt(0).toUpperCase() + shown.slice(1);
   return (
     <p

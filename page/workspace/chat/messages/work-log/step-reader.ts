@@ -37,7 +37,7 @@ export class StepReader {
     }
     for (let index = this.entries.length; index < entries.length; index++) {
       const source = entries[index];
-      if (source) this.take(source, index);
+      if (source) this.readEntry(source, index);
     }
     this.entries = entries;
 
@@ -47,7 +47,7 @@ export class StepReader {
     return blocks;
   }
 
-  private begin({ agentId, agentType, agentName }: WorkLogEntry): ActionBlock {
+  private beginBlock({ agentId, agentType, agentName }: WorkLogEntry): ActionBlock {
     const id = `b-${this.actions.length + (this.preparation ? 1 : 0)}-${agentId}`;
     const block: ActionBlock = {
       kind: 'action',
@@ -64,14 +64,17 @@ export class StepReader {
 
   private blockOf(source: WorkLogEntry): ActionBlock {
     const current = this.actions.at(-1);
-    return current?.agentId === source.agentId ? current : this.begin(source);
+    return current?.agentId === source.agentId ? current : this.beginBlock(source);
   }
 
-  private take(source: WorkLogEntry, index: number): void {
+  private readEntry(source: WorkLogEntry, index: number): void {
     const { step, data } = source.entry;
     const call = readCall(data);
-    const say = (block: ActionBlock, text: string, message: Omit<MessageItem, 'kind' | 'text'>) =>
-      text && block.items.push({ kind: 'message', text, ...message });
+    const addMessage = (
+      block: ActionBlock,
+      text: string,
+      message: Omit<MessageItem, 'kind' | 'text'>,
+    ) => text && block.items.push({ kind: 'message', text, ...message });
 
     if (isPreparationEntry(source.entry)) {
       this.preparation ??= newPreparation(this.isSingle);
@@ -87,7 +90,7 @@ export class StepReader {
 
     switch (step) {
       case 'activate_agent':
-        say(this.begin(source), call.text, {
+        addMessage(this.beginBlock(source), call.text, {
           id: `m-${index}`,
           source: 'reasoning',
           running: false,
@@ -101,7 +104,11 @@ export class StepReader {
       case 'notice': {
         const text = noticeText(data);
         if (text) {
-          say(this.blockOf(source), text, { id: `m-${index}`, source: 'notice', running: false });
+          addMessage(this.blockOf(source), text, {
+            id: `m-${index}`,
+            source: 'notice',
+            running: false,
+          });
         }
         return;
       }
@@ -110,11 +117,11 @@ export class StepReader {
         if (!call.text && (isNotice || !call.method)) return;
         const block = this.blockOf(source);
         if (isNotice) {
-          say(block, call.text, { id: `m-${index}`, source: 'notice', running: false });
+          addMessage(block, call.text, { id: `m-${index}`, source: 'notice', running: false });
           return;
         }
         if (!call.isAskHuman && isNarrationText(call.text)) {
-          say(block, call.text, {
+          addMessage(block, call.text, {
             id: `m-${index}-narr`,
             source: 'toolkit_message',
             running: true,
@@ -129,9 +136,9 @@ export class StepReader {
         const own = this.actions.filter(({ agentId }) => agentId === source.agentId);
         const block = finishCall(own, call);
         const pairKey = getToolPairKey(call.toolkit, call.method);
-        const isTold = (item: WorkLogItem): item is MessageItem =>
+        const isNarration = (item: WorkLogItem): item is MessageItem =>
           item.kind === 'message' && item.running && item.pairKey === pairKey;
-        if (block) changeLast(block.items, isTold, () => ({ running: false }));
+        if (block) changeLast(block.items, isNarration, () => ({ running: false }));
       }
     }
   }
@@ -191,7 +198,7 @@ function finishCall<Kind extends { items: WorkLogItem[] }>(
   blocks: Kind[],
   call: Call,
 ): Kind | undefined {
-  const isMeant = (item: WorkLogItem): item is ToolItem =>
+  const matches = (item: WorkLogItem): item is ToolItem =>
     item.kind === 'tool' &&
     item.status === 'running' &&
     item.toolkitName === call.toolkit &&
@@ -203,18 +210,18 @@ function finishCall<Kind extends { items: WorkLogItem[] }>(
       detail: joinParagraphs(detail, call.text),
     }),
   });
-  return blocks.findLast(({ items }) => changeLast(items, isMeant, finish));
+  return blocks.findLast(({ items }) => changeLast(items, matches, finish));
 }
 
 /** Returns whether there was a matching item. */
 function changeLast<Item extends WorkLogItem>(
   items: WorkLogItem[],
-  isMeant: (item: WorkLogItem) => item is Item,
+  matches: (item: WorkLogItem) => item is Item,
   change: (item: Item) => Partial<Item>,
 ): boolean {
-  const index = items.findLastIndex(isMeant);
+  const index = items.findLastIndex(matches);
   const item = items[index];
-  if (!item || !isMeant(item)) return false;
+  if (!item || !matches(item)) return false;
   items[index] = { ...item, ...change(item) };
   return true;
 }

@@ -31,10 +31,10 @@ const build = (agents: TaskAgent[], sessionMode: 'workforce' | 'single-agent' = 
   buildAgentWorkLog({ taskAssigning: agents, sessionMode, messages: [] });
 
 /** Describes an item in a few words. */
-function tell(item: WorkLogItem): string {
+function summarize(item: WorkLogItem): string {
   if (item.kind === 'human-input') return `asked ${item.question} > ${item.response}`;
   if (item.kind === 'message') return `${item.source} ${item.text}${item.running ? ' …' : ''}`;
-  const receipt = item.humanInput ? ` (${tell(item.humanInput)})` : '';
+  const receipt = item.humanInput ? ` (${summarize(item.humanInput)})` : '';
   return `${item.rowTitle} [${item.input}>${item.output}] ${item.status}${receipt}`;
 }
 
@@ -42,7 +42,7 @@ test.each<[string, (number | undefined)[], string[]]>([
   ['in the order of the run', [3, 1, 2], ['B', 'C', 'A']],
   ['agent after agent when one entry has no place', [3, 1, undefined], ['A', 'B', 'C']],
   ['as they came when places are equal', [1, 1, 1], ['A', 'B', 'C']],
-])('tells the work of several agents %s', (_, places, order) => {
+])('lists the work of several agents %s', (_, places, order) => {
   const agents = ['A', 'B', 'C'].map((name, index) =>
     agent(name, entry('activate_agent', {}, places[index])),
   );
@@ -103,10 +103,10 @@ test.each<[string, AgentLogEntry[], string[]]>([
   ],
 ])('the work log %s', (_, log, items) => {
   const blocks = new StepReader().read(flattenAgentLogs([agent('A', ...log)]), false);
-  expect(blocks.flatMap((block) => block.items.map(tell))).toEqual(items);
+  expect(blocks.flatMap((block) => block.items.map(summarize))).toEqual(items);
 });
 
-test('reads a log on as it grows, and keeps what has not changed', () => {
+test("continues a growing log, and keeps the items that haven't changed", () => {
   const log = [
     entry('activate_agent', { message: 'I look' }, 1),
     entry('activate_toolkit', call('Shell', 'run', 'Count the open orders'), 2),
@@ -118,7 +118,7 @@ test('reads a log on as it grows, and keeps what has not changed', () => {
   const read = (steps: AgentLogEntry[], name = 'A') =>
     buildAgentWorkLog({ taskAssigning: [agent(name, ...steps)], messages: [] }, reader);
   const early = read(log.slice(0, 3))[0]?.items ?? [];
-  expect(early.map(tell)[2]).toBe('Shell · Run [Count the open orders>] running');
+  expect(early.map(summarize)[2]).toBe('Shell · Run [Count the open orders>] running');
 
   const whole = read(log);
   expect(whole).toEqual(build([agent('A', ...log)]));
@@ -129,7 +129,7 @@ test('reads a log on as it grows, and keeps what has not changed', () => {
   expect(read(log.slice(2))).toEqual(build([agent('A', ...log.slice(2))]));
 });
 
-test('shows one group for each turn of a workforce, and one for an agent that works alone', () => {
+test('shows one group for each turn in a workforce, and one group for a single agent', () => {
   const turns = [
     agent('A', entry('activate_agent', {}, 1), entry('activate_agent', {}, 3)),
     agent('B', entry('activate_agent', {}, 2)),
@@ -143,18 +143,18 @@ test('shows one group for each turn of a workforce, and one for an agent that wo
   expect(build(turns, 'single-agent').map(({ agentId }) => agentId)).toEqual(['A', 'B']);
 });
 
-test('puts the making of agents first', () => {
+test('shows the preparation of agents first', () => {
   const register = call('Planner', 'Register Agent', 'A');
   const [preparation, group] = build([
     agent('A', entry('activate_agent'), entry('activate_toolkit', register)),
     agent('B', entry('deactivate_toolkit', register), entry('activate_agent')),
   ]);
   expect(preparation).toMatchObject({ kind: 'preparation', status: 'done' });
-  expect(preparation?.items.map(tell)).toEqual(['A · Planner [A>A] done']);
+  expect(preparation?.items.map(summarize)).toEqual(['A · Planner [A>A] done']);
   expect(group).toMatchObject({ kind: 'agent-group', agentId: 'A' });
 });
 
-test('folds searches in a row, whatever they search with', () => {
+test('merges consecutive searches, whatever they search with', () => {
   const [group] = build([
     agent(
       'A',
@@ -209,7 +209,7 @@ test.each<[string, ChatMessage[], string[][]]>([
   const asking = entry('activate_toolkit', call('Human Toolkit', 'ask human via gui', 'Which?'));
   const groups = build([agent('A', asking), agent('B', asking)]);
   const shown = attachHumanInputs(groups, messages);
-  expect(shown.map((block) => block.items.map(tell))).toEqual(items);
+  expect(shown.map((block) => block.items.map(summarize))).toEqual(items);
 });
 
 test('shows a question that comes before any work', () => {
@@ -225,7 +225,7 @@ test.each([
   ['https://example.com all open orders', false],
   ['query = all open orders', false],
   ['1 234 567 890 12', false],
-])('tells a sentence from data: %s', (text, isNarration) => {
+])('distinguishes sentences from data: %s', (text, isNarration) => {
   expect(isNarrationText(text)).toBe(isNarration);
 });
 
@@ -233,7 +233,7 @@ test.each<[string, Partial<ChatMessage>, string | undefined]>([
   ['the mark of a failure', { content: '❌ **Fehler**: kein Netz', isFailure: true }, 'failed'],
   ['the words of old messages', { content: ' ❌ **Error**: no network' }, 'failed'],
   ['the run otherwise', { content: 'Done' }, 'interrupted'],
-])('the outcome of a run follows %s', (_, more, outcome) => {
+])('the outcome of a run is determined by %s', (_, more, outcome) => {
   const messages = [message('end', more)];
   expect(getTaskRunOutcome({ messages, durableRunStatus: 'interrupted' })).toBe(outcome);
 });
