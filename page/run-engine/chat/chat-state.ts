@@ -30,7 +30,7 @@ export interface ChatState extends ChatData {
   /** Starts a run or plays one back. */
   startTask(taskId: string, start?: TaskStart): Promise<void>;
   /** Ends the task on this page only, without telling the backend. */
-  stopTask(taskId: string): void;
+  endTask(taskId: string): void;
   /** Rebuilds a task from its recorded steps. */
   replay(taskId: string, replay: TaskReplay): Promise<void>;
   markHumanInteractionResolved(taskId: string, interactionId: string): void;

@@ -5,8 +5,9 @@ import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts
 import { replayTask } from './playback/replay-task.ts';
 import { startTask } from './start/start-task.ts';
 import { closeTaskStream, taskStreams } from './stream/task-streams.ts';
+import { endTask } from './task/end-task.ts';
+import { markInteractionResolved } from './task/interactions.ts';
 import { handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
-import { markInteractionResolved, stopTask } from './task/stop-task.ts';
 import { newTask } from './task/task.ts';
 import { autoConfirmTimers, cancelAutoConfirm, forgetTask } from './task/task-registries.ts';
 import type { ChatTask, Subtask } from './task/task-types.ts';
@@ -77,7 +78,7 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
         })),
 
       startTask: (taskId, start) => startTask(store, taskId, start),
-      stopTask: (taskId) => stopTask(store, taskId),
+      endTask: (taskId) => endTask(store, taskId),
       replay: (taskId, replay) => replayTask(store, taskId, replay),
       markHumanInteractionResolved: (taskId, id) => markInteractionResolved(store, taskId, id),
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { reportExecutionStatus } from './reporting/execution-report.ts';
 import {
   json,
   PROJECT,
@@ -8,7 +9,6 @@ import {
   settle,
   startRunServices,
 } from './testing/run-services.ts';
-import { reportExecutionStatus } from './trigger-report.ts';
 
 const QUESTION = 'Compare three note apps';
 
@@ -267,7 +267,7 @@ test('what the backend stopped is told as stopped', async () => {
 test('a task stopped on this page hears no more of its run', async () => {
   const stream = await start();
   const id = String(services.chat.getState().activeTaskId);
-  services.chat.getState().stopTask(id);
+  services.chat.getState().endTask(id);
   expect(stream.signal?.aborted).toBe(true);
   expect(services.task()).toMatchObject({ status: 'finished', durableRunStatus: 'stopped' });
 });
@@ -322,7 +322,7 @@ test('a task that was ended while it was starting is not sent', async () => {
   );
   const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
   await settle();
-  services.chat.getState().stopTask(String(services.chat.getState().activeTaskId));
+  services.chat.getState().endTask(String(services.chat.getState().activeTaskId));
   answerKey(json({ value: 'key' }));
   await started;
   expect(services.streams).toHaveLength(0);

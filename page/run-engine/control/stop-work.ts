@@ -18,12 +18,12 @@ export interface ShownTask {
  * this page only, and the returned promise is rejected.
  */
 export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<void> {
-  const { stopTask: stopLocally, updateTask } = chat.getState();
+  const { endTask, updateTask } = chat.getState();
   try {
     const path = at('/chat/{projectId}/skip-task', { projectId });
     await localPost(path, { project_id: projectId });
   } catch (error) {
-    stopLocally(taskId);
+    endTask(taskId);
     throw error;
   } finally {
     updateTask(taskId, { isPending: false });
@@ -39,9 +39,9 @@ export async function stopSession(projectId: string): Promise<void> {
     : await isBackendAtWork(projectId);
   if (!isAtWork) return;
   await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
-  const { activeTaskId, stopTask: stopLocally, updateTask } = chat?.getState() ?? {};
+  const { activeTaskId, endTask, updateTask } = chat?.getState() ?? {};
   if (!task || !activeTaskId) return;
-  stopLocally?.(activeTaskId);
+  endTask?.(activeTaskId);
   updateTask?.(activeTaskId, { isPending: false });
 }
 

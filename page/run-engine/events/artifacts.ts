@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, type JsonRecord } from './json-value.ts';
+import { asRecord, type JsonRecord, stringOf } from './json-value.ts';
 import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
 
 type Artifacts = readonly ProjectedArtifact[];
@@ -8,10 +8,10 @@ type Artifacts = readonly ProjectedArtifact[];
 export function readManifest(payload: JsonRecord, known: Artifacts, runId: string): Artifacts {
   const listed = Array.isArray(payload.artifacts) ? payload.artifacts.filter(isRecord) : [];
   return listed.flatMap((item) => {
-    const relativePath = textOf(item.relativePath) ?? '';
-    const name = textOf(item.filename) || relativePath.split('/').findLast(Boolean);
+    const relativePath = stringOf(item.relativePath) ?? '';
+    const name = stringOf(item.filename) || relativePath.split('/').findLast(Boolean);
     if (!relativePath || !name) return [];
-    const artifactId = textOf(item.artifact_id) || `${runId}:${relativePath}`;
+    const artifactId = stringOf(item.artifact_id) || `${runId}:${relativePath}`;
     const assetRef = known.find((one) => one.artifactId === artifactId)?.assetRef;
     return {
       artifactId,
@@ -21,7 +21,7 @@ export function readManifest(payload: JsonRecord, known: Artifacts, runId: strin
       changeType: item.changeType === 'generated' ? 'generated' : 'changed',
       size: numberOf(item.size) ?? null,
       modifiedAt: numberOf(item.modifiedAt) ?? null,
-      uploadPolicy: textOf(item.uploadPolicy) ?? null,
+      uploadPolicy: stringOf(item.uploadPolicy) ?? null,
       localPathAvailable: item.localPathAvailable === true,
       ...(assetRef && { assetRef }),
     };
@@ -31,23 +31,19 @@ export function readManifest(payload: JsonRecord, known: Artifacts, runId: strin
 /** Adds the details of an upload to a run's files. */
 export function readUpload(payload: JsonRecord, known: Artifacts): Artifacts {
   const reference = asRecord(payload.asset_ref);
-  const key = textOf(reference.key);
+  const key = stringOf(reference.key);
   if (!key) return known;
   const assetRef: ArtifactAssetRef = {
     key,
     chatFileId: numberOf(reference.chat_file_id),
-    bucket: textOf(reference.bucket),
-    filename: textOf(reference.filename),
+    bucket: stringOf(reference.bucket),
+    filename: stringOf(reference.filename),
     size: numberOf(reference.size),
-    contentType: textOf(reference.content_type),
+    contentType: stringOf(reference.content_type),
   };
   return known.map((artifact) =>
     artifact.artifactId === payload.artifact_id ? { ...artifact, assetRef } : artifact,
   );
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }
 
 function numberOf(value: unknown): number | undefined {

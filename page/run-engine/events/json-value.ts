@@ -8,6 +8,10 @@ export function asRecord(value: unknown): JsonRecord {
   return isRecord(value) ? value : NOTHING;
 }
 
+export function stringOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
 /** Returns the first value that isn't blank, as a string, or an empty string. */
 export function firstText(...values: unknown[]): string {
   for (const value of values) {

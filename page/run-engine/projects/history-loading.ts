@@ -20,7 +20,6 @@ import { projectCacheKey, writeProjectCache } from './project-cache.ts';
 import { metaOf } from './project-model.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
-import { ProjectType } from './project-types.ts';
 
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
@@ -39,7 +38,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       id: projectId,
       name,
       description: 'Loaded from history',
-      type: ProjectType.REPLAY,
+      type: 'replay',
       historyId,
       spaceId: meta?.spaceId ?? known?.spaceId ?? load.spaceId ?? undefined,
       mode: meta?.mode ?? known?.mode,

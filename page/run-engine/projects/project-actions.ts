@@ -20,7 +20,7 @@ import {
   without,
 } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
-import { type ProjectRuntime, ProjectType } from './project-types.ts';
+import type { ProjectRuntime } from './project-types.ts';
 
 export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;
@@ -48,7 +48,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
       const now = Date.now();
       const chatId = generateId();
       const chatStore = createChatStore();
-      if (type !== ProjectType.REPLAY) chatStore.getState().create();
+      if (type !== 'replay') chatStore.getState().create();
       console.log('[store] Creating a new project');
       const created: ProjectRuntime = {
         ...project,
@@ -64,7 +64,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         queuedMessages: project.queuedMessages ?? [],
         metadata: {
           status: 'active',
-          tags: type === ProjectType.REPLAY ? ['replay'] : [],
+          tags: type === 'replay' ? ['replay'] : [],
           // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
           ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),

@@ -8,12 +8,7 @@ import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { HistoryLoad } from './history-records.ts';
 import type { NavLead } from './nav-lead.ts';
 import { toProjectMetaFromRuntime } from './project-records.ts';
-import type {
-  ModelSelection,
-  ProjectRuntime,
-  ProjectType,
-  QueuedMessage,
-} from './project-types.ts';
+import type { ModelSelection, ProjectRuntime, QueuedMessage } from './project-types.ts';
 
 export interface ProjectState {
   /** The session that the workspace shows. */
@@ -82,7 +77,7 @@ interface NewProject
       >
     > {
   /** A replay starts without a task. */
-  type?: ProjectType;
+  type?: 'normal' | 'replay';
   historyId?: string;
   /** Whether the workspace shows it at once; true by default. */
   setActive?: boolean;

@@ -8,7 +8,6 @@ import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
 import { forgetAllEfforts, thinkingEffortActions } from './effort-choice.ts';
 import { historyActions } from './history-loading.ts';
-import { queueActions } from './message-queue.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
 import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
 import { projectActions } from './project-actions.ts';
@@ -17,6 +16,7 @@ import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
 import { closeProjectStreams } from './project-streams.ts';
+import { queueActions } from './queued-messages.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**

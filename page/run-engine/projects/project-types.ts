@@ -3,9 +3,6 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 
-export const ProjectType = { NORMAL: 'normal', REPLAY: 'replay' } as const;
-export type ProjectType = (typeof ProjectType)[keyof typeof ProjectType];
-
 /** The model that a session keeps using, even if the user's default changes. */
 export interface ModelSelection {
   modelType: 'custom' | 'local' | 'cloud' | 'codex_subscription';

@@ -3,7 +3,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-reporting.ts';
+import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-status-event.ts';
 import {
   cancelRun,
   findInterruptedRun,

@@ -3,7 +3,6 @@ import { useLocation } from 'react-router';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { ProjectType } from '#page/run-engine/projects/project-types.ts';
 
 /** Makes sure that a chat is open in which a shared task can be played. */
 export function useChatForSharedTask(): void {
@@ -13,7 +12,7 @@ export function useChatForSharedTask(): void {
     if (!hasLink) return;
     const { getActiveChatStore, createProject } = getProjectStore();
     if (getPageTabStore().activeWorkspaceTab === 'project' && getActiveChatStore()) return;
-    createProject({ name: translate('layout.new-project'), type: ProjectType.REPLAY });
+    createProject({ name: translate('layout.new-project'), type: 'replay' });
     getPageTabStore().setActiveWorkspaceTab('project');
   }, [hasLink]);
 }

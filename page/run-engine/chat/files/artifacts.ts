@@ -4,7 +4,7 @@ import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
-import type { JsonRecord } from '../../events/json-value.ts';
+import { type JsonRecord, stringOf } from '../../events/json-value.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface ArtifactChanges {
@@ -57,9 +57,9 @@ export function normalizeArtifactList(items: unknown): TaskFileEntry[] {
   const files = new Map<string, TaskFileEntry>();
   for (const item of items.filter(isRecord)) {
     const path = normalizePath(item.path);
-    const name = textOf(item.filename).trim() || lastSegment(path);
+    const name = (stringOf(item.filename) ?? '').trim() || lastSegment(path);
     const relativePath = normalizePath(item.relativePath);
-    const artifactId = textOf(item.artifact_id).trim();
+    const artifactId = (stringOf(item.artifact_id) ?? '').trim();
     const key = (artifactId || relativePath || path).toLowerCase();
     if (!name || !key || files.has(key)) continue;
     const { uploadPolicy: policy, localPathAvailable, size, modifiedAt } = item;
@@ -88,18 +88,14 @@ export function readAssetRef(value: unknown): AssetRef | undefined {
   const { chat_file_id, key, size } = value;
   return {
     key,
-    bucket: textOf(value.bucket),
-    filename: textOf(value.filename),
-    contentType: textOf(value.content_type),
+    bucket: stringOf(value.bucket) ?? '',
+    filename: stringOf(value.filename) ?? '',
+    contentType: stringOf(value.content_type) ?? '',
     ...(typeof chat_file_id === 'number' && { chatFileId: chat_file_id }),
     ...(typeof size === 'number' && { size }),
   };
 }
 
 export function normalizePath(path: unknown): string {
-  return textOf(path).replaceAll('\\', '/').trim();
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
+  return (stringOf(path) ?? '').replaceAll('\\', '/').trim();
 }

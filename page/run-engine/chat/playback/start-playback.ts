@@ -5,7 +5,7 @@ import { listOf } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore, PlaybackType, TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { assignSpace } from '../start/run-request.ts';
-import { settleSessionMode } from '../start/session-mode.ts';
+import { settleSessionMode } from '../start/settle-session-mode.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 

@@ -13,11 +13,11 @@ import { getProjects } from '../neighbours.ts';
 import { startPlayback } from '../playback/start-playback.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, updateTaskOf } from '../stream/run-stream.ts';
-import { stopPending } from '../task/stop-task.ts';
+import { endUnstartedTask } from '../task/end-task.ts';
 import { failureMessage, userMessage } from '../task/task.ts';
 import { assembleRun, resolveRunLanguage } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
-import { settleSessionMode } from './session-mode.ts';
+import { settleSessionMode } from './settle-session-mode.ts';
 
 const BACKEND_WAIT_MS = 60_000;
 const BACKEND_POLL_MS = 500;
@@ -48,7 +48,7 @@ export async function startTask(
     trackTaskFailed({ error_type: 'backend_unavailable', session_mode: sessionMode });
     const notice = failureMessage(translate('chat.backend-not-ready'));
     run.store.getState().addMessage(run.taskId, notice);
-    stopPending(run.store, run.taskId);
+    endUnstartedTask(run.store, run.taskId);
     return;
   }
   console.log('[startTask] Backend is ready, proceeding with task...');
@@ -72,7 +72,7 @@ export async function startTask(
     const closedFirst = 'Run stream closed before Resume admission completed';
     await waitForStream(run, ended, run.admission.promise, closedFirst);
   } catch (error) {
-    stopPending(run.store, run.taskId);
+    endUnstartedTask(run.store, run.taskId);
     throw error;
   }
 }

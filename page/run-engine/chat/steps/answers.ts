@@ -1,9 +1,9 @@
 import { generateId } from '#page/foundation/ids.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
 import { changeSubtask } from '../task/subtasks.ts';
 import { agentMessage, userMessage } from '../task/task.ts';
-import { reportExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 import { stepDisplayText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';

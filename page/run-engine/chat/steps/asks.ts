@@ -1,5 +1,5 @@
 import { taskOf, updateTaskOf } from '../stream/run-stream.ts';
-import { isInteractionKnown } from '../task/stop-task.ts';
+import { isInteractionKnown } from '../task/interactions.ts';
 import { agentMessage, userMessage } from '../task/task.ts';
 import type { InteractionRequest } from '../task/task-types.ts';
 import type { StepHandlers } from './step-handler.ts';

@@ -1,10 +1,10 @@
 import { getProjects } from '../neighbours.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import { feedTask, type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { userMessage } from '../task/task.ts';
 import { ttftRecords } from '../task/task-registries.ts';
 import type { ChatMessage } from '../task/task-types.ts';
-import { reportExecutionStatus } from '../trigger-report.ts';
 import type { Given } from './step-handler.ts';
 
 /** The backend has taken the user's words. The first time they are those that opened the stream. */

@@ -8,8 +8,9 @@ import { fetchTaskArtifactChanges } from '../files/artifacts.ts';
 import { extractAnswerFiles, mergeTaskFileLists } from '../files/task-files.ts';
 import { uploadFilesOfTask } from '../files/task-uploads.ts';
 import { getProjects } from '../neighbours.ts';
-import { classifyTaskCategory } from '../reporting/run-reporting.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { uploadTaskLog } from '../reporting/task-log-upload.ts';
+import { classifyTaskCategory } from '../reporting/usage-categories.ts';
 import { hasMcpTools, ownWorkers } from '../start/run-workers.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import {
@@ -24,7 +25,6 @@ import { TASK_STOPPED_SUMMARY } from '../task/run-status.ts';
 import { changeById, closeSubtasks } from '../task/subtasks.ts';
 import { agentMessage, splitSummary } from '../task/task.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../task/task-types.ts';
-import { reportExecutionStatus } from '../trigger-report.ts';
 import { nameProject } from './project-name.ts';
 import { endStepText, truncateSummary } from './step-text.ts';
 

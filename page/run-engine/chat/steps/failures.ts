@@ -4,12 +4,13 @@ import { i18n, translate } from '#page/foundation/texts/translation.ts';
 import { trackTaskFailed } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
 import { getNotices } from '../neighbours.ts';
-import { classifyRunError, notifyDurableRunStatusChanged } from '../reporting/run-reporting.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
+import { notifyDurableRunStatusChanged } from '../reporting/run-status-event.ts';
 import { uploadTaskLog } from '../reporting/task-log-upload.ts';
+import { classifyRunError } from '../reporting/usage-categories.ts';
 import { taskOf, updateHistory, updateTaskOf } from '../stream/run-stream.ts';
 import { closeSubtasks } from '../task/subtasks.ts';
 import { failureMessage } from '../task/task.ts';
-import { reportExecutionStatus } from '../trigger-report.ts';
 import type { StepHandlers } from './step-handler.ts';
 
 /** The backend's words for it: the session's other run goes on and must keep its chat. */

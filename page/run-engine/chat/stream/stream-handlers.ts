@@ -1,10 +1,10 @@
 import type { EventStreamOptions } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
+import { endUnstartedTask } from '../task/end-task.ts';
 import { findPlanMessage } from '../task/plan-confirmation.ts';
-import { stopPending } from '../task/stop-task.ts';
 import { agentMessage, failureMessage } from '../task/task.ts';
-import { reportExecutionStatus } from '../trigger-report.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { type RunStream, releaseStream, taskOf, updateTaskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
@@ -92,7 +92,7 @@ function isWaitingForSteps(run: RunStream): boolean {
 
 function endUnanswered({ store, taskId }: RunStream, notice: string): void {
   store.getState().addMessage(taskId, failureMessage(notice));
-  stopPending(store, taskId);
+  endUnstartedTask(store, taskId);
 }
 
 function endRefused({ store, taskId, type }: RunStream, error: unknown): void {
@@ -110,7 +110,7 @@ function endRefused({ store, taskId, type }: RunStream, error: unknown): void {
   });
   // A playback can still fall back to another source.
   if (type) return;
-  stopPending(store, taskId);
+  endUnstartedTask(store, taskId);
   // The backend was interrupted, and only the user can resume the run.
   if (refusal?.code === 'continuation_resume_required') {
     store.getState().updateTask(taskId, { durableRunStatus: 'interrupted' });

@@ -63,7 +63,7 @@ test('a plan that is being edited waits for its user, and counts anew once it is
 });
 
 test('a stopped task starts no plan', async () => {
-  services.chat.getState().stopTask(taskId());
+  services.chat.getState().endTask(taskId());
   await wait(60);
   expect(started()).toBe(0);
 });

@@ -16,8 +16,8 @@ export function buildInteraction(
   const prompt =
     read(data, 'question', 'content', 'notice', 'answer') ||
     read(request, 'question') ||
-    textOf(data.request) ||
-    textOf(data.prompt);
+    promptOf(data.request) ||
+    promptOf(data.prompt);
   return {
     kind: 'interaction',
     interactionId: interactionIdOf(data),
@@ -38,7 +38,7 @@ export function interactionIdOf(data: JsonRecord): string | undefined {
   return readIn(placesOf(data), ...keys);
 }
 
-function textOf(value: unknown): string {
+function promptOf(value: unknown): string {
   if (!isRecord(value)) return firstText(value);
   return read(value, 'content', 'text', 'message', 'question', 'title', 'description', 'reason');
 }

@@ -1,6 +1,6 @@
 import type { ExecutionChange } from '#api/cloud.ts';
-import { reportRun } from '../reports.ts';
-import type { ChatStore } from './chat-state.ts';
+import { reportRun } from '../../reports.ts';
+import type { ChatStore } from '../chat-state.ts';
 
 /** Does nothing for a task that the user started. Never fails: the run goes on all the same. */
 export async function reportExecutionStatus(
