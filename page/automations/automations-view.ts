@@ -6,7 +6,7 @@ const LOGS_OPEN_KEY = 'triggers.executionLogs.open';
 
 export type AutomationsView = ReturnType<typeof useAutomationsView>;
 
-/** How the user left the automations, while they look at another screen. */
+/** The state of the automations screen, kept while the user is on another one. */
 export function useAutomationsView() {
   const [sortBy, onSortByChange] = useState('createdAt');
   const [selectedTriggerId, onSelectedTriggerIdChange] = useState<number | null>(null);

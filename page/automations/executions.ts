@@ -5,7 +5,7 @@ import { ActivityType, getActivityLogStore, type NewActivity } from './activity-
 
 export type ExecutionContext = Pick<NewActivity, 'triggerId' | 'triggerName' | 'projectId'>;
 
-/** An execution has one entry in the log, which tells how it stands. */
+/** Each execution has one entry in the log, which shows its latest status. */
 function logExecutionActivity(
   executionId: string,
   type: ActivityType,
@@ -26,7 +26,7 @@ function logExecutionActivity(
   if (!modifyLog(executionId, activity)) addLog({ ...activity, executionId });
 }
 
-/** Tells the cloud how an execution stands, and the user too. */
+/** Sends an execution's status to the cloud, and shows it in the user's log. */
 export async function updateExecutionStatus(
   executionId: string,
   update: Partial<ExecutionChange>,

@@ -1,6 +1,6 @@
 import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
-/** The fields that tell which file it is: listings of folders have them too. */
+/** The fields that identify a file. Folder listings have them too. */
 export interface ListedFile extends Partial<Pick<TaskFileEntry, 'name' | 'path' | 'relativePath'>> {
   isFolder?: boolean;
   source?: string;
@@ -12,7 +12,7 @@ export type TaskWithFiles = Pick<
   'fileList' | 'taskAssigning' | 'taskInfo' | 'taskRunning' | 'messages'
 >;
 
-/** Folders that the backend makes for its own bookkeeping, such as "task_1700000000123-2". */
+/** The backend's internal folders, such as "task_1700000000123-2". */
 const TASK_FOLDER_PATTERN = /^task_(?:task_)?(?:\d{10,}(?:-\d+)?|[\da-f]{12,}(?:-[\da-f]{4,})*)$/i;
 
 const FRAMEWORK_LOGS = 'zarno_logs';
@@ -63,7 +63,7 @@ export function taskFileIdentity({ relativePath, path, name }: ListedFile): stri
   return relativePath?.trim() || path?.trim() || name?.trim() || '';
 }
 
-/** Of files that are listed more than once, the first entry. */
+/** Keeps the first entry of each file. */
 export function collectVisibleTaskFiles(task: TaskWithFiles | null | undefined): TaskFileEntry[] {
   const files = new Map<string, TaskFileEntry>();
   for (const entry of taskFileLists(task).flat()) {
@@ -73,7 +73,7 @@ export function collectVisibleTaskFiles(task: TaskWithFiles | null | undefined):
   return [...files.values()];
 }
 
-/** Another text whenever something changes that a list of the files shows. */
+/** Changes whenever anything changes that a file list shows. */
 export function taskFilesSignature(task: TaskWithFiles | null | undefined): string {
   return JSON.stringify(
     taskFileLists(task).map((files) =>

@@ -1,8 +1,8 @@
 import { type PageSettings, settings } from './settings.ts';
 
 /**
- * Names the services that this page talks to. Stores that hold a user's data keep it beside them and
- * drop what came from other services. Its form must stay: a new one signs everybody out.
+ * Identifies the services that this page talks to. Stores save it with a user's data, and drop data
+ * that came from other services. Its format must not change: that would sign everybody out.
  */
 export function getApiEnvironmentKey(from: PageSettings = settings): string {
   return [

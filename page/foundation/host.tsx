@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import type { DesktopApi, DesktopIpc } from '#bridge/contract.ts';
 
-/** The way to the computer. Both members are absent where the page runs in an ordinary browser. */
+/** The page's access to the computer. Both members are absent where the page runs in an ordinary browser. */
 export interface Host {
   desktopApi?: DesktopApi;
   desktopIpc?: DesktopIpc;

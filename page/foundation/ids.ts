@@ -3,7 +3,7 @@ export function generateId(): string {
   return `${Date.now()}-${Math.floor(Math.random() * 10_000)}`;
 }
 
-/** For what must never be taken for something else, also by the services. */
+/** For ids that must be unique on the services too. */
 export function uniqueId(): string {
   // Pages that aren't served securely have no random UUIDs.
   return (

@@ -12,7 +12,7 @@ export function fromState(path: string): NavigationState {
   return { [FROM_STATE_KEY]: path };
 }
 
-/** A path within the application. What begins "//" is another host. */
+/** A path within the application. "//" would start the name of another host. */
 export function isAppRelativePath(value: unknown): value is string {
   return typeof value === 'string' && value.startsWith('/') && !value.startsWith('//');
 }
@@ -41,7 +41,7 @@ export function isHomeOrSettingsPath(pathname: string): boolean {
   return /^\/(home|settings)\/?$/i.test(pathname);
 }
 
-/** Edits that must be saved before the page leaves them. */
+/** An editor whose changes must be saved before the user leaves it. */
 interface PendingSaveGuard {
   hasPendingChanges(): boolean;
   /** False: not saved, so the page stays. */
@@ -49,13 +49,13 @@ interface PendingSaveGuard {
 }
 
 let guard: PendingSaveGuard | null = null;
-let flight: Promise<boolean> | null = null;
+let saving: Promise<boolean> | null = null;
 
-/** At most one editor is open. Gives the way to remove its guard. */
+/** At most one editor is open at a time. Returns a function that removes its guard. */
 export function registerPendingSaveGuard(registered: PendingSaveGuard): () => void {
   guard = registered;
-  // What another editor is saving says nothing of this one's edits.
-  flight = null;
+  // A save in progress belongs to the previous editor.
+  saving = null;
   return () => {
     // Another editor may have opened before this one closed.
     if (guard === registered) guard = null;
@@ -64,13 +64,13 @@ export function registerPendingSaveGuard(registered: PendingSaveGuard): () => vo
 
 export async function flushPendingSave(): Promise<boolean> {
   if (!guard?.hasPendingChanges()) return true;
-  if (flight) return flight;
+  if (saving) return saving;
   const current = guard.flushSave();
-  flight = current;
+  saving = current;
   try {
     return await current;
   } finally {
-    if (flight === current) flight = null;
+    if (saving === current) saving = null;
   }
 }
 

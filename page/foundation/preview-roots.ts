@@ -1,15 +1,15 @@
 import { getHost } from './host.tsx';
 
-/** The host takes no more. */
+/** The host accepts no more than this. */
 const MAXIMUM = 4;
 
-/** Who holds a folder, the newest last: several screens may hold the same one. */
+/** The newest last. Several screens may hold the same folder. */
 let held: { path: string }[] = [];
 let isDeclaring = false;
 
 /**
- * Lets previews show files of the folder until the returned function is called. The host knows only
- * the last list that it was given, so everybody declares folders here.
+ * Lets previews show files of the folder until the returned function is called. Each list
+ * sent to the host replaces the last one, so all screens declare their folders here.
  */
 export function holdPreviewRoot(path: string): () => void {
   const hold = { path };
@@ -21,7 +21,7 @@ export function holdPreviewRoot(path: string): () => void {
   };
 }
 
-/** One message for all that changes at once, as when the user goes from one Space to another. */
+/** Sends one message for several changes at once, such as when the user goes from one Space to another. */
 function declareSoon(): void {
   if (isDeclaring) return;
   isDeclaring = true;

@@ -20,7 +20,7 @@ export function isSettingsSectionId(value: unknown): value is SettingsSectionId 
 }
 
 interface SettingsRequest {
-  /** Somebody wants to see the settings; the frame takes the user there. */
+  /** Whether a screen has asked for the settings, to which the shell then takes the user. */
   isOpen: boolean;
   /** Remembered for the next visit too. */
   activeSection: SettingsSectionId;
@@ -41,7 +41,7 @@ export function useSettingsRequest<Selected>(
   return useStore(settingsRequestStore, select);
 }
 
-/** From any screen, and from code outside components. */
+/** Works from any screen, and outside components. */
 export function openSettingsSection(activeSection: SettingsSectionId): void {
   settingsRequestStore.setState({ activeSection, isOpen: true });
 }

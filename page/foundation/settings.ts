@@ -1,6 +1,6 @@
 /**
- * Where this build's services and pages are, and what it offers. An empty text is a setting that
- * nobody made; what depends on it isn't shown.
+ * Where this build's services and pages are, and what it offers. An empty text means
+ * that nothing was set, and whatever depends on it isn't shown.
  */
 const DEFAULTS = {
   /** Empty: the cloud service that comes with the application. */
@@ -17,7 +17,7 @@ const DEFAULTS = {
   /** The outside sign-in service; empty: signing in with e-mail and password only. */
   authenticationProjectId: '',
   publishableClientKey: '',
-  /** What is searched for is put behind it. */
+  /** The search words are appended to it. */
   webSearchUrl: 'https://duckduckgo.com/?q=',
   issueReportPage: '',
   sourceRepositoryPage: '',
@@ -32,13 +32,13 @@ type SettingName = keyof PageSettings;
 
 type Environment = Record<string, unknown>;
 
-/** What the host or the web server wrote before the page's first script wins over the build. */
+/** Settings written into the page by the host or the web server take precedence over the build's. */
 export function readSettings(written: Partial<PageSettings>, build: Environment): PageSettings {
   const settings: Record<string, unknown> = { ...DEFAULTS, buildMode: build.MODE ?? '' };
-  for (const [name, standard] of Object.entries(DEFAULTS)) {
+  for (const [name, defaultValue] of Object.entries(DEFAULTS)) {
     const value = written[name as SettingName] ?? build[buildVariable(name)];
     if (value === undefined || value === null) continue;
-    if (typeof standard === 'boolean') settings[name] = value === true || value === 'true';
+    if (typeof defaultValue === 'boolean') settings[name] = value === true || value === 'true';
     else settings[name] = String(value);
   }
   return settings as PageSettings;

@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 /**
- * Of a saved record, the fields whose values are of the same kind as those in `examples`. The others
- * are damaged: the store goes on with its own.
+ * Returns the fields of a saved record whose values have the same type as those in `examples`. The
+ * others are damaged, and the store keeps its own values for them.
  */
 export function soundFields<Examples extends object>(
   saved: unknown,

@@ -10,7 +10,7 @@ export interface AppEvent {
 type AppEventListener = (event: AppEvent) => void;
 const appEventListeners = new Set<AppEventListener>();
 
-/** Where a usage reporter attaches; without one, events are dropped. Gives the way to detach. */
+/** Where a usage reporter attaches; without one, events are dropped. Returns a function that detaches it. */
 export function subscribeAppEvents(listener: AppEventListener): () => void {
   appEventListeners.add(listener);
   return () => void appEventListeners.delete(listener);

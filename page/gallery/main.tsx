@@ -5,7 +5,7 @@ import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { Controls } from './controls.tsx';
 import './gallery.css';
 
-/** A component group to a file, which exports the section by default; its name is the heading. */
+/** Each file has one group of components as its default export. The file name is the heading. */
 const sections = import.meta.glob<ComponentType>('./sections/*.tsx', {
   eager: true,
   import: 'default',
@@ -31,7 +31,7 @@ function sectionName(path: string): string {
   return path.replace(/^.*\/|\.tsx$/g, '').replaceAll('-', ' ');
 }
 
-// So that a picture of any theme has an address: gallery.html?mode=dark&theme=claw
+// Any theme can be opened by its address: gallery.html?mode=dark&theme=claw
 const asked = new URLSearchParams(location.search);
 const { setAppearanceMode, setColorThemeForMode } = authStore.getState();
 const mode = asked.get('mode');

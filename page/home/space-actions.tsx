@@ -17,7 +17,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 
 interface SpaceActionsMenuProps {
   space: Space;
-  /** How the Space is called where the menu stands. */
+  /** The Space's name as shown next to the menu. */
   name: string;
   onRename: (space: Space) => void;
   onDelete: (space: Space) => void;
@@ -58,7 +58,7 @@ export function SpaceActionsMenu({ space, name, onRename, onDelete }: SpaceActio
 }
 
 interface SpaceDialogProps {
-  /** Open while there is one. */
+  /** The dialog is open while this is set. */
   space: Space | null;
   onClose: () => void;
 }

@@ -1,6 +1,6 @@
 export { Zap as AutomationIcon } from 'lucide-react';
 
-// The addresses of pictures.
+// Image addresses.
 export { default as CURSOR_ICON } from './brand-icons/cursor.svg';
 export { default as LARK_ICON } from './brand-icons/lark.svg';
 export { default as TELEGRAM_ICON } from './brand-icons/telegram.svg';

@@ -6,10 +6,10 @@ interface FollowedQuery {
   stop(): void;
 }
 
-/** Hundreds of components may ask the same: the browser is asked once. */
+/** Shared, because hundreds of components may use the same query. */
 const followed = new Map<string, FollowedQuery>();
 
-/** Whether the query holds, now and after every change; false where nothing can evaluate it. */
+/** Whether the query matches, kept up to date; false outside a browser. */
 export function useMediaQuery(query: string): boolean {
   const subscribe = useCallback((listener: () => void) => follow(query, listener), [query]);
   return useSyncExternalStore(

@@ -1,6 +1,6 @@
 import { useMediaQuery } from './media-query.ts';
 
-/** Starts fast and settles gently: for whatever answers the user. In classes it is `ease-kit-out`. */
+/** Starts fast and settles gently, for responses to the user. The class is `ease-kit-out`. */
 export const KIT_EASE_OUT = [0.23, 1, 0.32, 1] as const;
 
 export function useReducedMotionPreference(): boolean {

@@ -1,15 +1,15 @@
 import type { DesktopPlatform } from '#bridge/records.ts';
 
-/** The operating system that a platform text of host or browser stands for. */
+/** Recognises the operating system from the platform name of the host or browser. */
 export function normalizePlatform(value: unknown): DesktopPlatform {
   if (typeof value !== 'string') return 'linux';
   const platform = value.toLowerCase();
-  // First, as "darwin" contains "win" too.
+  // Must come first, because "darwin" contains "win".
   if (platform === 'darwin' || platform.includes('mac')) return 'darwin';
   return platform.includes('win') ? 'win32' : 'linux';
 }
 
-/** The window runs on the host's computer, so the browser's word is as good and needs no waiting. */
+/** Asks the browser, which runs on the host's computer and answers synchronously. */
 export function detectPlatform(): DesktopPlatform {
   return normalizePlatform(navigator.platform);
 }

@@ -1,7 +1,7 @@
 import { escapeHtml } from '#api/escape-html.ts';
 
 /**
- * A task that the user types mixes words with links, skills ("#report") and connectors ("@slack").
+ * What the user types mixes words with links, skills ("#report") and connectors ("@slack").
  * The text stays plain; these are views of it, so the pieces joined are always the whole text.
  */
 export interface RichTextToken {
@@ -11,13 +11,13 @@ export interface RichTextToken {
 
 const RICH_URL_PATTERN = /^https?:\/\/[^\s<>"'`“”‘’「」『』【】《》（），。、；：！？]+/i;
 
-/** A skill's folder may be named with all but blanks and the signs that files can't have. */
+/** A skill's folder name may contain anything but spaces and characters that file names can't have. */
 const RICH_SKILL_PATTERN =
   /^#[\p{L}\p{M}\p{N}_](?:[\p{L}\p{M}\p{N}\p{So}_+&~=%$-]|\([^\s()]*\)|[.'!](?=[\p{L}\p{N}_]))*/u;
 
 const RICH_CONNECTOR_PATTERN = /^@[\p{L}\p{M}\p{N}._-]*[\p{L}\p{M}\p{N}_-]/u;
 
-/** Where a piece may begin; the patterns then tell whether one does. */
+/** Where a token may start. The patterns below decide whether one does. */
 const PIECE_START = /https?:\/\/|[#@]/gi;
 
 export function tokenizeRichText(text: string): RichTextToken[] {
@@ -64,14 +64,14 @@ function nextPieceStart(text: string, from: number): number {
   return text.length;
 }
 
-/** Within an address of mail an "@" begins nothing; after a word of Chinese it may. */
+/** The "@" of an e-mail address starts no mention, but one after a Chinese word may. */
 function isConnectorMentionStart(text: string, index: number): boolean {
   return index === 0 || !/[\w.%+-]/.test(text[index - 1] ?? '');
 }
 
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 
-/** The sentence around a link goes on after it: a full stop or a bracket is not the link's. */
+/** Removes punctuation that belongs to the sentence around the link. */
 function trimRichUrl(link: string): string {
   let url = link;
   for (;;) {
@@ -86,14 +86,14 @@ function trimRichUrl(link: string): string {
   return /^https?:\/\/./i.test(url) ? url : '';
 }
 
-/** The address to open; null for what is none of the web's. */
+/** The address to open; null when it isn't a web address. */
 export function normalizeRichUrl(text: string): string | null {
   if (!URL.canParse(text.trim())) return null;
   const { protocol, href } = new URL(text.trim());
   return protocol === 'https:' || protocol === 'http:' ? href : null;
 }
 
-/** The same for equal texts, at any time. */
+/** Stable: equal texts always have the same hash. */
 export function hashChipText(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index++) {
@@ -118,7 +118,7 @@ export const SKILL_CHIP_CLASSES = [
 const LINK_CLASS =
   'text-ds-text-information-default-default underline decoration-ds-border-information-default-default underline-offset-2';
 
-/** For the field that the user types in. */
+/** For the field in which the user types. */
 export function renderRichTextHtml(tokens: RichTextToken[]): string {
   return tokens.map(tokenHtml).join('');
 }
@@ -146,13 +146,13 @@ function chipHtml(mark: string, color: string, shown: string): string {
   return `<span ${mark}="1" contenteditable="false" class="${CHIP_BASE_CLASS} ${color}">${shown}</span>`;
 }
 
-/** What the connector picker puts into the text. */
+/** The token that the connector picker inserts into the text. */
 export function buildConnectorToken(name: string): string {
   const word = name.replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '-').replace(/\.+$/, '');
   return `@${word || '-'}`;
 }
 
-/** Whether the name can only be that of a folder among the skills. */
+/** Whether the name is safe to use as a folder name. */
 export function isOpenableSkillName(name: string): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for.
   return name !== '' && !/^\.+$|[/\\\u0000-\u001f\u007f]/.test(name);

@@ -19,7 +19,7 @@ export type LanguageChoice = 'system' | LocaleCode;
 
 interface LanguageOption {
   key: LanguageChoice;
-  /** The language's own name for itself; empty for "system", which each menu words itself. */
+  /** The language's own name for itself; empty for "system", for which each menu has its own text. */
   label: string;
 }
 
@@ -42,14 +42,14 @@ export const LANGUAGE_MENU_OPTIONS: LanguageOption[] = [
   ...NATIVE_NAMES,
 ];
 
-/** At first run, where there is room, the two Chinese scripts read as variants of one language. */
+/** The first-run list has room to show the two Chinese scripts as variants of one language. */
 export const ONBOARDING_LANGUAGE_OPTIONS: LanguageOption[] = LANGUAGE_MENU_OPTIONS.map((option) => {
   if (option.key === LocaleCode.SimplifiedChinese) return { ...option, label: '中文（简体）' };
   if (option.key === LocaleCode.TraditionalChinese) return { ...option, label: '中文（繁體）' };
   return option;
 });
 
-/** Codes that stand for a language whatever its region. */
+/** Languages that we have in one variant only, whatever the region. */
 const LANGUAGE_BASE_CODES = ['ar', 'de', 'es', 'fr', 'it', 'ja', 'ko', 'ru'] as const;
 
 const CHINESE_BY_REGION: Record<string, LocaleCode> = {
@@ -60,7 +60,7 @@ const CHINESE_BY_REGION: Record<string, LocaleCode> = {
   mo: LocaleCode.TraditionalChinese,
 };
 
-/** The interface's language for a language tag of any form. */
+/** Finds the interface language for a language tag in any format. */
 export function normalizeLanguageTag(
   tag: string | null | undefined,
   fallback: LocaleCode = LocaleCode.English,
@@ -68,7 +68,7 @@ export function normalizeLanguageTag(
   const [language, second = ''] = (tag ?? '').trim().replaceAll('_', '-').toLowerCase().split('-');
   if (language === 'en') return LocaleCode.English;
   if (language === 'zh') {
-    // The script decides before the region: zh-Hans-HK is simplified.
+    // The script counts before the region: zh-Hans-HK is simplified.
     if (second === 'hans') return LocaleCode.SimplifiedChinese;
     if (second === 'hant') return LocaleCode.TraditionalChinese;
     return CHINESE_BY_REGION[second] ?? fallback;

@@ -1,9 +1,9 @@
 import type { english } from './en-US/index.ts';
 
-/** A text, or more texts under a longer key. */
+/** Texts, or further records of texts, by key. */
 export interface TextRecord {
   [key: string]: string | TextRecord;
 }
 
-/** What a locale lacks is shown in English. */
+/** Missing texts are shown in English. */
 export type TranslationTable = { [Namespace in keyof typeof english]?: TextRecord };

@@ -4,12 +4,12 @@ import { isUnfinishedRun } from '#page/run-engine/events/index.ts';
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
 export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';
 
-/** The browser opens no more connections to the backend, and others need some too. */
+/** The browser limits connections to the backend, and other requests need some too. */
 const LOOKUPS_AT_ONCE = 4;
 
 interface ActiveRunsSearch {
   projectIds: string[];
-  /** A task runs in the page itself. */
+  /** Whether a task is streaming in this page. */
   legacyActive: boolean;
   signal: AbortSignal;
   fetchRuns(projectId: string, signal: AbortSignal): Promise<unknown>;
@@ -31,7 +31,7 @@ export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<Exec
   return legacyActive ? 'legacy-stream' : 'idle';
 }
 
-/** An answer that makes no sense must not pass for "nothing runs". */
+/** Throws for an invalid answer, which must not count as "nothing is running". */
 function hasActiveDurableRuns(answer: unknown): boolean {
   const { runs } = (answer ?? {}) as Partial<RunList>;
   if (!Array.isArray(runs)) {

@@ -11,7 +11,7 @@ import { spaceDetailPath } from './space-detail-path.ts';
 
 export type FrameDialog = 'shortcuts' | 'support';
 
-/** Where the user is, and the ways on from there. */
+/** Where the user is, and how to get elsewhere. */
 export interface Frame {
   pathname: string;
   search: string;
@@ -26,7 +26,7 @@ const DIALOGS: Effects = {
   'report-bug': ({ openDialog }) => openDialog('support'),
 };
 
-/** They may leave a screen whose edits aren't saved yet. */
+/** Commands that may leave a screen with unsaved edits. */
 const NAVIGATIONS: Effects = {
   'navigate-home': (frame) => openHome(frame, '/home?section=spaces'),
   'navigate-configuration'(frame) {
@@ -57,7 +57,7 @@ const SESSION_VIEWS: Effects = {
 
 export function runAppCommand(command: AppCommandId, frame: Frame): void {
   DIALOGS[command]?.(frame);
-  // The menu is there before anybody has signed in, and nothing else is.
+  // The menu is there before the user has signed in, when there is nothing to act on.
   if (!getAuthStore().token) return;
 
   if (command === 'open-settings') openSettingsSection('settings');

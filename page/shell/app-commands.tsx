@@ -11,7 +11,7 @@ import type { Frame, FrameDialog } from './app-command-effects.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { SupportDialog } from './support-dialog.tsx';
 
-/** Carries out what the menu, the keyboard and the screens ask for by name. */
+/** Runs the commands of the menu, the keyboard and the screens. */
 export function AppCommandProvider({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
   const [dialog, setDialog] = useState<FrameDialog | null>(null);
@@ -20,9 +20,9 @@ export function AppCommandProvider({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     currentFrame.current = frame;
   });
-  // One function for the page's life: the host takes a page without listener for one that is gone.
+  // Must stay the same function: the host takes a page without a listener for a closed one.
   const dispatch = useCallback(async (command: AppCommandId) => {
-    // It needs stores that the first screen doesn't.
+    // Loaded on demand: it needs stores that the first screen doesn't.
     const { runAppCommand } = await import('./app-command-effects.ts');
     return runAppCommand(command, currentFrame.current);
   }, []);
@@ -45,7 +45,7 @@ export function AppCommandProvider({ children }: { children: ReactNode }) {
 }
 
 const PAGE_KEYS = ['new-project', 'toggle-workspace-sidebar', 'close-window'] as const;
-/** They have their own use for these keys. */
+/** Elements that use these keys themselves. */
 const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), .xterm';
 
 /**
@@ -77,7 +77,7 @@ function usePageKeys(dispatch: (command: AppCommandId) => void): void {
   }, [desktopApi, dispatch]);
 }
 
-/** On a Cyrillic or Greek keyboard the key's place tells which letter is meant. */
+/** On Cyrillic and Greek keyboards, the key's position decides which letter is meant. */
 function keyOf({ key, code }: KeyboardEvent): string {
   const isForeignLetter = code.startsWith('Key') && !/^[a-z]$/i.test(key);
   return isForeignLetter ? code.replace('Key', '') : key.toUpperCase();

@@ -10,7 +10,7 @@ import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
 import { AppRoutes } from './routes.tsx';
 
-/** What lives as long as the page, whichever screen is shown. */
+/** Everything that is there on all screens. */
 export function App() {
   useSharedSessions();
   useVersionNotices();
@@ -21,7 +21,7 @@ export function App() {
           <AppRoutes />
         </CloseRequestHandler>
       </AppCommandProvider>
-      {/* Below the top bar, and away from where the user writes and sends. */}
+      {/* Below the top bar, and away from the composer. */}
       <Toaster
         position="top-center"
         offset={{ top: 52 }}
@@ -44,7 +44,7 @@ function useSharedSessions(): void {
   }, [desktopIpc, navigate]);
 }
 
-/** Another version may need other programs: the user waits until they are installed. */
+/** A new version may need new programs, which must be installed first. */
 function useVersionNotices(): void {
   const { desktopApi } = useHost();
   useEffect(

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { Navigate, Outlet, useLocation } from 'react-router';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 
-/** Lets nobody in who hasn't signed in, and brings them back here when they have. */
+/** Sends signed-out users to the sign-in page, which brings them back afterwards. */
 export function AuthGuard() {
   const { pathname, search } = useLocation();
   const isSignedIn = useAuthStore(({ token }) => Boolean(token));

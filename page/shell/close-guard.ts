@@ -16,9 +16,9 @@ interface CloseGuardOptions {
   desktopApi: Pick<DesktopApi, 'onCloseRequest' | 'respondToCloseRequest'>;
   /** What would be interrupted. */
   findActiveRuns(signal: AbortSignal): Promise<ExecutionClass>;
-  /** Null: nothing is asked any more. */
+  /** Null closes the question. */
   showQuestion(question: CloseQuestion | null): void;
-  /** Edits could not be saved; the window stays open. */
+  /** Called when edits could not be saved and the window stays open. */
   showSaveFailure(): void;
 }
 
@@ -26,7 +26,7 @@ interface CloseGuardOptions {
 export function createCloseGuard(options: CloseGuardOptions) {
   const { desktopApi, findActiveRuns, showQuestion, showSaveFailure } = options;
   let question: CloseQuestion | null = null;
-  /** Of the newest request; an older one has no say any more. */
+  /** The newest request; older ones are obsolete. */
   let current = new AbortController();
 
   function ask(next: CloseQuestion | null): void {
@@ -54,7 +54,7 @@ export function createCloseGuard(options: CloseGuardOptions) {
     current = new AbortController();
     const { signal } = current;
     ask(null);
-    // Within five seconds, or the host takes the page for dead.
+    // The host expects this within five seconds, or it takes the page for dead.
     answer(intent, 'acknowledge');
     const executionClass = await findInTime(signal).catch((error) => {
       if (!signal.aborted) {

@@ -6,7 +6,7 @@ import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
 
 const CloseConfirmDialog = lazy(() => import('./close-confirm-dialog.tsx'));
 
-/** Asks the user before the window closes on work that is still running. */
+/** Asks the user before the window closes while work is still running. */
 export function CloseRequestHandler({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
   const [question, setQuestion] = useState<CloseQuestion | null>(null);

@@ -7,7 +7,7 @@ import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 /** Whether closing the window would interrupt anything. */
 export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
   const projectIds = listOpenProjectIds();
-  // The backend goes on with whatever stands in its journal, and is asked about it.
+  // Tasks in the backend's journal go on without this page, so the backend is asked about them.
   const isInJournal = (taskId: string) =>
     projectIds.some((projectId) => runProjectionStore.getRun(projectId, taskId));
   return classifyActiveRuns({
@@ -18,7 +18,7 @@ export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
   });
 }
 
-/** Those that lists show, and those that are loaded. */
+/** Both those that lists show and those that are loaded. */
 function listOpenProjectIds(): string[] {
   const listed = getSpaceStore().getProjectsForSpace();
   return [...listed.map(({ id }) => id), ...Object.keys(getProjectStore().projects)];

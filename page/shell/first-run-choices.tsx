@@ -151,7 +151,7 @@ function Choices<Id extends string>({
   );
 }
 
-/** A window as the theme would draw it. */
+/** A small picture of a window in the theme's colours. */
 function WindowPicture({ mode, themeId }: { mode: ThemeMode; themeId: string }) {
   const { accent, background, ink } = resolveThemeSeed(mode, themeId).seed;
   return (

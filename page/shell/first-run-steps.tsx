@@ -16,7 +16,7 @@ const STEPS: {
   { id: 3, name: 'background', Choices: BackgroundStep },
 ];
 
-/** What a new user chooses. Every choice holds at once, so there is nothing to save or to lose. */
+/** A new user's first choices. Each takes effect at once, so there is nothing to save. */
 export default function FirstRunSteps() {
   const { t } = useTranslation();
   const [index, setIndex] = useState(0);

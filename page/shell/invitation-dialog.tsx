@@ -31,7 +31,7 @@ export function InvitationDialog({ open, onOpenChange }: Props) {
   );
 }
 
-/** Asks for the code when it is first drawn. */
+/** Fetches the code when it is first rendered. */
 function InvitationCode({ onFailure }: { onFailure: () => void }) {
   const { t } = useTranslation();
   const [code, setCode] = useState<string>();
@@ -102,7 +102,7 @@ async function fetchInviteCode(): Promise<string> {
   const answer = await cloudGet('/api/v1/user/invite-code').catch((error: Error) => {
     throw new Error(translate('layout.failed-to-get-invitation-link'), { cause: error });
   });
-  // A refusal looks like an answer, without what was asked for.
+  // A refusal looks like an ordinary answer, but has no code.
   if (!answer?.invite_code) throw new Error(translate('layout.failed-to-get-invite-code'));
   return answer.invite_code;
 }

@@ -21,7 +21,7 @@ import { SettingsOpenRedirect } from './redirects.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useSpaces } from './use-spaces.ts';
 
-/** What stands around every screen of a signed-in user, who waits here until there is a backend. */
+/** Surrounds every screen of a signed-in user, and blocks them until the backend is ready. */
 export default function Layout() {
   const host = useHost();
   const { pathname } = useLocation();
@@ -38,7 +38,7 @@ export default function Layout() {
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
   useEffect(() => {
-    // Its code comes while the backend starts. A failure shows when the screen itself asks for it.
+    // Load its code while the backend starts. If that fails, the screen itself will report it.
     loadWorkspacePage().catch(() => {});
   }, []);
   useActiveSpacePreviews();
@@ -70,7 +70,7 @@ function useIsBlocked(): boolean {
   return isInstalling || !isBackendReady || !isStarted || isFirstRun;
 }
 
-/** Previews may show what lies in the folder of the Space that the user is in. */
+/** Allows previews of files in the active Space's folder. */
 function useActiveSpacePreviews(): void {
   const projectId = useProjectStore(({ activeProjectId }) => activeProjectId);
   const folder = useSpaceStore(({ spaces, activeSpaceId, projectIdIndex }) => {

@@ -2,7 +2,7 @@ import { useLocation, useSearchParams } from 'react-router';
 import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
 import { LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
 
-/** What were pages of their own in earlier versions opens as a dialog on the home page. */
+/** Opens former pages as dialogs on the home page. */
 export default function LegacyWorkflowLauncher() {
   const [query, setQuery] = useSearchParams();
   const { state } = useLocation();

@@ -7,11 +7,11 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 /** False when edits could not be saved: the user stays signed in. */
 export function logOut(navigate: NavigateFunction): Promise<boolean> {
   return runAfterPendingSave(async () => {
-    // Before the session ends: signing out forgets the chats, whose runs nobody could stop then.
+    // Do this first: signing out forgets the chats, and their runs could no longer be stopped.
     getProjectStore().getActiveChatStore()?.getState().clearTasks();
     installationStore.getState().reset();
     getAuthStore().logout();
-    // After the guard has sent the user off with the way back, which isn't for whoever comes next.
+    // Do this last: it removes the return address that the guard adds, which isn't for the next user.
     await new Promise((resolve) => setTimeout(resolve));
     await navigate('/login', { replace: true });
   });

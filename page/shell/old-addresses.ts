@@ -1,12 +1,12 @@
 import { isSettingsSectionId } from '#page/foundation/settings-request.ts';
 
-/** Pages that earlier versions had of their own, and which are views of the home page now. */
+/** Former pages that are now views of the home page. */
 export type OldPage =
   'history' | 'workspace-configuration' | 'workspace-bundle-install' | 'agent-plugin-import';
 
 type NavigationState = Record<string, unknown> | null;
 
-/** Names a page of the dialog that the home page opens. */
+/** The query parameter that names the dialog for the home page to open. */
 export const LEGACY_WORKFLOW_PARAM = 'legacyWorkflow';
 type LegacyWorkflow = 'workspace-bundle' | 'agent-plugin';
 

@@ -25,7 +25,7 @@ export function LegacyRouteRedirect({ page }: { page: OldPage }) {
   return <Navigate to={target} state={location.state} replace />;
 }
 
-/** Takes the user to the settings that somebody asked for. */
+/** Opens the settings when a screen asks for them. */
 export function SettingsOpenRedirect() {
   const isOpen = useSettingsRequest((request) => request.isOpen);
   const section = useSettingsRequest((request) => request.activeSection);

@@ -4,7 +4,7 @@ import { AuthGuard } from './auth-guard.tsx';
 import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
-// The code of a page comes when it is first visited.
+// The code of each page is loaded when it is first visited.
 const SignInPage = lazy(async () => ({
   default: (await import('#page/sign-in/index.ts')).SignInPage,
 }));
@@ -24,7 +24,7 @@ export function AppRoutes() {
       <Route element={<AuthGuard />}>
         <Route element={<Layout />}>
           <Route element={<WorkspaceKeepAlive workspace={<WorkspacePage />} />}>
-            {/* The workspace itself is kept by the element around it. */}
+            {/* The surrounding element renders the workspace and keeps its state. */}
             <Route index element={null} />
             <Route
               path="/home"

@@ -32,7 +32,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
   const active = useSpaceStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']);
   const name = active ? spaceDisplayName(active.name, t) : t('layout.spaces-select-space');
 
-  /** Closes the list first: a dialog gives the focus back to what had it when it opened. */
+  /** Closes the list first: a dialog returns the focus to the element that had it on opening. */
   function leaving<Args extends unknown[]>(action: (...args: Args) => void) {
     return (...args: Args) => {
       trigger.current?.focus();
@@ -163,7 +163,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   );
 }
 
-/** Not by `scrollIntoView`: the list isn't in its place yet, and the page would move instead. */
+/** `scrollIntoView` would move the page instead, because the list isn't in its place yet. */
 function showCurrent(list: HTMLElement | null): void {
   const current = list?.querySelector<HTMLElement>('li:has([aria-current])');
   if (list && current) list.scrollTop = current.offsetTop - current.offsetHeight;
@@ -213,10 +213,10 @@ function Row({ Icon, isCurrent = false, className, children, ...attributes }: Ro
   );
 }
 
-/** Through search field and rows, as in a menu. */
+/** Moves through the search field and the rows, as in a menu. */
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  // Keys of a menu that was opened from here come by too.
+  // Keys pressed in a menu that was opened from here arrive too.
   if (!step || event.defaultPrevented) return;
   const stops = [
     ...event.currentTarget.querySelectorAll<HTMLElement>('input, [data-selector-row]'),

@@ -7,7 +7,7 @@ import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
 import { markWrittenFiles } from '#page/workspace/index.ts';
 
-/** Makes the stores known to each other, then loads what belongs to the signed-in user. */
+/** Connects the stores to each other, then loads the signed-in user's data. */
 export function startStores(): void {
   registerUserSpaces(getSpaceStore());
   startProjects();

@@ -19,7 +19,7 @@ interface Props {
   onOpenChange: (open: boolean) => void;
 }
 
-/** Where the user reports a bug and gets the logs that tell of it. */
+/** Lets the user report a bug, with the logs that belong to it. */
 export function SupportDialog(props: Props) {
   const { t } = useTranslation();
   const { desktopApi } = useHost();
@@ -172,7 +172,7 @@ function Logs() {
   );
 }
 
-/** What came of the last press, in place of the hint that stands there before. */
+/** Shows the result of the last action in place of the initial hint. */
 function NoticeLine({ notice, children }: { notice?: Notice; children?: React.ReactNode }) {
   return (
     <p

@@ -12,7 +12,7 @@ export interface BugReport {
 
 /**
  * Saves what the developers need to see and opens a new issue for it. False when nothing was saved:
- * an issue without it would help nobody.
+ * an issue without it would be of no use.
  */
 export async function reportBug({ desktopApi }: Host, report: BugReport): Promise<boolean> {
   const { description, steps } = report;

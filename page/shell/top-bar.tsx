@@ -33,7 +33,7 @@ export function TopBar() {
   const { pathname } = useLocation();
   return (
     <header className="flex h-row-header w-full items-center bg-ds-neutral-default-default pe-[10px]">
-      {/* The button's icon stands in line with those of the sidebar below it. */}
+      {/* Aligns the button's icon with those of the sidebar below. */}
       <div
         className="flex shrink-0 items-center ps-[10px]"
         style={{ width: SIDEBAR_WIDTH, paddingInlineEnd: TOPBAR_SIDEBAR_CONTROLS_PADDING }}
@@ -103,7 +103,7 @@ function HomePill() {
   );
 }
 
-/** The way back from the other pages. */
+/** Leads back from the other pages. */
 function WorkspacePill() {
   const { t } = useTranslation();
   const navigate = useNavigate();

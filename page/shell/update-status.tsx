@@ -8,7 +8,7 @@ import {
 import { Button, type ButtonProps } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 
-/** Takes the user from a new version's discovery to its start. Nothing while there is none. */
+/** Lets the user download and install a new version. Hidden while there is none. */
 export function UpdateStatusControl() {
   const { t } = useTranslation();
   const { desktopIpc } = useHost();

@@ -4,8 +4,8 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 
 /**
- * Every user has a Space, which the first sign-in on a computer fetches from the cloud. Whoever has
- * none could do nothing, and must know why.
+ * Every user has a Space, which the first sign-in on a computer fetches from the cloud. Without
+ * one the user can't do anything, and must be told why.
  */
 export function useSpaces(): void {
   const isMissing = useSpaceStore(({ activeSpaceId }) => activeSpaceId === null);
@@ -14,7 +14,7 @@ export function useSpaces(): void {
     let notice: string | number | undefined;
     let isOver = false;
     async function load(): Promise<void> {
-      // Joins what the sign-in has begun. It doesn't fail, but may leave everything as it was.
+      // Joins the request that the sign-in started. It never fails, but may change nothing.
       await getSpaceStore().hydrateFromServer();
       if (isOver || getSpaceStore().activeSpaceId) return;
       notice = toast.error(translate('layout.spaces-load-failed'), {

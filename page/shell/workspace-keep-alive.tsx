@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Outlet, useLocation } from 'react-router';
 import { FROM_STATE_KEY, isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 
-/** Keeps the workspace as it is while the user looks something up on the home page. */
+/** Keeps the workspace's state while the user visits the home page. */
 export function WorkspaceKeepAlive({ workspace }: { workspace: ReactNode }) {
   const { pathname, state } = useLocation();
   const isOnHub = isHomeOrSettingsPath(pathname);

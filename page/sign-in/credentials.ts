@@ -6,7 +6,7 @@ export interface Credentials {
   inviteCode: string;
 }
 
-/** The text that tells what is wrong with a field. */
+/** The key of the text that says what is wrong with a field. */
 export type Faults = Partial<Record<keyof Credentials, ParseKeys>>;
 
 const MINIMUM_PASSWORD_LENGTH = 8;

@@ -17,7 +17,7 @@ interface Props {
   onFailure: (error: unknown) => void;
 }
 
-/** An existing account signs in with them, a new one is made. */
+/** Each of them signs in, or creates an account. */
 export function ProviderButtons({ inviteCode, isDisabled, onFailure }: Props) {
   const { t } = useTranslation();
   const host = useHost();

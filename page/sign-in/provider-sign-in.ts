@@ -7,8 +7,8 @@ import { trackSigninFailed } from '#page/foundation/usage-events.ts';
 import { fetchSignedInUser, signInWithProvider } from './sessions.ts';
 
 /*
- * Signing in with an account of somebody else's: the user does it in the system's browser, and a
- * "quelix://" link brings the result back (OAuth with PKCE, RFC 7636).
+ * Signs in with another provider's account. The user does so in the system's browser, and a
+ * "quelix://" link brings back the result (OAuth with PKCE, RFC 7636).
  */
 
 export type Provider = 'google' | 'github';
@@ -17,8 +17,8 @@ const AUTHENTICATION_SERVICE = 'https://api.stack-auth.com/api/v1';
 const VERIFIER_KEY = 'stack-oauth-outer-';
 
 /**
- * Any web page can open such a link and so sign the user in as a stranger: only the answer to the
- * latest sign-in that was begun here counts, and only once.
+ * Any web page can open such a link to sign the user in as somebody else. So only the answer to the
+ * latest sign-in started here counts, and only once.
  */
 let begun: { state: string; inviteCode?: string } | null = null;
 
@@ -53,7 +53,7 @@ export async function beginProviderSignIn(
   if (!opened?.success) throw new Error('The browser could not be opened');
 }
 
-/** Calls `open` with the session that a sign-in gives. Gives the way to stop. */
+/** Calls `open` with the session of each completed sign-in. Returns a function that stops it. */
 export function onProviderReturn(
   { desktopIpc }: Host,
   open: (session: Promise<SignIn>) => void,

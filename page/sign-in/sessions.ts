@@ -3,7 +3,7 @@ import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.t
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 
-/** The cloud said no, which is nothing that another try would change. */
+/** The cloud refused, and would do so again. */
 export class SignInRefused extends Error {
   override readonly name = 'SignInRefused';
   /** The service's own words; they may be missing. */
@@ -24,7 +24,7 @@ export function signUp(email: string, password: string, inviteCode?: string): Pr
   return readSession(cloudPost('/api/v1/user/sign-up', account));
 }
 
-/** With the access token of the authentication service. Makes an account for whoever has none. */
+/** Signs in with an access token of the authentication service, and creates a missing account. */
 export function signInWithProvider(accessToken: string, inviteCode?: string): Promise<SignIn> {
   const proof = { access_token: accessToken, invite_code: inviteCode || undefined };
   return readSession(cloudPost('/api/v1/user/sign-in/provider', proof));
@@ -35,9 +35,9 @@ export async function fetchSignedInUser(token: string): Promise<SignIn> {
   return readSession(user.then((answer: CloudUser) => ({ ...answer, token })));
 }
 
-/** The page that shows the sign-in goes on by itself once there is a session. */
+/** Starts the session. The sign-in page then moves on by itself. */
 export function completeSignIn(session: SignIn): void {
-  // First: a session that has this value is signed out at once.
+  // Clear this first: a session that has it is signed out at once.
   getAuthStore().setLocalProxyValue(null);
   getAuthStore().setAuth(session);
 }
@@ -46,7 +46,7 @@ async function readSession(answer: Promise<SignedIn>): Promise<SignIn> {
   try {
     const session = (await answer) as Partial<SignedIn> & { text?: string };
     const { token, username = null, email = null, user_id } = session ?? {};
-    // The cloud also refuses in an answer that looks like success.
+    // A refusal of the cloud may look like success.
     if (typeof token !== 'string' || !token) throw new SignInRefused(session?.text);
     return { token, username, email, user_id };
   } catch (error) {

@@ -39,7 +39,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const location = useLocation();
   const isSignedIn = useAuthStore(({ token }) => Boolean(token));
   const { isRunning, failure, fail, run } = useSignIn();
-  // The address typed on one page is that for the other, too.
+  // Keep the e-mail address when switching between the two forms.
   const [email, setEmail] = useState<string>(location.state?.email ?? '');
   const [password, setPassword] = useState('');
   const [inviteCode, setInviteCode] = useState('');
@@ -71,7 +71,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
     });
   }
 
-  /** A field that is being mended is no longer wrong. */
+  /** Clears a field's error as soon as the user edits it. */
   const field = (name: keyof Credentials, change: (value: string) => void) => ({
     name,
     readOnly: isRunning,
@@ -84,7 +84,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   });
 
   return (
-    // From a fixed line down: complaints and the other form's fields move nothing above them.
+    // Starts at a fixed height, so that errors and extra fields don't move what is above them.
     <main className="relative flex min-h-dvh flex-col items-center px-6 pt-[max(40px,20dvh)] pb-10">
       {/* Leaves the middle to the form. */}
       <div className="absolute inset-0 mask-radial-from-35% mask-radial-at-center mask-radial-from-transparent mask-radial-to-black">
@@ -134,7 +134,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
             />
           )}
           <div role="alert">{failure && <Failure {...failure} texts={texts} />}</div>
-          {/* Not disabled while it runs: the keyboard's focus would be lost with it. */}
+          {/* Not disabled while signing in: it would lose the keyboard focus. */}
           <Button
             type="submit"
             size="xl"

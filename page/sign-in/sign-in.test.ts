@@ -51,7 +51,7 @@ function linkOpened(name: 'auth-code' | 'auth-token', payload: object): void {
   listeners[name]?.({}, payload);
 }
 
-/** Gives the `state` that the provider's answer carries. */
+/** Returns the `state` that the provider's answer carries. */
 async function begin(): Promise<string> {
   await beginProviderSignIn(host, 'google', 'welcome');
   const [address = ''] = openExternal.mock.lastCall ?? [];

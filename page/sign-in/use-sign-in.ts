@@ -11,7 +11,7 @@ export interface SignInFailure {
   reason?: string;
 }
 
-/** One sign-in at a time, whichever way it was begun. */
+/** Allows one sign-in at a time, however it was started. */
 export function useSignIn() {
   const host = useHost();
   const isBusy = useRef(false);
@@ -43,7 +43,7 @@ export function useSignIn() {
   );
 
   useEffect(
-    // What went wrong is shown, and was reported where it did.
+    // The failure is shown here; it was reported where it happened.
     () => onProviderReturn(host, (session) => void run(() => session).catch(() => {})),
     [host, run],
   );

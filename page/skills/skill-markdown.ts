@@ -9,7 +9,7 @@ export interface SkillText {
   body: string;
 }
 
-/** What a SKILL.md says; null when it lacks a name or a description. */
+/** Reads a SKILL.md; null when it has no name or no description. */
 export function parseSkillMarkdown(text: string): SkillText | null {
   const { frontmatter, body } = splitFrontMatter(text);
   if (frontmatter === null) return null;
@@ -19,8 +19,8 @@ export function parseSkillMarkdown(text: string): SkillText | null {
 }
 
 /**
- * The text as a backend can read it. One with a name and a description stays as its author wrote it;
- * else it gets what it lacks from the given ones.
+ * Returns the text in a form that backends can read. It stays as its author wrote it if it has a name
+ * and a description; otherwise they are taken from the given ones.
  */
 export function completeSkillMarkdown(
   text: string,
@@ -70,7 +70,7 @@ function readHeader(frontmatter: string): Pick<SkillText, 'name' | 'description'
   }
 }
 
-/** For the many headers that are nearly YAML, as with a colon in an unquoted description. */
+/** Reads headers that are almost YAML, for example with a colon in an unquoted description. */
 function parseFrontMatterFields(frontmatter: string): Record<string, string | undefined> {
   const lines = frontmatter.matchAll(/^[^\S\n]*([a-z_]\w*)[^\S\n]*:(.*)$/gim);
   return Object.fromEntries(
@@ -88,14 +88,14 @@ function quote(value: string): string {
   return `"${value.replace(/[\\"]/g, '\\$&')}"`;
 }
 
-/** A line break would begin another field, or end the header. */
+/** Replaces line breaks, which would start another field or end the header. */
 function onOneLine(value: string): string {
   return value.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').trim();
 }
 
 function isPlainYaml(value: string): boolean {
   try {
-    // Backends may read the older version, which takes more for something else than text.
+    // Backends may read YAML 1.1, in which more words are not plain text.
     return parse(`name: ${value}`, { version: '1.1' }).name === value;
   } catch {
     return false;

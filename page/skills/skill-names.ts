@@ -1,4 +1,4 @@
-/** The folder of a skill. It is one part of paths, so never one that names another folder. */
+/** The folder name of a skill: always a single path segment, and never "." or "..". */
 export function toSkillDirName(name: string): string {
   const folder = name
     .replace(/[\\/*?:"<>|\s]+/g, '-')
@@ -7,7 +7,7 @@ export function toSkillDirName(name: string): string {
   return /^\.*$/.test(folder) ? 'skill' : folder;
 }
 
-/** Of the folders of a user on the backend; null when nothing is left of the name. */
+/** For the names of a user's folders on the backend; null when nothing usable is left. */
 export function sanitizeUserIdPart(part: string | number | null | undefined): string | null {
   const name = String(part ?? '')
     .replace(/[\\/*?:"<>|\s]/g, '_')

@@ -15,7 +15,7 @@ const SKILL_REQUEST_TIMEOUT_MS = 30_000;
 export async function fetchSkills() {
   const answer = await localGet('/skills');
   const { code, text } = (answer ?? {}) as { code?: number; text?: string };
-  // A refusal isn't an empty list.
+  // Don't take a refusal for an empty list.
   if (code) throw new Error(text || 'Failed to load skills');
   return answer?.skills ? answer : { success: true, skills: [] };
 }
@@ -65,7 +65,7 @@ export function fetchSkillFile(folder: string, path: string): Promise<Blob> {
   return localGetBlob(at('/skills/{folder}/file', { folder }), { path }, limitedRequest());
 }
 
-/** Skills of these folder names are replaced; without any, the answer names those that exist. */
+/** Replaces skills with these folder names. Without any, the answer lists those that already exist. */
 export async function importSkillArchive(
   zip: Uint8Array<ArrayBuffer>,
   replacements: string[] = [],

@@ -2,7 +2,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { getSkillsStore } from './skills-store.ts';
 
-/** To be called whenever the backend is ready; reads its skills once for each user and backend. */
+/** Call the result whenever the backend is ready: it reads the skills once per user and backend. */
 export function createSkillsReader(): () => Promise<void> {
   let readFor = '';
   return async () => {

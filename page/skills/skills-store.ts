@@ -31,16 +31,16 @@ export type NewSkill = Omit<SkillRecord, 'id' | 'addedAt' | 'isExample'>;
 export interface SkillsStore {
   skills: SkillRecord[];
   addSkill(skill: NewSkill): Promise<void>;
-  /** Shown at once, and taken back when it can't be saved. */
+  /** Takes effect at once, and is undone when it can't be saved. */
   updateSkill(id: string, patch: Partial<SkillRecord>): Promise<void>;
   deleteSkill(id: string): Promise<void>;
-  /** Makes the list that of the backend. */
+  /** Replaces the list with the backend's. */
   syncFromDisk(): Promise<void>;
-  /** When another user comes: the settings in the list are the last one's. */
+  /** Call when another user signs in: the list has the last user's settings. */
   forgetSkills(): void;
 }
 
-/** Skill settings belong to somebody. */
+/** Skill settings belong to an account. */
 export class SkillSignInRequiredError extends Error {
   override readonly name = 'SkillSignInRequiredError';
 
@@ -96,7 +96,7 @@ const skillsStore = createStore<SkillsStore>()(
         try {
           const user = skillUser();
           if (!user) throw new SkillSignInRequiredError();
-          // The backend knows the settings by the name in the file, which a patch doesn't change.
+          // The backend finds the settings by the name in the file, which a patch doesn't change.
           await saveSettings(user, { ...changed, name: before.name });
           console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
         } catch (error) {
@@ -140,7 +140,7 @@ const skillsStore = createStore<SkillsStore>()(
           skills.push(toRecord(summary, entry, earlier));
         }
         if (!isStillUser(user)) return;
-        // Something was added or changed meanwhile, and what was read may be older.
+        // Something was added or changed in the meantime, so this list may be outdated.
         if (get().skills !== before) return get().syncFromDisk();
         set({ skills: skills.sort((a, b) => a.name.localeCompare(b.name)) });
       },
@@ -162,7 +162,7 @@ export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selecte
   return useStore(skillsStore, select);
 }
 
-/** Writes the SKILL.md, and tells how to bring back the one that was there. */
+/** Writes the SKILL.md. Returns a function that restores the previous one. */
 async function writePackage(given: NewSkill) {
   // Loaded with the first skill that is written: no other screen needs the parser.
   const { completeSkillMarkdown } = await import('./skill-markdown.ts');
@@ -220,7 +220,7 @@ async function loadSettings(user: SkillUser): Promise<Record<string, Partial<Ski
   return skills;
 }
 
-/** A skill that came to the backend by another way is on until the user says otherwise. */
+/** Skills that reached the backend in another way are on until the user turns them off. */
 async function register(
   user: SkillUser,
   { name, isExample }: SkillSummary,
@@ -253,12 +253,12 @@ function toRecord(
   };
 }
 
-/** Who the backend keeps skill settings for; null when nobody is signed in. */
+/** The name under which the backend keeps a user's skill settings; null when signed out. */
 function skillUser(): SkillUser | null {
   const { user_id, email } = getAuthStore();
   const id = sanitizeUserIdPart(user_id);
   if (!id) return null;
-  // By which the backend knew its users before.
+  // Earlier backends knew their users by this name.
   const legacyId = sanitizeUserIdPart(email?.split('@')[0]);
   return { user_id: `user_${id}`, ...(legacyId && { legacy_user_id: legacyId }) };
 }
@@ -271,7 +271,7 @@ function newSkillId(): string {
   return `skill-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
 }
 
-/** Without damaged ones: the next look at the disk brings them back. */
+/** Leaves out damaged ones, which the next sync with the disk restores. */
 function readSavedSkills(saved: unknown): SkillRecord[] {
   const { skills } = (saved ?? {}) as { skills?: unknown };
   if (!Array.isArray(skills)) return [];

@@ -15,7 +15,7 @@ import { getApiEnvironmentKey } from '../environment-key.ts';
 import { soundFields } from '../sound-fields.ts';
 import type { OwnWorker } from './workers.ts';
 
-/** What remains over restarts. Its names are those of records that users have on their machines. */
+/** What survives a restart. Users have such records on their machines, so the names must not change. */
 export interface AuthRecord {
   token: string | null;
   username: string | null;
@@ -39,7 +39,7 @@ export interface AuthRecord {
   /** The editor last used to open a folder. */
   preferredIDE: 'system' | 'cursor' | 'vscode';
   workspaceMainBackground: WorkspaceBackground;
-  /** "carousel": the first-run steps and the start of the backend are due. */
+  /** "carousel": the first-run steps and the backend's start are still to come. */
   initState: 'carousel' | 'done';
   /** Left by an earlier form of sign-in. A session that has it is signed out. */
   localProxyValue: string | null;
@@ -84,18 +84,18 @@ export function newAuthRecord(): AuthRecord {
   };
 }
 
-/** Whoever hasn't been through the first-run steps, and can't pass before. */
+/** Whether the user must still go through the first-run steps. */
 export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): boolean {
   return isFirstLaunch && !onboardingCompleted;
 }
 
-/** What holds of the record of an earlier start. */
+/** Returns the undamaged fields of a saved record. */
 export function readAuthRecord(saved: unknown): Partial<AuthRecord> {
   const signedIn = { token: '', username: '', email: '', user_id: 0, localProxyValue: '' };
   return soundFields(saved, { ...newAuthRecord(), ...signedIn });
 }
 
-/** Takes a record of any earlier version, also the one that the host writes before the first run. */
+/** Accepts records of any earlier version, and the one that the host writes before the first run. */
 export function migrateAuthRecord(saved: unknown, environmentKey: string): unknown {
   if (!isRecord(saved)) return saved;
   const appearance = saved.appearance === 'dark' ? 'dark' : 'light';
@@ -126,7 +126,7 @@ function modelIdOrDefault(saved: unknown): string {
   return typeof saved === 'string' && saved ? saved : DEFAULT_CLOUD_MODEL_ID;
 }
 
-/** The id in the token's payload; null when there is none. Says nothing of the token's validity. */
+/** The id in the token's payload; null when there is none. Doesn't check that the token is valid. */
 export function decodeTokenUserId(token: string | null): number | null {
   try {
     const [, payload = ''] = (token ?? '').split('.');

@@ -31,7 +31,7 @@ export interface SignIn {
 }
 
 export interface AuthStore extends AuthRecord {
-  /** Found out anew at each start. */
+  /** Determined at each start. */
   hasModelConfigured: boolean;
 
   setAuth(signIn: SignIn): void;
@@ -55,7 +55,7 @@ export interface AuthStore extends AuthRecord {
   setLocalProxyValue(value: string | null): void;
   /** Replaces the signed-in user's workers. */
   setWorkerList(workers: OwnWorker[]): void;
-  /** After a connector was removed: its name or key leaves the user's workers. */
+  /** Takes a removed connector, given by name or key, from the user's workers. */
   checkAgentTool(tool: string): void;
 }
 
@@ -156,8 +156,8 @@ export function useAuthStore<Selected>(select: (state: AuthStore) => Selected): 
 }
 
 /**
- * Once at each start, when the user's Spaces are registered: a session with other services than
- * those of this build ends, else its user's Spaces are loaded.
+ * Call once at each start, after the user's Spaces are registered. Ends a session that belongs to
+ * other services than this build's; otherwise loads its user's Spaces.
  */
 export function authStartupCheck(): void {
   clearAuthForEnvironmentChange();

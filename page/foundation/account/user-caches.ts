@@ -4,7 +4,7 @@ type ClearCache = (userId: number) => unknown;
 
 const caches: ClearCache[] = [() => queryClient.clear()];
 
-/** For whatever holds data of one user in memory or on disk, outside the session itself. */
+/** Registers a cache of one user's data, in memory or on disk. */
 export function registerUserCache(clear: ClearCache): void {
   caches.push(clear);
 }
@@ -12,7 +12,7 @@ export function registerUserCache(clear: ClearCache): void {
 /** Returns at once: nobody waits for a cache to sign in or out. */
 export function clearCachedUserData(userId: number): void {
   for (const clear of caches) {
-    // Within the promise, a clear that throws doesn't keep the others from running.
+    // Inside the promise, because one that throws must not stop the others.
     void new Promise((resolve) => resolve(clear(userId))).catch((error) =>
       console.error('Could not clear cached data of the last user:', error),
     );

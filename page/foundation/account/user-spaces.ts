@@ -1,8 +1,8 @@
 type UserId = number | null;
 
-/** What the session asks of the user's Spaces. */
+/** The part of the Space store that the session needs. */
 export interface UserSpaces {
-  /** Shows only what belongs to this user; null: to nobody. */
+  /** Shows only what belongs to this user, or with null, to nobody. */
   resetForUser(userId: UserId): void;
   ensureLegacySpace(): unknown;
   hydrateFromServer(userId: number): Promise<unknown>;
@@ -10,7 +10,7 @@ export interface UserSpaces {
 
 let spaces: UserSpaces | undefined;
 
-/** The Space store reads the session, so it comes to the session and not the other way round. */
+/** The Space store imports the session, so the session can't import it in turn. */
 export function registerUserSpaces(store: UserSpaces): void {
   spaces = store;
 }

@@ -5,9 +5,9 @@ export interface SelectedTool {
   name: string;
   description: string;
   isLocal: boolean;
-  /** Of an integration. */
+  /** Only for an integration. */
   toolkit?: string;
-  /** Of an MCP server. */
+  /** Only for an MCP server. */
   mcp_name?: string;
 }
 
@@ -36,8 +36,8 @@ export interface OwnWorker {
 }
 
 /**
- * Workers without a connector that was removed. Who had only that one is of no use any more; who
- * never had a tool works without any.
+ * Takes a removed connector from the workers. A worker that had no other tool is dropped; one that
+ * never had any stays.
  */
 export function workersWithoutTool(workers: OwnWorker[], tool: string): OwnWorker[] {
   return workers.flatMap((worker) => {
@@ -49,7 +49,7 @@ export function workersWithoutTool(workers: OwnWorker[], tool: string): OwnWorke
   });
 }
 
-/** A worker lists its tools as they were shown, while a connector is removed by its key or name. */
+/** Workers list tools by their display names, while connectors are removed by key or name. */
 function displayNames(worker: OwnWorker, tool: string): string[] {
   const picked = worker.workerInfo?.selectedTools ?? [];
   const sameTool = picked.filter(({ key, mcp_name }) => key === tool || mcp_name === tool);

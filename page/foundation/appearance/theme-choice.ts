@@ -23,13 +23,13 @@ export const DEFAULT_THEME_ID = 'quelix';
 
 const NORMAL_CONTRAST = 43;
 
-/** The contrast to begin with, by what the operating system asks for. */
+/** The initial contrast, which follows the operating system's preference. */
 export function defaultThemeContrast(): number {
   try {
     if (matchMedia('(prefers-contrast: more)').matches) return 80;
     if (matchMedia('(prefers-contrast: less)').matches) return 20;
   } catch {
-    // Outside a browser nobody states a preference.
+    // There is no preference outside a browser.
   }
   return NORMAL_CONTRAST;
 }

@@ -5,7 +5,7 @@ import type { InstallationLog } from '#bridge/records.ts';
 import { getHost, type Host } from '../host.tsx';
 
 interface InstallationState {
-  /** "waiting-backend": all is installed, and the agent backend starts. */
+  /** "waiting-backend": everything is installed, and the agent backend is starting. */
   state: 'idle' | 'installing' | 'waiting-backend' | 'completed' | 'error';
   /** 0 to 100. */
   progress: number;
@@ -27,9 +27,9 @@ export interface InstallationStore extends InstallationState {
   /** Installs what is missing, then waits for the backend. */
   performInstallation(): Promise<void>;
   retryInstallation(): Promise<void>;
-  /** Whether it is ready then is told by the host's notice. */
+  /** The host's notice then says whether it is ready. */
   retryBackend(): Promise<void>;
-  /** After signing out, which starts the backend anew: the next user waits for it. */
+  /** Call after signing out, which restarts the backend: the next user must wait for it. */
   reset(): void;
 }
 
@@ -43,7 +43,7 @@ const START: InstallationState = {
   isBackendReady: false,
 };
 
-/** What the page knows of the installation and of the backend. `watchReadiness` feeds it. */
+/** The state of the installation and the backend, kept up to date by `watchReadiness`. */
 export function createInstallationStore({ desktopApi }: Host) {
   return createStore<InstallationStore>()(
     subscribeWithSelector((set, get) => ({

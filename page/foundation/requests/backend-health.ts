@@ -14,7 +14,7 @@ export async function probeLocalHealth(): Promise<boolean> {
   }
 }
 
-/** Whether the backend answered within the limit. */
+/** Resolves to whether the backend answered within the limit. */
 export async function waitForLocalBackend(limitMs = 10_000, intervalMs = 500): Promise<boolean> {
   console.log('[Backend Health Check] Waiting for backend to be ready...');
   const startedAt = performance.now();

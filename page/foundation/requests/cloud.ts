@@ -13,7 +13,7 @@ export const cloudPatch = typed<CloudRequests, 'PATCH'>(cloudRequest, 'PATCH');
 export const cloudDelete = typed<CloudRequests, 'DELETE'>(cloudRequest, 'DELETE');
 
 export async function resolveCloudBaseUrl(): Promise<string> {
-  // Without a setting it is the one that comes with the application.
+  // The default is the cloud service that comes with the application.
   return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
 }
 
@@ -34,7 +34,7 @@ async function cloudRequest(
 }
 
 export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, headers = {}) => {
-  // The form says its own type, with the text that parts its fields.
+  // The browser sets the type itself, together with the form's boundary.
   const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type');
   return parseServiceResponse(
     fetch(await addressOf(path), {

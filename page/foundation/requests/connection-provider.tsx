@@ -7,7 +7,7 @@ interface ConnectionProviderProps {
   children: ReactNode;
 }
 
-/** Finds the local backend at the page's start. Requests that come earlier find it themselves. */
+/** Finds the local backend when the page starts. Earlier requests find it themselves. */
 export function ConnectionProvider({ channel = 'desktop', children }: ConnectionProviderProps) {
   const { desktopApi, desktopIpc } = useHost();
   const ownChannel = desktopApi && desktopIpc ? channel : 'web';
@@ -18,7 +18,7 @@ export function ConnectionProvider({ channel = 'desktop', children }: Connection
     if (getPort) {
       getPort().then(
         (port) => port > 0 && setConnectionConfig({ backendEndpoint: endpointOfPort(port) }),
-        // Later requests ask for it again.
+        // Later requests try again.
         () => {},
       );
     } else {

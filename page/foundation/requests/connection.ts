@@ -4,7 +4,7 @@ import { getHost, isWebMode } from '../host.tsx';
 import { settings } from '../settings.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
-/** What every request of the page to the local backend shares. */
+/** What all requests to the local backend have in common. */
 export interface ConnectionConfig {
   channel: string;
   /** Without a "/" at its end; empty until it is known. */
@@ -29,7 +29,7 @@ export function isLocalBackendAvailable(): boolean {
   return typeof window !== 'undefined' && config.backendEndpoint !== '';
 }
 
-/** That of this build; empty where the host tells it. */
+/** The endpoint set for this build; empty when the host provides it. */
 export function configuredBackendEndpoint(): string {
   return withoutSlash(settings.localBackendEndpoint);
 }
@@ -48,14 +48,14 @@ export function endpointOfPort(port: number): string {
   return `http://localhost:${port}`;
 }
 
-/** The backend belongs to this computer's user: its requests prove that they come from this page. */
+/** The secret by which the backend recognises requests of this computer's user. */
 function getLocalCapability(): Promise<string> {
   const ask = getHost().desktopApi?.getLocalControlCapability;
   if (!ask) return Promise.resolve(settings.localCapability);
   capability ??= ask()
     .catch(() => '')
     .then((answer) => {
-      // The next request asks again.
+      // Let the next request ask again.
       if (!answer) capability = undefined;
       return answer;
     });
@@ -81,7 +81,7 @@ export async function buildLocalHeaders(
   };
 }
 
-/** Returns the response, so that every way to the backend passes through here. */
+/** Remembers the backend's session, and returns the response for further use. */
 export function trackSessionId(response: Response): Response {
   const sessionId = response.headers.get('x-session-id');
   if (sessionId && sessionId !== config.sessionId) setConnectionConfig({ sessionId });

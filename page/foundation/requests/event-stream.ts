@@ -13,10 +13,10 @@ export interface EventStreamOptions {
   openWhenHidden?: boolean;
   onopen?(response: Response): void | Promise<void>;
   onmessage(message: StreamMessage): void;
-  /** After how many milliseconds the request is made again; what it throws ends the stream. */
+  /** Returns the milliseconds until the next attempt; throw to end the stream. */
   // biome-ignore lint/suspicious/noConfusingVoidType: most handlers return nothing, which means a second
   onerror(error: unknown): number | void;
-  /** The server has ended the answer; the stream isn't opened again. */
+  /** The server has ended the stream, which isn't reopened. */
   onclose?(): void;
 }
 
@@ -25,7 +25,7 @@ export type StreamMessage = Pick<EventSourceMessage, 'event' | 'data' | 'id'>;
 const PIECE_BYTES = 32 * 1024;
 let openedStreams = 0;
 
-/** Reads server-sent events; settles when the stream is over or was aborted. */
+/** Reads server-sent events until the stream ends or is aborted. */
 export async function localEventStream(options: EventStreamOptions): Promise<void> {
   const { url, method = 'POST', body, extraHeaders, signal, openWhenHidden = true } = options;
   const headers = await buildLocalHeaders(url, extraHeaders);
@@ -50,8 +50,8 @@ export async function localEventStream(options: EventStreamOptions): Promise<voi
 }
 
 /**
- * Chromium allows six connections to a host name, and every open stream holds one: with names of
- * their own they leave the others to plain requests.
+ * Chromium allows six connections per host name, and every open stream holds one. Giving each stream
+ * its own name leaves those six to ordinary requests.
  */
 function ownName(base: string): string {
   openedStreams += 1;
@@ -59,8 +59,8 @@ function ownName(base: string): string {
 }
 
 /**
- * Hands a long answer on bit by bit, with a turn of the event loop between: the replay of a long run
- * would otherwise arrive all at once and overrun whoever takes its events.
+ * Passes a long answer on in pieces, with a turn of the event loop in between. The replay of a long
+ * run would otherwise arrive all at once and block the page.
  */
 async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const response = await fetch(input, init);

@@ -9,7 +9,6 @@ export const localPost = typed<BackendRequests, 'POST'>(localRequest, 'POST');
 export const localPut = typed<BackendRequests, 'PUT'>(localRequest, 'PUT');
 export const localDelete = typed<BackendRequests, 'DELETE'>(localRequest, 'DELETE');
 
-/** For paths that no table knows, as those that a remote device names. */
 async function localRequest(
   method: string,
   path: string,

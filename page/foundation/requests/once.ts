@@ -1,4 +1,4 @@
-/** Whoever asks for the same while it runs gets its answer too. */
+/** Shares one running request among all callers with the same key. */
 export function once<Answer>(
   running: Map<string, Promise<Answer>>,
   key: string,

@@ -1,6 +1,6 @@
 declare const template: unique symbol;
 
-/** A request's path whose places in braces have been filled. */
+/** A request's path with its placeholders filled in. */
 export type FilledPath<Path extends string> = string & { readonly [template]: Path };
 
 /** The paths of a service's request table for one method. */
@@ -13,8 +13,8 @@ type Places<Path> = Path extends `${string}{${infer Name}}${infer Rest}`
   : never;
 
 /**
- * Fills the places of a path, for example `at('/runs/{runId}/events', { runId })`. Whatever stands in
- * an id, it stays one part of the path.
+ * Fills in the placeholders of a path, for example `at('/runs/{runId}/events', { runId })`. An id
+ * always stays a single segment, whatever characters it contains.
  */
 export function at<Path extends string>(
   path: Path,
@@ -30,7 +30,7 @@ export function at<Path extends string>(
   return (filled + toQuery(query)) as FilledPath<Path>;
 }
 
-/** Begins with "?" when anything is left: null and absent values are left out, a list repeats its key. */
+/** Starts with "?" unless it is empty. Skips null and undefined, and repeats the key for a list. */
 export function toQuery(values: unknown): string {
   const parts = Object.entries(values ?? {}).flatMap(([key, value]) =>
     (Array.isArray(value) ? value : [value])
@@ -40,7 +40,7 @@ export function toQuery(values: unknown): string {
   return parts.length > 0 ? `?${parts.join('&')}` : '';
 }
 
-/** Any address in it counts, not only one at its start. */
+/** False when the path contains an address anywhere, not only at its start. */
 export function isRelativeRequestPath(path: string): boolean {
   return !path.includes('http://') && !path.includes('https://');
 }

@@ -1,10 +1,10 @@
 interface Failure {
   status: number;
-  /** What the service sent: its parsed body, or the response itself. */
+  /** The parsed body, or the response itself. */
   response: unknown;
 }
 
-/** A request that a service refused or failed. */
+/** A request that a service refused, or that failed. */
 export class RequestError extends Error {
   override readonly name = 'RequestError';
   readonly status: number;
@@ -20,7 +20,7 @@ export class RequestError extends Error {
 const REFUSALS = [1, 300];
 const FAILURE = 13;
 
-/** Reads a service's answer: its body, or the reason of its failure. */
+/** Returns the body of a service's answer, or throws with the reason for its failure. */
 export async function parseServiceResponse(answer: Promise<Response>): Promise<unknown> {
   try {
     return await readResponse(await answer);
@@ -45,7 +45,7 @@ async function readResponse(response: Response): Promise<unknown> {
     if (!ok) throw new RequestError(`HTTP ${status}`, { status, response: { data: body, status } });
     return null;
   }
-  // Whoever stores an answer looks at its shape first: this may be a refusal.
+  // Callers must check the shape of an answer before they store it: this may be a refusal.
   if (REFUSALS.includes(body.code as number)) return body;
   const details = { status, response: { data: body, status } };
   if (body.code === FAILURE) throw new RequestError(String(body.text), details);
@@ -53,7 +53,7 @@ async function readResponse(response: Response): Promise<unknown> {
   return body;
 }
 
-/** What a failed request is told by when its body isn't JSON, or nobody knows whether it is. */
+/** The error for a response whose body may not be JSON. */
 export async function failure(response: Response): Promise<RequestError> {
   const text = (await response.text()).trim();
   const { status } = response;

@@ -13,7 +13,7 @@ export type HeaderMap = Record<string, string>;
  */
 export type TypedCall<Table, Method extends string> = <Path extends PathOf<Table, Method>>(
   path: Path | FilledPath<Path>,
-  /** The query of a GET, else the JSON body. */
+  /** The query of a GET, or otherwise the JSON body. */
   data?: Method extends 'GET'
     ? Query<Table, Named<Table, Method, Path>>
     : Body<Table, Named<Table, Method, Path>>,
@@ -38,7 +38,7 @@ type AnyRequest = (
   options?: RequestOptions,
 ) => Promise<unknown>;
 
-/** The shortcut of a request function for one method. */
+/** Narrows a request function to one method. */
 export function typed<Table, Method extends string>(
   request: AnyRequest,
   method: Method,

@@ -7,22 +7,22 @@ import { createProjectInSpace } from './new-session.ts';
 import { getSpaceStore } from './space-store.ts';
 import { bindWorkspaceToSpace, fetchWorkspaceCapabilities } from './workspace-binding.ts';
 
-interface FolderSpaceWish {
+interface FolderSpaceRequest {
   host: Host;
-  /** Who asked, as the new Space remembers it. */
+  /** The place in the page that asked for it, stored with the new Space. */
   createdFrom: string;
   projectMetadata?: Record<string, unknown>;
 }
 
 /**
- * Lets the user pick a folder and enters its Space, with a first session when it is new. Null when
- * nobody picked one.
+ * Lets the user pick a folder and opens its Space; a new one gets a first session. Returns null when
+ * the user cancels.
  */
 export async function createSpaceFromFolderPicker({
   host,
   createdFrom,
   projectMetadata,
-}: FolderSpaceWish): Promise<string | null> {
+}: FolderSpaceRequest): Promise<string | null> {
   const { email, user_id } = getAuthStore();
   const selectFile = host.desktopApi?.selectFile;
   if (!selectFile || !email) return null;
@@ -77,7 +77,7 @@ class FolderBindingUnavailableError extends Error {
   }
 }
 
-/** What the user reads when `createSpaceFromFolderPicker` failed. */
+/** The text to show when `createSpaceFromFolderPicker` fails. */
 export function folderSpaceErrorMessage(error: unknown, translate: Translate): string {
   const status = error instanceof RequestError ? error.status : undefined;
   const reason = reasonOf(error);
@@ -93,7 +93,7 @@ export function folderSpaceErrorMessage(error: unknown, translate: Translate): s
   return translate('layout.workspace-folder-space-create-failed');
 }
 
-/** The code that the backend or this page gave, and the message. */
+/** Joins the error's code, from the backend or this page, and its message. */
 function reasonOf(error: unknown): string {
   const { code, message, response } = (error ?? {}) as {
     code?: unknown;

@@ -53,7 +53,7 @@ export function byNewestCommit(a: GitBranch, b: GitBranch): number {
   return b.committed_at - a.committed_at;
 }
 
-/** The same for all branches of one run, those of its agents too. */
+/** Equal for all branches of one run, including those of its agents. */
 export function taskBranchKey(ref: string): string | undefined {
   const archived = ARCHIVED_RUN_REF_PATTERN.exec(ref)?.[1];
   if (archived) return `archived:${archived}`;

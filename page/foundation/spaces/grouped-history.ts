@@ -15,7 +15,7 @@ export function fetchGroupedHistoryProjects({
   includeTasks = true,
   spaceId,
 }: HistoryChoice = {}): Promise<GroupedHistoryProject[] | null> {
-  // One user's answer is nothing for the next, who may ask before it has come.
+  // The next user may ask before this one's answer has arrived, and must not get it.
   const key = JSON.stringify([getAuthStore().user_id, includeTasks, spaceId]);
   const query = { include_tasks: includeTasks, space_id: spaceId || undefined };
   return once(requests, key, async () => {
@@ -36,7 +36,7 @@ export async function fetchGroupedHistoryTasks(
   show(grouped ?? (await fetchLegacyHistoryGroups(spaceId)));
 }
 
-/** From the plain list, for a service that can't group. */
+/** Groups the plain list, for a service that can't do it. */
 async function fetchLegacyHistoryGroups(spaceId?: string): Promise<GroupedHistoryProject[]> {
   try {
     const { items } = await cloudGet('/api/v1/chat/histories');

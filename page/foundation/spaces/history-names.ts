@@ -3,7 +3,7 @@ import { isPlaceholderProjectName } from './space-names.ts';
 
 const DISPLAY_NAME_MAX = 80;
 
-/** Sessions without a name of their own are called after what the history knows of them. */
+/** Names sessions that have no name of their own after their history. */
 export function applyHistoryDisplayNames(
   projects: CloudProject[],
   history: GroupedHistoryProject[],

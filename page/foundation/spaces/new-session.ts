@@ -21,11 +21,11 @@ export interface NewSession {
   mode?: SessionMode | null;
   workdirMode?: WorkdirMode | null;
   metadata?: Record<string, unknown>;
-  /** Whether the workspace shows it at once; true when left out. */
+  /** Whether the workspace shows it at once. Default: true. */
   setActive?: boolean;
 }
 
-/** A session begins on the cloud, so that its tasks have a place there from the first on. */
+/** Creates the session in the cloud first, so that all its tasks can be stored there. */
 export async function createProjectInSpace({
   spaceId,
   name = 'new project',

@@ -4,7 +4,7 @@ import type { ProjectMeta, Space } from './space-records.ts';
 
 export type ProjectsBySpaceId = Record<string, Record<string, ProjectMeta>>;
 
-/** Who makes Spaces that nobody asked for, as their `createdFrom` tells. */
+/** The `createdFrom` of Spaces that the page creates without being asked. */
 const PLACEHOLDER_SPACE_ORIGINS: unknown[] = [
   'initial_hydrate',
   'home_hub_toolbar',
@@ -28,7 +28,7 @@ function isVisibleProject(project: ProjectMeta): boolean {
   return project.status !== 'archived' && !isAutoCreatedPlaceholderProject(project);
 }
 
-/** A session without a name of its own goes by what was said in it. */
+/** A session without a name of its own is named after what was said in it. */
 function withHistoryDisplayName(project: ProjectMeta): ProjectMeta {
   const name = historyDisplayNameOf(project);
   return name && isPlaceholderProjectName(project.name, project.id)
@@ -56,7 +56,7 @@ export function listVisibleSpaceProjects(
   );
 }
 
-/** Of all Spaces, under the names that they have. */
+/** Lists the sessions of all Spaces, under their stored names. */
 export function listVisibleProjects(projectsBySpaceId: ProjectsBySpaceId): ProjectMeta[] {
   return remembered(projectsBySpaceId, () =>
     Object.values(projectsBySpaceId).flatMap((projects) =>
@@ -80,7 +80,7 @@ export function spaceHasVisibleProjects(
   return Object.values(projectsBySpaceId[spaceId] ?? {}).some(isVisibleProject);
 }
 
-/** Whether one of its sessions is still without a name, which soon changes. */
+/** Whether the cloud has yet to name one of its sessions. */
 export function awaitsProjectNames(projectsBySpaceId: ProjectsBySpaceId, spaceId: string): boolean {
   return Object.values(projectsBySpaceId[spaceId] ?? {}).some(
     (project) => isVisibleProject(project) && isPlaceholderProjectName(project.name, project.id),
@@ -98,7 +98,7 @@ export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpa
   );
 }
 
-/** Made by the page on its own and never used: nobody misses it. */
+/** Whether the page created the Space by itself and nobody has used it. */
 export function isDisposablePlaceholderSpace(
   space: Space,
   projectsBySpaceId: ProjectsBySpaceId,

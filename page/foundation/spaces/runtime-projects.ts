@@ -1,12 +1,12 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 
-/** What the Spaces ask of the store that runs their sessions. */
+/** The part of the project store that the Spaces need. */
 export interface RuntimeProjects {
   listProjects(): { id: string; spaceId?: string }[];
   createProject(project: NewRuntimeProject): void;
   setProjectSpace(projectId: string, spaceId: string): void;
-  /** After each sync of a Space, with the sessions that aren't archived. */
+  /** Called after each sync of a Space, with the sessions that aren't archived. */
   upsertProjectsFromServer(projects: CloudProject[]): void;
   /** For the status icons of sessions that aren't open. */
   showHistoryStatus(history: GroupedHistoryProject[]): void;
@@ -27,7 +27,7 @@ export interface NewRuntimeProject {
 
 let registered: RuntimeProjects | undefined;
 
-/** That store reads the Spaces, so it comes to them and not the other way round. */
+/** The project store imports the Spaces, so they can't import it in turn. */
 export function registerRuntimeProjects(projects: RuntimeProjects): void {
   registered = projects;
 }

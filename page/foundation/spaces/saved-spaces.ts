@@ -12,12 +12,12 @@ import {
   type SpaceState,
 } from './space-state.ts';
 
-/** What remains over restarts. Its names are those of records that users have on their machines. */
+/** What survives a restart. Users have such records on their machines, so the names must not change. */
 export type SavedSpaces = Omit<SpaceState, 'projectsSyncedAt'>;
 
 export const SAVED_SPACES_VERSION = 3;
 
-/** Takes a record of any earlier version. */
+/** Accepts a record of any earlier version. */
 export function migrateSavedSpaces(saved: unknown): unknown {
   if (!isRecord(saved)) return saved;
   const state = readSavedSpaces(saved);
@@ -26,7 +26,7 @@ export function migrateSavedSpaces(saved: unknown): unknown {
   return record;
 }
 
-/** The state that a start of the page begins with. */
+/** Returns the state in which the page starts. */
 export function startFromSavedSpaces(saved: unknown): SpaceState {
   if (!isRecord(saved)) return freshSpaceState();
   const state = readSavedSpaces(saved);
@@ -45,7 +45,7 @@ function prune(state: SpaceState): SpaceState {
   return removeEmptyPlaceholderSpaces(pruneProjects(state), state.activeSpaceId);
 }
 
-/** Tells when it removed something. */
+/** Logs what it removes. */
 export function pruneProjects(state: SpaceState): SpaceState {
   const pruned = removeAutoCreatedProjectMetas(state);
   const removed = countOf(state.projectIdIndex) - countOf(pruned.projectIdIndex);
@@ -65,7 +65,7 @@ function countOf(record: object): number {
   return Object.keys(record).length;
 }
 
-/** A damaged part is left out: the cloud has the rest. */
+/** Leaves out damaged parts, which the cloud still has. */
 function readSavedSpaces(saved: Record<string, unknown>): SpaceState {
   const spaces = recordsOf(saved.spaces) as Record<string, Space>;
   const projectsBySpaceId = Object.fromEntries(
@@ -91,7 +91,7 @@ function readSavedSpaces(saved: Record<string, unknown>): SpaceState {
   };
 }
 
-/** Those that stand under their own id and have a name. */
+/** Returns the records that are stored under their own id and have a name. */
 function recordsOf(value: unknown): Record<string, unknown> {
   if (!isRecord(value)) return {};
   return Object.fromEntries(
@@ -104,8 +104,8 @@ function recordsOf(value: unknown): Record<string, unknown> {
 const WRITE_DELAY_MS = 500;
 
 /**
- * Writes a little later and once for many changes: a running session changes its entry again and
- * again, and each time the record of all Spaces would go to disk.
+ * Writes with a delay, once for many changes. A running session keeps changing its entry, and each
+ * change would otherwise write the record of all Spaces to disk.
  */
 export function createSpaceStorage(): PersistStorage<SavedSpaces> | undefined {
   const storage = createJSONStorage<SavedSpaces>(() => localStorage);

@@ -25,7 +25,7 @@ export function bootstrapSpaceGit(
   });
 }
 
-/** `operationRequestId` is new for each wish and the same when it is repeated; so below. */
+/** `operationRequestId` is new for each operation and stays the same when one is retried. */
 export interface NewSavePoint {
   operationRequestId: string;
   expectedRepoStateDigest: SavePoint['expected_repo_state_digest'];
@@ -64,7 +64,7 @@ export interface NewGitOperation {
   operationRequestId: string;
   argv: GitOperation['argv'];
   expectedRepoStateDigest?: string | null;
-  /** Of the preview that the user agreed to. */
+  /** The digest of the preview that the user confirmed. */
   confirmedActionDigest?: string | null;
   actorId: string;
 }

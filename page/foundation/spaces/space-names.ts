@@ -1,7 +1,7 @@
 import type { ParseKeys } from 'i18next';
 import type { Translate } from '../texts/translation.ts';
 
-/** How a Space is called that the user gave no name: as a new one, in any language, or not at all. */
+/** Whether the user has yet to name the Space. New ones have a default name in one of our languages. */
 export function isUntitledSpaceTitle(
   name: string | null | undefined,
   translate: Translate,
@@ -32,7 +32,7 @@ export function spaceDisplayName(
   return isUntitledSpaceTitle(title, translate) ? untitledSpaceLabel(translate) : title;
 }
 
-/** What a session is called that got no name yet. */
+/** Whether the session has yet to get a name. */
 export function isPlaceholderProjectName(
   name: string | null | undefined,
   projectId: string,

@@ -1,7 +1,7 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import type { CloudProject, CloudSpace } from '#api/cloud.ts';
 
-/** As users have them on their machines: names and meaning stay. */
+/** Users have such records on their machines, so names and meanings must not change. */
 export interface Space {
   id: string;
   name: string;
@@ -20,7 +20,7 @@ export interface Space {
   metadata?: Record<string, unknown>;
 }
 
-/** What lists show of a session. Its tasks are the run engine's. */
+/** What lists show of a session. Its tasks belong to the run engine. */
 export interface ProjectMeta {
   id: string;
   userId?: number | string;

@@ -13,12 +13,12 @@ import { isPlaceholderProjectName } from './space-names.ts';
 import type { ProjectMeta, Space } from './space-records.ts';
 
 /**
- * What the page knows of the user's Spaces. The functions here give the state after a change, in
- * which everything that is still the same is the same object: with hundreds of Spaces, only who shows
- * a changed one has work.
+ * What the page knows of the user's Spaces. The functions here return the changed state, in
+ * which everything unchanged is still the same object: with hundreds of Spaces, only components that
+ * show a changed one render again.
  */
 export interface SpaceState {
-  /** The services that all this came from. */
+  /** The services that this data came from. */
   storageEnvironmentKey: string;
   activeSpaceId: string | null;
   spaces: Record<string, Space>;
@@ -55,7 +55,7 @@ export function legacySpaceIdFor(userKey: string): string {
   return `legacy_${userKey}`;
 }
 
-/** Whether the id is one that this page made for a Space that the cloud doesn't know. */
+/** Whether this page made up the id for a Space that the cloud doesn't know. */
 export function isLocalLegacySpaceId(spaceId: string): boolean {
   return spaceId.startsWith('legacy_');
 }
@@ -66,7 +66,7 @@ export function resetForUser(state: SpaceState, userId: number | string | null):
   return { ...withSpaces(state, own), storageEnvironmentKey: getApiEnvironmentKey() };
 }
 
-/** Puts these Spaces in place of all others, whose sessions go with them. */
+/** Replaces all Spaces with these. The sessions of the others go with them. */
 export function withSpaces(state: SpaceState, list: Space[]): SpaceState {
   const spaces = Object.fromEntries(
     list.map((space) => [space.id, sameOr(state.spaces[space.id], space)]),
@@ -128,7 +128,7 @@ export function upsertSpaces(state: SpaceState, list: Space[]): SpaceState {
 
 export interface ProjectSync {
   syncedSpaceId?: string;
-  /** Sessions of the synced Space that aren't given leave it. */
+  /** Removes the synced Space's other sessions. */
   replaceSpace?: boolean;
   syncedAt?: number;
 }
@@ -139,7 +139,7 @@ export function upsertProjectMetas(
   { syncedSpaceId, replaceSpace, syncedAt = Date.now() }: ProjectSync = {},
 ): SpaceState {
   const { projectsBySpaceId: before, projectIdIndex: holders } = state;
-  // A running session is told here again and again: only what changes is copied.
+  // Called again and again for a running session, so only what changes is copied.
   const changed: ProjectsBySpaceId = {};
   const projectsOf = (spaceId: string) => {
     changed[spaceId] ??= { ...before[spaceId] };
@@ -227,7 +227,7 @@ export function removeAutoCreatedProjectMetas(state: SpaceState): SpaceState {
   return { ...state, projectsBySpaceId, projectIdIndex: indexProjects(projectsBySpaceId) };
 }
 
-/** Never the Space that is kept, as the one that the user is in. */
+/** Spares `keptId`, the Space that the user is in. */
 export function removeEmptyPlaceholderSpaces(state: SpaceState, keptId: string | null): SpaceState {
   const { spaces, projectsBySpaceId } = state;
   const hasOtherLegacySpace = Object.values(spaces).some(

@@ -45,23 +45,23 @@ export interface NewSpaceInput
     Partial<
       Pick<Space, 'id' | 'description' | 'sourceType' | 'rootPath' | 'rootFingerprint' | 'metadata'>
     > {
-  /** Whether the user is in it at once; true when left out. */
+  /** Whether to open it at once. Default: true. */
   setActive?: boolean;
 }
 
 export interface SpaceStore extends SpaceState, SpaceSync {
-  /** Forgets all that isn't this user's; null: nobody's. */
+  /** Forgets everything that doesn't belong to this user, or with null, to any user. */
   resetForUser(userId: number | string | null): void;
   ensureLegacySpace(userId?: number | string | null): string;
 
   setActiveSpace(spaceId: string): void;
   getActiveSpace(): Space | null;
   getSpaceById(spaceId: string | null | undefined): Space | null;
-  /** The last changed first. */
+  /** The most recently changed first. */
   getAllSpaces(): Space[];
-  /** Without an active id the active Space stays. */
+  /** Without an active id, the active Space stays the same. */
   upsertSpaces(spaces: Space[], activeSpaceId?: string | null): void;
-  /** On this computer only, as the relocation, the archiving and the deletion below. */
+  /** Changes it on this computer only; so do the next three. */
   updateSpace(spaceId: string, patch: SpacePatch): void;
   relocateSpace(spaceId: string, rootPath: string, fingerprint?: string | null): void;
   archiveSpace(spaceId: string): void;
@@ -79,7 +79,7 @@ export interface SpaceStore extends SpaceState, SpaceSync {
   moveProjectMeta(projectId: string, spaceId: string): void;
   removeProjectMeta(projectId: string): void;
   getProjectMeta(projectId: string | null | undefined): ProjectMeta | null;
-  /** The newest first; without a Space, those of all. */
+  /** The newest first. Without a Space, lists those of all Spaces. */
   getProjectsForSpace(spaceId?: string | null): ProjectMeta[];
   setLastVisitedProject(spaceId: string, projectId: string): void;
   shouldSyncProjects(spaceId: string, maxAgeMs?: number): boolean;
@@ -90,7 +90,7 @@ export const spaceStore = createStore<SpaceStore>()(
     (set, get) => {
       const change = (update: (state: SpaceState) => SpaceState) => set(update);
 
-      /** Not into the Spaces of another user, who may have come meanwhile. */
+      /** Drops the answer if another user has signed in meanwhile. */
       async function storeAnswer(request: Promise<Space>, becomesActive = false): Promise<string> {
         const userKey = currentUserKey();
         const space = await request;
@@ -109,7 +109,7 @@ export const spaceStore = createStore<SpaceStore>()(
             `[spaceStore] Space ${spaceId} was already absent on server; continuing Vevav unbind.`,
           );
         }
-        // It is gone on the cloud: whatever the backend says, nobody can open it again.
+        // Deleted in the cloud, it can't be opened again, so a failure here changes nothing.
         await unbindSpaceWorkspace(spaceId).catch((error) =>
           console.warn(`[spaceStore] Failed to unbind deleted Space ${spaceId}:`, error),
         );
@@ -271,7 +271,7 @@ function newLegacySpace(id: string, userId: string): Space {
   };
 }
 
-/** Fields that aren't given stay out of the request. */
+/** Leaves out fields that aren't given. */
 function toCloudFields(space: SpacePatch): SpaceChange {
   return {
     name: space.name,

@@ -38,13 +38,13 @@ export interface SpaceAccess {
 }
 
 export interface SpaceSync {
-  /** Makes the Spaces those that the cloud has of this user; never fails. */
+  /** Replaces the Spaces with those that the cloud has for this user. Never fails. */
   hydrateFromServer(userId?: number | null): Promise<void>;
-  /** Makes a Space's sessions those that the cloud has; never fails. */
+  /** Replaces a Space's sessions with those that the cloud has. Never fails. */
   syncProjectsFromServer(spaceId: string, history?: GroupedHistoryProject[]): Promise<void>;
-  /** Of these Spaces, those that are due. */
+  /** Syncs those of these Spaces that are due. */
   syncProjectsForSpaces(spaceIds: string[]): Promise<void>;
-  /** Deletes Spaces that the page made on its own and in which there never was a session. */
+  /** Deletes Spaces that the page created by itself and that never had a session. */
   cleanupInactiveEmptySpacesOnServer(): Promise<void>;
 }
 
@@ -91,7 +91,7 @@ export function createSpaceSync(
     if (isStillCurrentUser()) await cleanupInactiveEmptySpacesOnServer();
   }
 
-  /** Without a Space's folder the backend still works; so this neither delays nor fails anything. */
+  /** Runs in the background and never fails: the backend works without the Spaces' folders too. */
   async function reconcileBindings(isStillCurrentUser: () => boolean): Promise<void> {
     await waitForBackendReadiness();
     const reconcile = async () => {
@@ -133,7 +133,7 @@ export function createSpaceSync(
       if (currentUserKey() !== userKey) return;
       storeProjects(id, projects, before, history ?? []);
     } catch (error) {
-      // What was asked for another user is of no interest any more.
+      // Another user has signed in, for whom this doesn't matter.
       if (currentUserKey() !== userKey) return;
       console.warn(`[spaceStore] Failed to sync projects for Space ${spaceId}:`, error);
     }
@@ -146,7 +146,7 @@ export function createSpaceSync(
     history: GroupedHistoryProject[] = [],
   ): void {
     const { spaces, projectsBySpaceId } = get();
-    // Deleted meanwhile.
+    // Deleted in the meantime.
     if (!spaces[spaceId]) return;
     const now = projectsBySpaceId[spaceId] ?? {};
     const ofSpace = history.filter(
@@ -192,7 +192,7 @@ export function createSpaceSync(
         const projects = await proxyFetchSpaceProjects(spaceId);
         // The user may have named or entered it while the cloud answered.
         if (!isDisposable(spaceId)) continue;
-        // Archived sessions are the user's too.
+        // Archived sessions belong to the user too.
         if (projects.length > 0) storeProjects(spaceId, projects, before);
         else await deleteSpaceOnServer(spaceId);
       } catch (error) {
@@ -233,7 +233,7 @@ export function createSpaceSync(
   };
 }
 
-/** A legacy Space stays only while there is a session in it. */
+/** A legacy Space is listed only while it has a session. */
 async function isWorthListing(space: Space): Promise<boolean> {
   if (!isLegacySpace(space)) return true;
   if (space.status !== 'active') return false;
@@ -246,14 +246,14 @@ async function isWorthListing(space: Space): Promise<boolean> {
   }
 }
 
-/** The id under which the cloud has a Space: one that only this page knows becomes the cloud's. */
+/** Returns the cloud's id of a Space, creating it there if only this page knows it. */
 async function ensureCloudSpaceId({ get, change }: SpaceAccess, spaceId: string): Promise<string> {
   if (!isLocalLegacySpaceId(spaceId)) return spaceId;
   const userKey = currentUserKey();
   const space = await proxyEnsureLegacySpace();
   if (currentUserKey() !== userKey) throw new Error('Another user has signed in');
   const { activeSpaceId } = get();
-  // Who syncs a list of Spaces doesn't leave the one that the user is in.
+  // Syncing a list of Spaces must not take the user out of the current one.
   const becomesActive = !activeSpaceId || activeSpaceId === spaceId;
   change((state) => ({
     ...upsertSpaces(state, [space]),
@@ -264,7 +264,7 @@ async function ensureCloudSpaceId({ get, change }: SpaceAccess, spaceId: string)
   return space.id;
 }
 
-/** Those that are in no Space that the cloud has. */
+/** Moves the sessions that aren't in any of the cloud's Spaces. */
 function moveRuntimeProjectsToSpace(toId: string): void {
   const projects = runtimeProjects();
   for (const { id, spaceId } of projects?.listProjects() ?? []) {
@@ -273,7 +273,7 @@ function moveRuntimeProjectsToSpace(toId: string): void {
   }
 }
 
-/** What came, went or changed here while a request was out is newer than its answer. */
+/** Keeps what was added, removed or changed here during a request: it is newer than the answer. */
 function withNewer<Item extends { id: string }>(
   answer: Item[],
   before: Record<string, Item>,

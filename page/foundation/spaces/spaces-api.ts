@@ -13,7 +13,7 @@ export async function proxyFetchSpaces(): Promise<Space[]> {
   return records(await cloudGet('/api/v1/spaces')).map(toLocalSpace);
 }
 
-/** The one that holds the user's sessions from before there were Spaces, made when missing. */
+/** Returns the Space for sessions from before there were Spaces, and creates it if necessary. */
 export async function proxyEnsureLegacySpace(): Promise<Space> {
   return toLocalSpace(record(await cloudPost('/api/v1/spaces/legacy', {})));
 }
@@ -82,7 +82,7 @@ export function proxyDiscardSpaceProjectOverlays(
   return cloudPost(path, choice);
 }
 
-/** A refusal comes as an ordinary answer, of which nothing may be stored. */
+/** Refusals look like ordinary answers, and must not be stored. */
 function record<Answer extends { id: string }>(answer: Answer): Answer {
   const { id, text } = (answer ?? {}) as { id?: unknown; text?: unknown };
   if (typeof id === 'string' && id) return answer;

@@ -12,8 +12,8 @@ interface SpaceOfUser {
 const scratchBindingRequests = new Map<string, Promise<string | null>>();
 
 /**
- * Where the agents of a Space work. A blank Space gets a folder of the backend's own; null when there
- * is none. Never fails.
+ * Returns the folder in which a Space's agents work, or null when there is none. A blank Space gets
+ * one from the backend. Never fails.
  */
 export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string | null> {
   const { email, userId, space } = user;

@@ -18,7 +18,7 @@ export function bindWorkspaceToSpace(spaceId: string, email: string, userId: Use
   return localPost('/workspace/bind', { space_id: spaceId, ...userParams(email, userId), path });
 }
 
-/** Gives a blank Space a folder of the backend's own. */
+/** Gives a blank Space a folder that belongs to the backend. */
 export function createScratchWorkspaceForSpace(spaceId: string, email: string, userId: UserId) {
   return localPost('/workspace/scratch', { space_id: spaceId, ...userParams(email, userId) });
 }

@@ -9,7 +9,7 @@ const HAS_WEB_SCHEME = /^https?:\/\//i;
 const LOCAL_HOST_PATTERN =
   /^(localhost|\[::1\]|0\.0\.0\.0|(127|10)(\.\d{1,3}){3}|192\.168(\.\d{1,3}){2}|172\.(1[6-9]|2\d|3[01])(\.\d{1,3}){2})(:\d+)?(\/|$)/i;
 
-/** The address meant by what somebody typed: an address, the name of a host, or words to look up. */
+/** Turns what the user typed into an address: it may be one, a host name, or words to search for. */
 export function normalizeBrowserUrl(text: string): BrowserAddress {
   const typed = text.trim();
   if (!typed) return { ok: false, error: translate('layout.browser-url-required') };
@@ -22,7 +22,7 @@ export function normalizeBrowserUrl(text: string): BrowserAddress {
   return { ok: true, url: url.href };
 }
 
-/** The form in which two addresses of one page are equal; null for what is no address. */
+/** Equal for all addresses of the same page; null when the text is no address. */
 export function canonicalBrowserUrl(text: string): string | null {
   const address = normalizeBrowserUrl(text);
   if (!address.ok) return null;

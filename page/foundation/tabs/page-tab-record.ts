@@ -7,7 +7,7 @@ export const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;
 export type TimelineDetailLevel = (typeof TIMELINE_DETAIL_LEVELS)[number];
 export const DEFAULT_TIMELINE_DETAIL_LEVEL: TimelineDetailLevel = 'narrative';
 
-/** Also knows the names that earlier versions gave the levels. */
+/** Also accepts the names that earlier versions used. */
 export function normalizeTimelineDetailLevel(level: unknown): TimelineDetailLevel {
   return level === 'trajectory' || level === 'detailed'
     ? 'trajectory'
@@ -24,7 +24,7 @@ export interface ReviewHandoff {
   content: string;
 }
 
-/** What remains over restarts. Its names are those of records that users have on their machines. */
+/** What survives a restart. Users have such records on their machines, so the names must not change. */
 export interface PageTabRecord {
   workspaceSidebarHidden: boolean;
   chatTimelineDetailLevel: TimelineDetailLevel;
@@ -52,8 +52,8 @@ export function migratePageTabRecord(saved: unknown, version: number): unknown {
 }
 
 /**
- * Writes only when something that is saved has changed: the store also takes what changes with each
- * frame, such as the place of the browser while the window is resized.
+ * Writes only when something that is saved has changed. Other parts of the store change with every
+ * frame, such as the browser's position while the window is resized.
  */
 export function createPageTabStorage(): PersistStorage<PageTabRecord> | undefined {
   const storage = createJSONStorage<PageTabRecord>(() => localStorage);

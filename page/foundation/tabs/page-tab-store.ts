@@ -23,7 +23,7 @@ import {
   type PreviewTabType,
   type ReviewComment,
   type ReviewIdentity,
-  type ReviewWish,
+  type ReviewRequest,
 } from './preview-tabs.ts';
 import { acknowledgeHandoffs, distinctIds, withoutHandoffs } from './review-handoffs.ts';
 import {
@@ -64,8 +64,8 @@ export interface WorkspaceChatDraftRequest {
 }
 
 /**
- * A screen that wants something of another one raises a number, so that the same wish can come
- * twice in a row.
+ * Screens ask each other for something by raising a request number, so that the same request can be
+ * made twice in a row.
  */
 interface PageTabState extends PageTabRecord {
   activeWorkspaceTab: WorkspaceTab;
@@ -85,7 +85,7 @@ interface PageTabState extends PageTabRecord {
   pendingTriggerSelectId: number | null;
   triggerSelectRequestId: number;
   scrollToTurnRequest: { projectId: string; taskId: string } | null;
-  /** Whose preview the panel shows. The preview actions act on it, and do nothing without it. */
+  /** The project whose preview is shown. Preview actions apply to it, and do nothing without it. */
   sessionPreviewProjectId: string | null;
   /** Where the preview's browser is on the screen. */
   previewBrowserViewport: Rectangle | null;
@@ -123,7 +123,7 @@ export interface PageTabStore extends PageTabState {
   addChooserPreviewTab(): void;
   choosePreviewTabType(tabId: string, type: PreviewTabType): void;
   openFilePreview(file?: PreviewFile | null): void;
-  openReviewPreview(target?: ReviewWish): void;
+  openReviewPreview(target?: ReviewRequest): void;
   updateReviewComments(tabId: string, comments: ReviewComment[]): void;
   setReviewIdentity(tabId: string, identity: ReviewIdentity, targetKey?: string): void;
   /** Takes what the user typed. */
@@ -245,7 +245,7 @@ export const pageTabStore = createStore<PageTabStore>()(
           const content = text.trim();
           const { sessionPreviewProjectId: projectId, ...state } = get();
           if (!content || !projectId) return;
-          // Handoffs of earlier page loads keep their numbers, while the sequence begins anew.
+          // Handoffs from earlier page loads keep their numbers, while the sequence restarts.
           const requestId =
             1 +
             Math.max(

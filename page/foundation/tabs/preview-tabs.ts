@@ -49,11 +49,11 @@ export interface ReviewTarget {
   scope: 'project' | 'run';
   runId?: string;
   focusPath?: string;
-  /** Grows with each wish to see `focusPath`. */
+  /** Grows each time `focusPath` is to be shown. */
   focusRequestId: number;
 }
 
-/** The two states of the files between which the changes lie. */
+/** The two commits that are compared. */
 export interface ReviewIdentity {
   baseCommit: string;
   targetCommit: string;
@@ -71,7 +71,7 @@ export interface ReviewComment {
   id: string;
   fileId: string;
   path: string;
-  /** Null: about the whole file. */
+  /** Null for a comment on the whole file. */
   selection: ReviewSelection | null;
   body: string;
   /** Epoch milliseconds. */
@@ -121,7 +121,7 @@ export interface CanvasTab extends Tab {
 export type PreviewTab = ChooserTab | BrowserTab | FileTab | ReviewTab | TerminalTab | CanvasTab;
 export type PreviewTabType = PreviewTab['type'];
 
-// Tabs of earlier page loads are still there: the token keeps their ids apart.
+// Tabs from earlier page loads are still there, and must not share ids with new ones.
 const PAGE_LOAD_TOKEN = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
 let lastTabNumber = 0;
 
@@ -206,12 +206,12 @@ export function restingNavigation(url: string, title: string): BrowserNavigation
 }
 
 /** What a caller wants to review; without a run, the whole project. */
-export interface ReviewWish {
+export interface ReviewRequest {
   runId?: string | null;
   path?: string | null;
 }
 
-export function normalizeReviewTarget({ runId, path }: ReviewWish = {}): ReviewTarget {
+export function normalizeReviewTarget({ runId, path }: ReviewRequest = {}): ReviewTarget {
   const run = runId?.trim();
   const focusPath = normalizeReviewPath(path);
   return {
@@ -230,7 +230,7 @@ export function reviewTargetKey(target: ReviewTarget | undefined): string {
   return target?.scope === 'run' ? `run:${target.runId}` : 'project';
 }
 
-/** What tells one file from another, over all the ways in which it can be listed. */
+/** Identifies a file, however it was listed. */
 function previewFileKey(file: PreviewFile): string | null {
   const artifactId = file.artifactId?.trim();
   if (artifactId) return `artifact:${artifactId}`;

@@ -29,7 +29,7 @@ export function withoutHandoffs(
   };
 }
 
-/** Marks the comments as sent. Whatever else went with the same message is done too. */
+/** Marks the comments as sent. Everything else sent with the same message is done too. */
 export function acknowledgeHandoffs(
   state: HandoffsAndPreviews,
   projectId: string,

@@ -14,13 +14,13 @@ import {
   type PreviewTab,
   type PreviewTabType,
   type ReviewIdentity,
+  type ReviewRequest,
   type ReviewTab,
-  type ReviewWish,
   restingNavigation,
   reviewTargetKey,
 } from './preview-tabs.ts';
 
-/** The preview panel of one project. Every function here gives the panel after a change. */
+/** The preview panel of one project. The functions in this file return a changed copy. */
 export interface SessionPreviewState {
   open: boolean;
   tabs: PreviewTab[];
@@ -64,8 +64,11 @@ export function openFile(
   return placeTab(preview, makeFilePreviewTab(file), reusableTab(preview, isReusable));
 }
 
-export function openReview(preview: SessionPreviewState, wish?: ReviewWish): SessionPreviewState {
-  const target = normalizeReviewTarget(wish);
+export function openReview(
+  preview: SessionPreviewState,
+  request?: ReviewRequest,
+): SessionPreviewState {
+  const target = normalizeReviewTarget(request);
   const existing = preview.tabs.find(
     (tab): tab is ReviewTab =>
       tab.type === 'review' && reviewTargetKey(tab.reviewTarget) === reviewTargetKey(target),
@@ -122,7 +125,7 @@ function showTab(preview: SessionPreviewState, tabId: string): SessionPreviewSta
   return { ...preview, open: true, activeTabId: tabId };
 }
 
-/** Puts the tab where the other one is, else at the end, and shows it. */
+/** Shows the tab in place of `replaced`, or at the end. */
 export function placeTab(
   preview: SessionPreviewState,
   tab: PreviewTab,
@@ -134,7 +137,7 @@ export function placeTab(
   return { open: true, tabs, activeTabId: tab.id };
 }
 
-/** Whoever stood to the right of a closed active tab becomes active, else the last tab. */
+/** When the active tab closes, the one to its right becomes active, or else the last one. */
 export function closeTab(preview: SessionPreviewState, tabId: string): SessionPreviewState {
   const index = preview.tabs.findIndex(({ id }) => id === tabId);
   if (index < 0) return preview;
@@ -160,8 +163,8 @@ export function changeTab<Type extends PreviewTabType>(
 }
 
 /**
- * Ties the review of a target to the two states that it first showed: comments are about them,
- * whatever the files become later.
+ * Ties a review to the two commits that it first showed: its comments refer to them, even when the
+ * files change later.
  */
 export function pinReviewIdentity(
   tab: ReviewTab,
@@ -182,7 +185,7 @@ export function pinReviewIdentity(
   };
 }
 
-/** What remains of the panels when the page ends: nothing loads, and titles follow the language. */
+/** Prepares the panels for saving: nothing is loading, and titles are left to the next language. */
 export function sanitizePreviewStates(
   previews: Record<string, SessionPreviewState>,
 ): Record<string, SessionPreviewState> {

@@ -46,7 +46,7 @@ export function readTerminalBuffer(id: string): string {
   return entries.get(id)?.chunks.join('') ?? '';
 }
 
-/** The same object until something changes. */
+/** Returns the same object until something changes. */
 export function getTerminalStatus(id: string): TerminalStatus {
   return entries.get(id)?.status ?? NOT_CREATED;
 }
@@ -64,7 +64,7 @@ export function resizeTerminal(
   desktopApi.terminalResize(id, cols, rows);
 }
 
-/** Starts the shell unless it runs. Never fails: the status says what went wrong. */
+/** Starts the shell unless it is running. Never fails: errors are shown in the status. */
 export function ensureTerminalCreated(
   desktopApi: DesktopApi,
   options: TerminalOptions,
@@ -75,7 +75,7 @@ export function ensureTerminalCreated(
   if (entry.createPromise) return entry.createPromise;
 
   const creation = createShell(desktopApi, options).then((status) => {
-    // Closed or started anew meanwhile: the answer is about a shell that is gone.
+    // Closed or restarted in the meantime: this answer belongs to the old shell.
     if (entries.get(options.id) !== entry || entry.createPromise !== creation) return status;
     entry.createPromise = null;
     setStatus(entry, status.error ? { ...entry.status, error: status.error } : status);

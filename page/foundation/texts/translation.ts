@@ -6,7 +6,7 @@ import { getAuthStore } from '../account/auth-store.ts';
 
 declare module 'i18next' {
   interface CustomTypeOptions {
-    // Makes a key that the English table lacks an error, unless its caller gives an English default.
+    // A key that is missing in the English table is a type error, unless the call has a default text.
     resources: { translation: typeof english };
     nsSeparator: false;
   }
@@ -15,7 +15,7 @@ declare module 'i18next' {
 /** The page's one translation instance. It speaks English until `startLanguage`. */
 export const i18n = createInstance();
 
-/** For code outside components, which use the hook `useTranslation` of react-i18next. */
+/** For code outside components; components use react-i18next's `useTranslation`. */
 export const translate = i18n.t;
 export type Translate = typeof translate;
 
@@ -37,7 +37,7 @@ void i18n
   .use(initReactI18next)
   .use(translations)
   .init({
-    // With English at hand this completes within the call, so that any module can translate.
+    // English is already there, so this completes synchronously and any module can translate.
     initAsync: false,
     resources: { [LocaleCode.English]: { translation: english } },
     partialBundledLanguages: true,
@@ -52,12 +52,12 @@ void i18n
 
 /**
  * Shows the language that the user chose, else that of the system. The first render waits for it, so
- * that nobody sees English flash by; with `then`, as a table may need the module that would be held
- * up by an `await` at its top level.
+ * that English doesn't flash by. Wait with `then`: a top-level `await` would hold up the very module
+ * that a table may need.
  */
 export async function startLanguage(): Promise<void> {
   const system = normalizeLanguageTag(navigator.language);
-  // "system" and a choice that names no language of ours give the system's.
+  // "system" and unknown languages fall back to the system's.
   await i18n.changeLanguage(normalizeLanguageTag(getAuthStore().language, system));
 }
 
@@ -70,6 +70,6 @@ export function switchLanguage(locale: LocaleCode): void {
 /** Every language menu chooses through this. */
 export function applyLanguageChoice(choice: LanguageChoice): void {
   switchLanguage(choice === 'system' ? normalizeLanguageTag(navigator.language) : choice);
-  // The page shows today's system language, and asks for it again at its next start.
+  // Keep "system" itself, so that the next start asks for the system's language again.
   if (choice === 'system') getAuthStore().setLanguage('system');
 }

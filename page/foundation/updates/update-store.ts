@@ -39,7 +39,7 @@ export const updateStore = createStore<UpdateStore>()((set, get) => ({
   setDownloading: () => set({ phase: 'downloading', progress: 0, errorMessage: null }),
   setProgress: (percent) =>
     set(({ phase }) => ({
-      // Its last word may come after that of the end.
+      // The last progress may arrive after the download has ended.
       phase: phase === 'downloaded' ? phase : 'downloading',
       progress: Math.min(100, Math.max(0, percent)),
       errorMessage: null,

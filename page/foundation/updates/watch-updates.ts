@@ -5,7 +5,7 @@ const AUTO_DOWNLOAD_KEY = 'quelix-update-auto-download-started';
 
 type Listeners = { [Name in keyof HostNotices]?: (...payload: HostNotices[Name]) => void };
 
-/** Looks for a new version and downloads it, by itself once in a session. Gives the way to stop. */
+/** Looks for a new version, and downloads one per session by itself. Returns a function that stops it. */
 export function watchUpdates(desktopIpc: DesktopIpc): () => void {
   const { getState } = updateStore;
   const stops = [

@@ -13,16 +13,16 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
-/** One notice at a time, gone with the next try. */
+/** The next attempt replaces the notice. */
 const FAILURE = { id: 'new-space-failure', closeButton: true };
 
-/** Both answer whether the user now stands in the new Space. */
+/** Both resolve to whether the new Space is now open. */
 interface NewSpaceCreation {
   createBlankSpace(): Promise<boolean>;
   createSpaceFromFolder(): Promise<boolean>;
 }
 
-/** `createdFrom` tells who asked, and stays with the Space. */
+/** `createdFrom` names the place that asked for it, and is stored with the Space. */
 export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
   const { t } = useTranslation();
   const navigate = useNavigate();
@@ -47,7 +47,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
         // The dialog can't be closed while it waits.
         const spaceId = await answerInTime(creation);
         const space = getSpaceStore().getSpaceById(spaceId);
-        // Another user has signed in meanwhile.
+        // Another user has signed in since.
         if (!space) return false;
         const { email, user_id: userId } = getAuthStore();
         await scratchSpaceWorkspace({ email, userId, space });

@@ -12,7 +12,7 @@ import {
 interface NewSpaceDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** As the next one, answers whether the user now stands in the new Space. */
+  /** Like the next one, resolves to whether the new Space is now open. */
   onStartFromScratch: () => Promise<boolean>;
   onUseLocalFolder: () => Promise<boolean>;
 }

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 import { FOCUS_RING_CLASS, joinClassNames } from './class-names.ts';
 import './surfaces.css';
 
-/** Sections of which one at most is open; all are closed at first. */
+/** At most one section is open; initially all are closed. */
 export function Accordion(
   properties: Omit<ComponentProps<typeof AccordionPrimitive.Root>, 'type'> & {
     value?: string;

@@ -12,7 +12,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 
 export const SINGLE_AGENT_TYPE = 'single_agent';
 
-/** The agents that work together. A worker that the user made has its own name as its type. */
+/** The built-in agents of a workforce. The type of a worker that the user made is its name. */
 export type WorkforceAgentType =
   | 'developer_agent'
   | 'browser_agent'
@@ -24,7 +24,7 @@ export type AgentType = typeof SINGLE_AGENT_TYPE | WorkforceAgentType;
 interface AgentTypeDisplay {
   name: string;
   icon: ReactElement;
-  /** Classes of the agent's own colour. */
+  /** Classes for the agent's colour. */
   textColor: string;
   bgColor: string;
   shapeColor: string;
@@ -93,7 +93,7 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   },
 };
 
-/** Undefined for a worker that the user made, whatever its name. */
+/** Undefined for a worker that the user made. */
 export function findAgentType(type: string): AgentTypeDisplay | undefined {
   return Object.hasOwn(AgentTypeCatalog, type)
     ? AgentTypeCatalog[type as WorkforceAgentType]
@@ -110,7 +110,7 @@ interface AgentTypeOption {
 export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
   {
     id: SINGLE_AGENT_TYPE,
-    // In the language of the moment.
+    // A getter, because the language may change.
     get name() {
       return translate('layout.workspace-session-single-agent');
     },
@@ -123,7 +123,7 @@ export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
   })),
 ];
 
-/** The type as it is compared; of a worker, its name. */
+/** Prepares a type for comparison. A worker's type is its name. */
 export function normalizeAgentType(value: unknown): string {
   const type = String(value ?? '').trim();
   return /^(?:agents\.)?single_agent$/i.test(type) ? SINGLE_AGENT_TYPE : type;

@@ -16,7 +16,7 @@ export interface AlertDialogProps {
   onConfirm: () => void;
   title?: ReactNode;
   message?: ReactNode;
-  /** In place of the message. */
+  /** Replaces the message. */
   children?: ReactNode;
   confirmText?: ReactNode;
   cancelText?: ReactNode;
@@ -30,11 +30,11 @@ const SCRIM_LEVEL = 99;
 const PANEL_LEVEL = 100;
 const TRANSITION = { duration: 0.2, ease: KIT_EASE_OUT };
 
-/** Asks the user to confirm something, above everything else, an open dialog too. */
+/** Asks the user to confirm something, on top of everything else, even an open dialog. */
 export function AlertDialog({ isOpen, ...question }: AlertDialogProps) {
   return (
     <DialogPrimitive.Root open={isOpen} onOpenChange={(open) => !open && question.onClose()}>
-      {/* It keeps what is leaving as it was: the texts often go with the state that closes it. */}
+      {/* Keeps the texts while it fades out: the state that closes it often clears them. */}
       <AnimatePresence>
         {isOpen && (
           <DialogPrimitive.Portal key="question" forceMount>
@@ -78,7 +78,7 @@ function AlertPanel({
 }: Omit<AlertDialogProps, 'isOpen'>) {
   const { t } = useTranslation();
   const returnFocus = useFocusReturn();
-  // While it fades away it still has the focus: a second Enter must not answer again.
+  // It still has the focus while it fades out, and a second Enter must not answer again.
   const isOpen = useIsPresent();
   const hiddenScale = useReducedMotionPreference() ? 1 : 0.95;
   const hidden = { opacity: 0, scale: hiddenScale };
@@ -88,7 +88,7 @@ function AlertPanel({
       asChild
       role="alertdialog"
       aria-modal
-      // The scrim answers a press beside the panel.
+      // A press next to the panel is handled by the scrim.
       onPointerDownOutside={(event) => event.preventDefault()}
       onCloseAutoFocus={(event) => {
         event.preventDefault();

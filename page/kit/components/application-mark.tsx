@@ -1,4 +1,4 @@
-/** The application's sign in the colours of the theme. */
+/** The application's logo in the theme's colours. */
 export function ApplicationMark({ className }: { className?: string }) {
   return (
     <svg viewBox="0 0 64 64" role="img" aria-label="Quelix" className={className} fill="none">

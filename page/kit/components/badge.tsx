@@ -102,7 +102,7 @@ export interface BadgeProps extends ComponentProps<'div'> {
   size?: 'xs' | 'default' | 'sm';
 }
 
-/** The small pill that labels a state or a count. */
+/** A small pill for a state or a count. */
 export function Badge({
   variant,
   tone: askedTone,

@@ -6,7 +6,7 @@ export type ButtonStyleVariant = 'primary' | 'secondary' | 'outline' | 'ghost' |
 export type ButtonRecipeSize = 'xs' | 'sm' | 'md' | 'lg' | 'xl';
 export type ButtonLayout = 'text' | 'icon-only';
 
-// Classes are written out: the stylesheet is made of the names found in the source.
+// Classes must be written out in full, because the stylesheet is generated from names in the source.
 
 const SHARED_STYLES: Record<ButtonStyleVariant, string> = {
   primary:
@@ -145,7 +145,7 @@ export const BUTTON_VARIANTS = cva(
   },
 );
 
-/** For the classes of callers and of what stands in a button. */
+/** Variables for the classes of a button's content and of callers. */
 export const BUTTON_STYLE_VARS = {
   '--button-primary-fill-default': 'var(--ds-accent-strong-default)',
   '--button-primary-fill-hover': 'var(--ds-accent-strong-hover)',

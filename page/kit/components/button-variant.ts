@@ -12,7 +12,7 @@ import {
   toStyleTone,
 } from './tones.ts';
 
-/** Names by which older screens ask for a tone of the primary button. */
+/** Older names for the tones of the primary button. */
 const LEGACY_BUTTON_VARIANTS = {
   success: 'success',
   warning: 'warning',
@@ -24,9 +24,9 @@ type LegacyVariant = keyof typeof LEGACY_BUTTON_VARIANTS;
 export type ButtonVariant = ButtonStyleVariant | 'inverse' | LegacyVariant;
 
 export interface ResolvedButton {
-  /** What was asked for, in today's words. */
+  /** The requested variant under its current name. */
   variant: ButtonStyleVariant;
-  /** As what it is drawn. */
+  /** The variant that is actually drawn. */
   styleVariant: ButtonStyleVariant;
   tone: Tone;
   styleTone: StyleTone;

@@ -16,13 +16,13 @@ const RADII = { lg: 'rounded-[8px]!', full: 'rounded-full!' };
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: ButtonVariant;
   tone?: ToneInput;
-  /** By default that of the variant. */
+  /** Default: the variant's. */
   emphasis?: EmphasisInput;
   size?: 'xxs' | 'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'icon';
   buttonContent?: ButtonLayout;
   textWeight?: keyof typeof TEXT_WEIGHTS;
   buttonRadius?: keyof typeof RADII;
-  /** Draws the only child, such as a link, as the button. */
+  /** Renders the only child, such as a link, as the button. */
   asChild?: boolean;
 }
 

@@ -59,7 +59,7 @@ export function joinClassNames(...parts: ClassValue[]): string {
   return resolveConflicts(clsx(parts));
 }
 
-/** A component's variables with the caller's style laid over them. */
+/** Merges the caller's style into a component's variables. */
 export function mergeStyleVars(
   base: Readonly<Record<`--${string}`, string>>,
   style?: CSSProperties,

@@ -100,7 +100,7 @@ export function CommandMenuInput({ className, ...attributes }: ComponentProps<'i
   );
 }
 
-/** Hides the rows that don't match, however deep they stand and whenever they come. */
+/** Hides rows that don't match, however deeply nested and whenever they are added. */
 export function CommandMenuList({ className, ...attributes }: ComponentProps<'div'>) {
   const { search, listId, setActiveId } = useCommandMenu();
 
@@ -135,7 +135,7 @@ export function CommandMenuList({ className, ...attributes }: ComponentProps<'di
   );
 }
 
-/** Every word must occur, in any order. */
+/** All words must occur, in any order. */
 function matchesSearch(text: string, search: string): boolean {
   const searched = text.toLowerCase();
   return search
@@ -199,7 +199,7 @@ export function CommandMenuGroup({
 }
 
 export interface CommandMenuItemProps extends Omit<ComponentProps<'div'>, 'onSelect'> {
-  /** What the search looks at; by default the row's text. */
+  /** The text to search in. Default: the row's own. */
   value?: string;
   onSelect?: (value: string) => void;
   disabled?: boolean;
@@ -235,7 +235,7 @@ export function CommandMenuItem({
   );
 }
 
-/** Gone during a search: the groups that it parts may be. */
+/** Hidden during a search, when the groups around it may be hidden too. */
 export function CommandMenuSeparator({ className, ...attributes }: ComponentProps<'hr'>) {
   const { search } = useCommandMenu();
   if (search) return null;
@@ -253,7 +253,7 @@ export function CommandMenuSeparator({ className, ...attributes }: ComponentProp
 export interface CommandMenuDialogProps extends Omit<DialogContentProps, 'className' | 'title'> {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** Only for screen readers. */
+  /** For screen readers only. */
   title?: string;
   contentClassName?: string;
   commandClassName?: string;

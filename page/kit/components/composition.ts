@@ -1,8 +1,8 @@
 import { type CompositionEvent, type KeyboardEvent, useState } from 'react';
 
 /**
- * Whether the key belongs to an input method: Enter then accepts a candidate, Escape drops it, and
- * neither may reach the form. Some browsers end the composition first and only the key code tells.
+ * Whether the key belongs to an input method. Enter then accepts a suggestion and Escape drops it, and
+ * neither may reach the form. Some browsers end the composition first, and only the key code shows it.
  */
 export function isCompositionKey(event: KeyboardEvent): boolean {
   return event.nativeEvent.isComposing || event.keyCode === 229;
@@ -13,7 +13,7 @@ interface CompositionHandlers<Field> {
   onCompositionEnd?: (event: CompositionEvent<Field>) => void;
 }
 
-/** Hides the placeholder of a field while text is composed over it. */
+/** Hides a field's placeholder while the user composes text with an input method. */
 export function useCompositionPlaceholder<Field>({
   onCompositionStart,
   onCompositionEnd,

@@ -1,6 +1,6 @@
 /**
  * Calls back now, whenever the element or one of its children changes size, and whenever something
- * inside it comes or goes. Gives back what ends the watch.
+ * inside it comes or goes. Returns a function that stops watching.
  */
 export function watchContentSize(element: HTMLElement, onChange: () => void): () => void {
   const sizes = new ResizeObserver(onChange);

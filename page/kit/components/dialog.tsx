@@ -22,7 +22,7 @@ function DialogOverlay({
     <DialogPrimitive.Overlay
       {...attributes}
       className={joinClassNames(
-        // While it fades away the page below answers again.
+        // The page below must work again while this fades out.
         'kit-dialog-overlay fixed inset-0 bg-transparent backdrop-blur-xs data-[state=closed]:pointer-events-none!',
         className,
       )}
@@ -51,7 +51,7 @@ export interface DialogContentProps extends ComponentProps<typeof DialogPrimitiv
   showCloseButton?: boolean;
   closeButtonClassName?: string;
   closeButtonIcon?: ReactNode;
-  /** Called when the close button is pressed, which closes the dialog too. */
+  /** Called when the close button is pressed. The dialog closes by itself. */
   onClose?: () => void;
   overlayVariant?: keyof typeof OVERLAY_COLORS;
   overlayClassName?: string;
@@ -98,7 +98,7 @@ function DialogPanel({
       onCloseAutoFocus={(event) => {
         onCloseAutoFocus?.(event);
         if (event.defaultPrevented) return;
-        // The primitive knows only its own trigger, and most dialogs are opened by a screen's state.
+        // The primitive knows only its own trigger, but most dialogs are opened by state.
         event.preventDefault();
         returnFocus();
       }}

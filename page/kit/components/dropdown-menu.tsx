@@ -51,7 +51,7 @@ export function DropdownMenuSubContent({
 }
 
 interface Inset {
-  /** Lines the text up with that of rows that have a mark. */
+  /** Aligns the text with that of rows that have a mark. */
   inset?: boolean;
 }
 

@@ -25,7 +25,7 @@ interface Props {
   clearTooltip: string;
 }
 
-/** An icon that widens into a search field, and stays wide while there is a text in it. */
+/** An icon that expands into a search field, and stays expanded while it contains text. */
 export function ExpandingSearchInput({
   field,
   keyHandler,
@@ -51,7 +51,7 @@ export function ExpandingSearchInput({
     onClear();
   }
 
-  // Clearing takes away what had the focus; the keyboard goes on from the icon.
+  // Clearing removes the focused element, so the focus moves to the icon.
   function takeFocus(icon: HTMLButtonElement | null) {
     if (!icon || !losesFocus.current) return;
     losesFocus.current = false;
@@ -117,7 +117,7 @@ export function ExpandingSearchInput({
   );
 }
 
-/** Both faces stand in one place; the new one waits until the old one has faded. */
+/** Icon and field share one place; each fades in after the other has faded out. */
 function Face({ children }: { children: ReactNode }) {
   return (
     <motion.div

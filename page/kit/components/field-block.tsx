@@ -6,7 +6,7 @@ import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { type FieldState, fieldNoteToneClass, INPUT_STYLE_VARS } from './field-styles.ts';
 import { InfoHint } from './info-hint.tsx';
 
-/** What stands around the box of a text field. */
+/** The title and notes around a text field. */
 export interface FieldBlockProps {
   title?: ReactNode;
   /** Explains the field behind an icon beside the title. */
@@ -74,7 +74,7 @@ export function FieldBlock({
   );
 }
 
-/** What stands in the box of a text field beside the text. */
+/** The icons and buttons inside a text field. */
 export interface FieldIconProps {
   leadingIcon?: ReactNode;
   /** An icon button at the end of the field, such as the one that shows a password. */
@@ -121,7 +121,7 @@ export function FieldButtons({
 }
 
 function LinkedText({ text }: { text: string }) {
-  // With a group in the pattern the addresses stay in the list, at its odd places.
+  // The group in the pattern keeps the addresses in the list, at odd indexes.
   return text.split(/(https?:\/\/\S+)/i).map((part, index) =>
     index % 2 === 0 ? (
       part

@@ -1,7 +1,7 @@
 export type FieldState = 'default' | 'hover' | 'input' | 'error' | 'success';
 export type FieldSize = 'default' | 'sm';
 
-/** Carried by the block of every field, for the classes of callers and of what stands in it. */
+/** Variables on the block of every field, for the classes of its content and of callers. */
 export const INPUT_STYLE_VARS = {
   '--input-bg-default': 'var(--ds-neutral-default-default)',
   '--input-bg-hover': 'var(--ds-neutral-default-hover)',
@@ -90,13 +90,13 @@ export const TEXTAREA_SIZE_CLASSES: Record<FieldSize, string> = {
 const ANSWERS_USER =
   'focus-within:ring-1 focus-within:ring-ds-ring-focus not-focus-within:hover:ring-1 not-focus-within:hover:ring-ds-hairline-strong-default';
 
-/** How the box of a field answers pointer and focus. */
+/** How a field's box looks under the pointer and when focused. */
 export function fieldTreatmentClass(
   state: FieldState | 'disabled',
   variant: 'primary' | 'secondary' = 'primary',
 ): string {
   if (state === 'disabled') return '';
-  // These keep their colours, but whoever types must see where.
+  // These keep their colours, but must still show the focus.
   if (state === 'error')
     return 'focus-within:ring-1 focus-within:ring-ds-border-status-error-default-default';
   if (state === 'success')

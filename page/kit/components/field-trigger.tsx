@@ -37,7 +37,7 @@ export const TRIGGER_SIZE_CLASSES: Record<TriggerSize, string> = {
   xs: `h-control-sm ${FIELD_BOX_CLASS}`,
 };
 
-/** What a trigger that looks like a field has around it. */
+/** Surrounds a trigger that looks like a text field. */
 export interface FieldTriggerProps {
   title?: ReactNode;
   tooltip?: string;
@@ -50,7 +50,7 @@ export interface FieldTriggerProps {
 interface Props extends FieldTriggerProps {
   className?: string;
   titleClassName: string;
-  /** Draws the trigger with what ties it to its title and note for screen readers. */
+  /** Renders the trigger, with the attributes that tie it to its title and note for screen readers. */
   children: (links: {
     titleId?: string;
     'aria-describedby'?: string;

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * Remembers, when the caller is first drawn, what has the focus, and gives back a function that
- * returns the focus there. A row of a menu is gone by then: the button that opened the menu, which
+ * Remembers which element has the focus when the caller first renders, and returns a function that
+ * puts the focus back. A row of a menu is gone by then: the button that opened the menu, which
  * names it in `aria-controls`, takes its place.
  */
 export function useFocusReturn(): () => void {

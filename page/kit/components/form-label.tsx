@@ -2,7 +2,7 @@ import { Label } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { joinClassNames } from './class-names.ts';
 
-/** The label of a control, dimmed while the control in it or next to it is disabled. */
+/** The label of a control, dimmed while its control is disabled. */
 export function FormLabel({ className, ...attributes }: ComponentProps<typeof Label.Root>) {
   return (
     <Label.Root

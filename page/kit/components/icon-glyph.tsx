@@ -10,7 +10,7 @@ const ICON_RECIPES = {
 export interface IconGlyphProps extends Omit<LucideProps, 'ref'> {
   icon: LucideIcon;
   recipe?: keyof typeof ICON_RECIPES;
-  /** Says nothing that the text beside it doesn't. */
+  /** Purely decorative: the text next to it says the same. */
   decorative?: boolean;
 }
 

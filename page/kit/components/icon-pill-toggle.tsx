@@ -13,13 +13,13 @@ interface Props<Value extends string> {
     icon: ComponentType<{ className?: string; 'aria-hidden'?: boolean }>;
   }[];
   onValueChange: (value: Value) => void;
-  /** Two toggles on one screen need different ones: the thumb slides between options of one id. */
+  /** Must be unique on the screen: the thumb slides between all options with the same id. */
   layoutId?: string;
   className?: string;
   'aria-label'?: string;
 }
 
-/** A choice between a few icons; stretched by the class "w-full". */
+/** A choice between a few icons. The class "w-full" stretches it. */
 export function IconPillToggle<Value extends string>({
   value,
   options,
@@ -31,7 +31,7 @@ export function IconPillToggle<Value extends string>({
   const reducesMotion = useReducedMotionPreference();
   const chosen = options.findIndex((option) => option.value === value);
 
-  // As in every radio group the arrows choose, and the group is one stop of the Tab key.
+  // As in any radio group, arrow keys choose, and Tab stops once at the whole group.
   function handleKey(event: KeyboardEvent<HTMLElement>) {
     const step = STEPS[event.key];
     if (!step) return;

@@ -88,7 +88,7 @@ export function Input({
             onKeyDown?.(event);
           }}
           className={joinClassNames(
-            // Reaches under the padding of the box, so that a click anywhere in it begins to type.
+            // Covers the padding of the box too, so that a click anywhere in it focuses the field.
             '-ml-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent pl-3 outline-none disabled:cursor-not-allowed',
             'text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
             leadingIcon && 'pl-9',

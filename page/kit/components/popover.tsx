@@ -22,7 +22,7 @@ export interface PopoverTriggerProps
   leadingIcon?: ReactNode;
 }
 
-/** A field that opens a panel; with `asChild`, whatever its child is. */
+/** A field that opens a panel. With `asChild`, its child does so instead. */
 export function PopoverTrigger({
   asChild = false,
   size = 'default',
@@ -61,7 +61,7 @@ export function PopoverTrigger({
     >
       {({ titleId, ...links }) => (
         <PopoverPrimitive.Trigger
-          // The name of the field, then what it holds.
+          // Read the field's name first, then its value.
           aria-labelledby={titleId && !attributes['aria-label'] ? `${titleId} ${id}` : undefined}
           {...links}
           {...attributes}
@@ -115,7 +115,7 @@ export function PopoverContent({
         collisionPadding={8}
         {...attributes}
         {...{ align, sideOffset }}
-        // Left to rise they would scroll the dialog or list behind the panel, or be taken from it.
+        // If it bubbled, the dialog or list behind the panel would scroll, or keep the panel from it.
         onWheel={(event) => {
           event.stopPropagation();
           onWheel?.(event);

@@ -14,9 +14,9 @@ const ROW_HEADER_TITLE_CLASS =
 export interface RowHeaderProps {
   leading?: ReactNode;
   title?: ReactNode;
-  /** The title is an element that draws itself. */
+  /** The title is an element with its own style. */
   titleAsChild?: boolean;
-  /** At the far end. */
+  /** Shown at the end of the row. */
   actions?: ReactNode;
   children?: ReactNode;
   border?: boolean;

@@ -8,17 +8,17 @@ import { ExpandingSearchInput } from './expanding-search-input.tsx';
 
 export interface SearchInputProps {
   value?: string;
-  /** Told of what the user types and, with an empty text, of clearing. */
+  /** Called when the user types, and with an empty text when they clear the field. */
   onChange?: (change: { target: { value: string } }) => void;
   placeholder?: string;
-  /** "icon": an icon that widens into the field. */
+  /** "icon": an icon that expands into the field. */
   variant?: 'default' | 'icon';
   color?: 'default-default' | 'subtle-default';
   /** Called on Enter. */
   onSearch?: () => void;
   searchTooltip?: string;
   clearTooltip?: string;
-  /** By default the placeholder. */
+  /** Default: the placeholder. */
   ariaLabel?: string;
   clearOnEscape?: boolean;
 }

@@ -35,7 +35,7 @@ export interface SelectTriggerProps
     FieldTriggerProps {
   size?: TriggerSize;
   variant?: keyof typeof VARIANTS;
-  /** By default the wrapper is as wide as its content. */
+  /** By default, it is as wide as its content. */
   wrapperClassName?: string;
 }
 
@@ -71,7 +71,7 @@ export function SelectTrigger({
             TRIGGER_SIZE_CLASSES[size],
             VARIANTS[variant].fill,
             !state && !disabled && [VARIANTS[variant].interaction, RING_CLASS],
-            // These keep their colours, but whoever uses the keys must see where.
+            // These keep their colours, but must still show the keyboard focus.
             state && 'focus-visible:ring-1 focus-visible:ring-ds-ring-focus',
             resolveTriggerStateStyles(state, disabled).trigger,
             'data-placeholder:text-ds-ink-muted-default/50',

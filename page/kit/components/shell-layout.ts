@@ -1,6 +1,6 @@
-// What sidebar, top bar, space selector and profile menu share, so that they stay in line. In pixels.
+// Keeps sidebar, top bar, Space selector and profile menu aligned. In pixels.
 export const SIDEBAR_WIDTH = 240;
-/** Between the sidebar, while it is shown, and the content. */
+/** Between the open sidebar and the content. */
 export const SIDEBAR_GUTTER = 2;
 export const TOPBAR_SIDEBAR_CONTROLS_PADDING = 4;
 
@@ -13,7 +13,7 @@ export const WRAPPING_TOOLTIP_CLASS = 'max-w-[400px] whitespace-normal break-wor
 export const SPACE_SELECTOR_ROW_CLASS = 'h-[32px]';
 export const SPACE_SELECTOR_LIST_CLASS = 'max-h-[160px] overflow-y-auto';
 
-/** Buttons and links that work in the part of the window by which it is moved. */
+/** For buttons and links in the area that drags the window. */
 export const NO_DRAG_CLASS = '[-webkit-app-region:no-drag]';
 
 export const TOPBAR_BUTTON_STATE_CLASSES =

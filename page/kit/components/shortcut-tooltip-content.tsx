@@ -8,11 +8,11 @@ interface Props {
   label: ReactNode;
   description?: ReactNode;
   shortcutId?: MenuCommandId;
-  /** Wins over the keys of `shortcutId`. */
+  /** Overrides the keys of `shortcutId`. */
   shortcutLabel?: string;
 }
 
-/** The body of a tooltip that names an action and its keys. */
+/** The content of a tooltip that shows an action and its keys. */
 export function ShortcutTooltipContent({ label, description, shortcutId, shortcutLabel }: Props) {
   const shortcut = shortcutId && findShortcut(detectPlatform(), shortcutId);
   const keys = shortcutLabel || (shortcut && formatShortcutKeys(shortcut.keys));

@@ -12,7 +12,7 @@ import {
 interface SidebarLayoutProps {
   sidebar: ReactNode;
   sidebarHidden: boolean;
-  /** What floats above both columns. */
+  /** Floats above both columns. */
   overlay?: ReactNode;
   children: ReactNode;
 }
@@ -30,7 +30,7 @@ export function SidebarLayout({ sidebar, sidebarHidden, overlay, children }: Sid
           inert={sidebarHidden}
           aria-hidden={sidebarHidden}
           className={joinClassNames(
-            // The sidebar keeps its width on the way: nothing in it breaks into new lines.
+            // The sidebar keeps its width while it slides, so that its lines don't wrap.
             'flex h-full shrink-0 justify-end overflow-hidden bg-ds-neutral-default-default',
             sidebarHidden && 'pointer-events-none',
           )}

@@ -26,10 +26,10 @@ export interface SidebarNavItemContentProps {
   label: ReactNode;
   trailing?: ReactNode;
   showNotificationDot?: boolean;
-  /** Gives the dot its size. */
+  /** Sets the size of the dot. */
   notificationDotClassName?: string;
   notificationDotTone?: 'default' | 'attention';
-  /** Only the leading element is seen. */
+  /** Shows only the leading element. */
   folded?: boolean;
 }
 
@@ -102,14 +102,14 @@ export interface SidebarNavItemProps extends SidebarNavItemContentProps {
   /** "split" puts the suffix and the end action beside the button, not into it. */
   layout?: 'simple' | 'split';
   suffix?: ReactNode;
-  /** Comes up while the pointer is over the item, the focus in the action or its menu open. */
+  /** Appears while the pointer is over the item, the action has the focus or its menu is open. */
   endAction?: ReactNode;
   /** In place of its 40 pixels. */
   endActionMaxWidthClass?: string;
   tooltip?: ReactNode;
   tooltipCompact?: boolean;
   tooltipVariant?: TooltipVariant;
-  /** Only the folded item has its tooltip. */
+  /** Shown only while the item is folded. */
   tooltipEnabledWhenCollapsed?: boolean;
   ariaLabel?: string;
   ariaDescribedBy?: string;
@@ -147,7 +147,7 @@ export function SidebarNavItem({
   const button = (
     <button
       type="button"
-      // Stays in the order of the focus, so that the tooltip can say why it is disabled.
+      // Stays focusable, so that the tooltip can say why it is disabled.
       aria-disabled={disabled || undefined}
       aria-label={ariaLabel}
       aria-describedby={ariaDescribedBy}
@@ -184,11 +184,11 @@ export function SidebarNavItem({
         <Foldable folded={folded} width={160} className="flex min-h-[32px] items-stretch">
           {suffix}
           {endAction && (
-            // Not the "hover" of the other classes: where no pointer is told, nothing would reach it.
+            // `group-hover` would do nothing on devices that report no pointer.
             <div className="pointer-events-none grid grid-cols-[0fr] opacity-0 transition-[grid-template-columns,opacity] duration-150 ease-out focus-within:pointer-events-auto focus-within:grid-cols-[1fr] focus-within:opacity-100 group-[:hover]/nav-item:pointer-events-auto group-[:hover]/nav-item:grid-cols-[1fr] group-[:hover]/nav-item:opacity-100 has-data-[state=open]:pointer-events-auto has-data-[state=open]:grid-cols-[1fr] has-data-[state=open]:opacity-100">
               <div
                 className={joinClassNames(
-                  // The margin is for the focus ring.
+                  // Leaves room for the focus ring.
                   'flex min-w-0 max-w-[40px] items-center overflow-hidden *:mx-1',
                   endActionMaxWidthClass,
                 )}

@@ -5,7 +5,7 @@ import './surfaces.css';
 export const FLOATING_SURFACE_CLASS =
   'kit-floating min-w-[128px] rounded-popover border border-ds-hairline-subtle-default border-solid text-ds-ink-default-default shadow-popover outline-none';
 
-/** A row of a menu or list. Pointing at a row highlights it as the arrow keys do: only ever one is. */
+/** A row of a menu or list. Pointer and arrow keys move the same highlight. */
 export const MENU_ROW_CLASS = [
   'relative flex cursor-pointer select-none items-center rounded-menu-row text-ds-text-base outline-none transition-colors',
   'data-highlighted:bg-ds-neutral-default-hover',

@@ -18,7 +18,7 @@ const SIZES = {
 
 const VARIANTS = {
   default: {
-    // Seen on any surface: the neutral fills are those of the surfaces themselves.
+    // Visible on any surface, unlike the neutral fills, which the surfaces use themselves.
     track: 'border-transparent bg-ds-hairline-strong-default',
     thumb: 'bg-ds-neutral-subtle-default dark:bg-ds-ink-subtle-default',
   },

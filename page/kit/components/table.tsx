@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { joinClassNames } from './class-names.ts';
 
 export interface TableProps extends ComponentProps<'table'> {
-  /** Of the block in which the table scrolls. */
+  /** For the block in which the table scrolls. */
   containerClassName?: string;
 }
 

@@ -45,7 +45,7 @@ export function TabsIndicator({ frame, appearance }: Props) {
   );
 }
 
-/** Where the active tab stands within the frame, which is what its offsets count from. */
+/** The active tab's position in the frame, which is its offset parent. */
 function useActiveTabPlace(frame: RefObject<HTMLElement | null>, appearance: IndicatorAppearance) {
   const [place, setPlace] = useState<{ left: number; bottom: number; width: number }>();
   useEffect(() => {
@@ -69,7 +69,7 @@ function useActiveTabPlace(frame: RefObject<HTMLElement | null>, appearance: Ind
         );
       });
     }
-    // A change of language or font moves the tabs as well as a change of the window does.
+    // A change of language or font moves the tabs, just as a resized window does.
     const sizes = new ResizeObserver(measure);
     for (const tab of element.querySelectorAll('[role=tab]')) sizes.observe(tab);
     sizes.observe(element);

@@ -1,4 +1,4 @@
-/** Colours of the settings' tags by meaning. */
+/** The colours of tags in the settings, by meaning. */
 export const TAG_STYLE_VARS = {
   '--tag-fill-info': 'var(--ds-bg-information-subtle-default)',
   '--tag-foreground-info': 'var(--ds-text-information-strong-default)',

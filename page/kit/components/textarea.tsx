@@ -22,7 +22,7 @@ export interface TextareaProps extends FieldBlockProps, FieldIconProps, Textarea
   /** "none" draws the text area alone, without title, note and icons. */
   variant?: 'none' | 'enhanced';
   size?: FieldSize;
-  /** Takes Enter; Shift+Enter still begins a new line. */
+  /** Called on Enter; Shift+Enter still starts a new line. */
   onEnter?: () => void;
 }
 

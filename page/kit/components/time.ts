@@ -10,7 +10,7 @@ function notAvailableText(): string {
   return translate('layout.not-available');
 }
 
-/** The local time of day, "HH:mm:ss", of a timestamp that is UTC unless it names a zone. */
+/** The local time of day as "HH:mm:ss". Timestamps without a time zone are in UTC. */
 export function formatUtcTime(timestamp?: string | null): string {
   if (!timestamp) return notAvailableText();
   const instant = readTimestamp(timestamp);
@@ -49,7 +49,7 @@ function readTimestamp(text: string): Date | null {
   return Number.isNaN(instant.getTime()) ? null : instant;
 }
 
-/** The UTC time of day for a local one, and by how many days its UTC date is later or earlier. */
+/** Converts a local time of day to UTC. `dayOffset` is the difference between the dates in days. */
 export function localTimeToUtc(
   hour: number,
   minute: number,
@@ -64,7 +64,7 @@ export function localTimeToUtc(
   };
 }
 
-/** The local time of day for a UTC one, and by how many days its local date is later or earlier. */
+/** Converts a UTC time of day to local. `dayOffset` is the difference between the dates in days. */
 export function utcTimeToLocal(
   utcHour: number,
   utcMinute: number,

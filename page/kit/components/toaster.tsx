@@ -13,7 +13,7 @@ const TOAST_COLORS = {
   '--normal-border': 'var(--ds-hairline-default-default)',
 } as CSSProperties;
 
-// Important: the container's own stylesheet has no layer and would win over plain classes.
+// Marked important, because the container's own unlayered stylesheet overrides plain classes.
 const TOAST_CLASSES = {
   toast: 'font-sans! text-ds-text-base! shadow-floating!',
   description: 'text-ds-ink-muted-default!',
@@ -21,7 +21,7 @@ const TOAST_CLASSES = {
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',
 };
 
-/** Shows what `toast` is called with; the page has one. */
+/** Shows the notices made with `toast`. The page needs exactly one. */
 export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
   const appearance = useAppearance((state) => state.appearance);
   const { t } = useTranslation(undefined, { i18n });

@@ -2,7 +2,7 @@ import { ToggleGroup as ToggleGroupPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { FOCUS_RING_CLASS, joinClassNames } from './class-names.ts';
 
-/** Buttons of which one ("single") or several ("multiple") are on, told in the order of turning on. */
+/** Buttons of which one ("single") or several ("multiple") can be on. */
 export function ToggleGroup({
   className,
   ...attributes

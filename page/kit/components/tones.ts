@@ -1,7 +1,7 @@
 /** The semantic colour of a button, badge, tag or notice. */
 export type Tone = 'neutral' | 'success' | 'error' | 'information' | 'warning';
 
-/** As callers and style tables write it: the neutral tone is their default. */
+/** How callers write it: their "default" is the neutral tone. */
 export type StyleTone = Exclude<Tone, 'neutral'> | 'default';
 export type ToneInput = Tone | StyleTone;
 

@@ -61,7 +61,7 @@ export function TooltipContent({
   );
 }
 
-/** The open delay of a variant; the default one has that of the provider. */
+/** The delay of a variant; the default variant uses the provider's. */
 function tooltipDelayForVariant(variant: TooltipVariant): number | undefined {
   if (variant === 'instant') return 0;
   return variant === 'delayed' ? TOOLTIP_DELAYED_MS : undefined;
@@ -73,7 +73,7 @@ export interface TooltipSimpleProps extends Omit<TooltipContentProps, 'content'>
   content: ReactNode;
   /** Without vertical padding. */
   compact?: boolean;
-  /** Wins over the delay of the variant. */
+  /** Overrides the variant's delay. */
   delayDuration?: number;
   enabled?: boolean;
 }
@@ -90,7 +90,7 @@ export function TooltipSimple({
 }: TooltipSimpleProps) {
   const isProvided = useContext(ProvidedContext);
   const [isOpen, setIsOpen] = useState(false);
-  // Not to come back by itself when the tooltip is enabled again.
+  // Must not reappear by itself when the tooltip is enabled again.
   if (isOpen && !enabled) setIsOpen(false);
 
   const tooltip = (
@@ -121,10 +121,10 @@ interface TriggerSurfaceProps extends ComponentProps<typeof Slot.Root> {
   'data-state'?: string;
 }
 
-/** Lays the tooltip's behaviour over its trigger, and leaves out what would be in the way there. */
+/** Adds the tooltip's behaviour to its trigger, except for what would interfere there. */
 function TriggerSurface({
   isEnabled,
-  // The trigger may be that of a menu or a dialog too, whose state this would hide.
+  // The trigger may also open a menu or dialog, whose state this would hide.
   'data-state': _state,
   onPointerMove,
   onFocus,
@@ -133,10 +133,10 @@ function TriggerSurface({
   return (
     <Slot.Root
       {...behaviour}
-      // Were only the opening refused, this one would count as open and the next open without delay.
+      // Refusing only to open would leave this one counted as open, and the next without delay.
       onPointerMove={isEnabled ? onPointerMove : undefined}
       onFocus={(event) => {
-        // A menu or dialog that closes gives its trigger the focus back: nobody asked for a tooltip.
+        // The focus returned from a closing menu or dialog, so the user didn't ask for a tooltip.
         if (isEnabled && event.target.matches(':focus-visible')) onFocus?.(event);
       }}
     />

@@ -8,7 +8,7 @@ const RULES = {
   backgroundSize: '24px 24px',
 };
 
-/** Cuts the rules into pieces. */
+/** Turns the lines into dots or dashes. */
 function broken(piece: number, period: number): CSSProperties {
   return {
     ...RULES,

@@ -1,6 +1,6 @@
 import { Lexer, type Marked, type Token, type TokensList } from 'marked';
 
-/** A stretch of Markdown that is drawn by itself. */
+/** A part of a text that is rendered independently. */
 export interface MarkdownBlock {
   html: string;
 }
@@ -16,12 +16,12 @@ interface ReadBlock extends MarkdownBlock {
 }
 
 /**
- * So many blocks at the end may still become others with what follows: a list goes on after a blank
- * line, and "- -" may turn out to be a rule.
+ * The last blocks, this many, may still change with the text that follows: a list can continue after a
+ * blank line, and "- -" may turn out to be a rule.
  */
 const UNFINISHED_BLOCKS = 2;
 
-/** An element of HTML that nobody closes ends after so many characters, lest all else be one block. */
+/** An unclosed HTML element ends after this many characters, or the rest would become one block. */
 const LONGEST_OPEN_ELEMENT = 20_000;
 
 /** Elements that may hold Markdown between blank lines. */
@@ -29,8 +29,8 @@ const CONTAINER_TAG =
   /<(\/?)(?:article|blockquote|center|details|div|dl|figure|ol|section|table|ul)\b[^>]*>/gi;
 
 /**
- * Reads a text that grows: finished blocks are the same objects as in the last answer, and only what
- * follows them is parsed.
+ * Reads a growing text. Finished blocks stay the same objects from call to call, and only what follows
+ * them is parsed again.
  */
 export function createBlockReader(parser: Marked): (text: string) => readonly MarkdownBlock[] {
   let lastText = '';
@@ -44,7 +44,7 @@ export function createBlockReader(parser: Marked): (text: string) => readonly Ma
     const start = kept.at(-1)?.end ?? 0;
 
     const lexer = new Lexer(parser.defaults);
-    // The first definition of a name holds.
+    // The first definition of a name counts.
     for (const block of kept.toReversed()) Object.assign(lexer.tokens.links, block.definitions);
     const tail = splitTokens(lexer.lex(source.slice(start)));
     const redefined = differingNames(definitions, lexer.tokens.links);
@@ -61,7 +61,7 @@ export function createBlockReader(parser: Marked): (text: string) => readonly Ma
       end += blockSource.length;
       const html = parser.parser(tokens);
       const last = blocks[kept.length + index];
-      // Whoever draws it then leaves it alone.
+      // Reuse the object, so that it isn't rendered again.
       if (last?.end === end && last.source === blockSource && last.html === html) return last;
       return { source: blockSource, end, html, definitions: definitionsIn(parser, tokens) };
     });
@@ -71,7 +71,7 @@ export function createBlockReader(parser: Marked): (text: string) => readonly Ma
   };
 }
 
-/** Of the beginning that the texts share. */
+/** The length of the beginning that both texts share. */
 export function commonLength(one: string, other: string): number {
   if (other.startsWith(one)) return one.length;
   let length = 0;
@@ -79,7 +79,7 @@ export function commonLength(one: string, other: string): number {
   return length;
 }
 
-/** At blank lines, unless an element of HTML is open there. */
+/** Splits at blank lines, except inside an HTML element. */
 function splitTokens(tokens: Token[]): Token[][] {
   const groups: Token[][] = [];
   let group: Token[] = [];

@@ -12,30 +12,30 @@ export interface MarkdownClickActions {
   showImage: (source: string) => void;
 }
 
-/** One listener for everything that a text offers to press. */
-export function answerClicks(container: HTMLElement, actions: MarkdownClickActions): () => void {
-  const answer = (event: MouseEvent) => {
+/** Handles clicks on everything in a text with one listener. Returns a function that stops it. */
+export function handleClicks(container: HTMLElement, actions: MarkdownClickActions): () => void {
+  const handle = (event: MouseEvent) => {
     // The right button has a menu of its own.
     if (event.type === 'auxclick' && event.button !== 1) return;
     if (event.target instanceof Element && press(event.target, container, actions)) {
       event.preventDefault();
     }
   };
-  const answerKey = (event: KeyboardEvent) => {
+  const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLImageElement)) return;
     if (press(event.target, container, actions)) event.preventDefault();
   };
-  container.addEventListener('click', answer);
-  container.addEventListener('auxclick', answer);
-  container.addEventListener('keydown', answerKey);
+  container.addEventListener('click', handle);
+  container.addEventListener('auxclick', handle);
+  container.addEventListener('keydown', handleKey);
   return () => {
-    container.removeEventListener('click', answer);
-    container.removeEventListener('auxclick', answer);
-    container.removeEventListener('keydown', answerKey);
+    container.removeEventListener('click', handle);
+    container.removeEventListener('auxclick', handle);
+    container.removeEventListener('keydown', handleKey);
   };
 }
 
-/** Whether the press has been answered; else the browser does what it does. */
+/** Returns whether the press was handled; otherwise the browser's default applies. */
 function press(target: Element, container: HTMLElement, actions: MarkdownClickActions): boolean {
   const { translate } = actions;
   const copyCode = target.closest('[data-markdown-code-copy]');
@@ -76,9 +76,9 @@ function press(target: Element, container: HTMLElement, actions: MarkdownClickAc
     actions.openAddress(address);
     return true;
   }
-  // The page's own fragment is its route: a click must not change it.
+  // The fragment of the page's address is its route, which a click must not change.
   if (address.startsWith('#')) findHeading(container, address)?.scrollIntoView();
-  // What has no scheme would lead away from the page to nowhere.
+  // An address without a scheme would lead nowhere, away from the page.
   return !/^[a-z][a-z\d+.-]*:/i.test(address);
 }
 
@@ -88,7 +88,7 @@ function findHeading(container: HTMLElement, fragment: string): Element | undefi
   return [...headings].find((heading) => headingName(heading.textContent ?? '') === wanted);
 }
 
-/** As tables of contents write it. */
+/** Formats a heading like the links of a table of contents. */
 function headingName(text: string): string {
   return text
     .trim()
@@ -107,7 +107,7 @@ async function copy(
   try {
     await navigator.clipboard.writeText(text);
   } catch {
-    // The button goes on offering it.
+    // The button still offers to copy.
     return;
   }
   const write = (content: string, copied: boolean) => {

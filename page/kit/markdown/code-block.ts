@@ -1,19 +1,19 @@
 import { escapeHtml } from '#api/escape-html.ts';
 
-/** Where the text stands: it decides the type size, and how much code is shown at first. */
+/** Where the text is shown, which decides the font size and how much code is shown at first. */
 export type MarkdownProfile = 'conversation' | 'compact' | 'document';
 
-/** A block of more lines than this is collapsed. */
+/** Longer blocks are collapsed. */
 const MARKDOWN_COLLAPSE_LINES: Record<MarkdownProfile, number> = {
   conversation: 20,
   compact: 12,
   document: 32,
 };
 
-/** Prose rather than code: its long lines are broken. */
+/** Languages for prose rather than code, whose long lines are wrapped. */
 const MARKDOWN_WRAP_LANGUAGES = ['text', 'plaintext', 'txt', 'markdown', 'md'];
 
-/** Longer code stays plain: nobody reads it here, and colouring it would hold up the page. */
+/** Longer code isn't highlighted, because that would block the page. */
 const LONGEST_COLOURED_CODE = 50_000;
 const LINES_IN_PART = 200;
 
@@ -24,7 +24,7 @@ export interface MarkdownLabels {
   expand: string;
 }
 
-/** Of a fence's info string, such as "TypeScript title=x"; empty when it names no language. */
+/** Reads the language from a fence's info string, such as "TypeScript title=x"; empty if there is none. */
 export function normalizeCodeLanguage(info = ''): string {
   const [name = ''] = info.trim().split(/\s/);
   return name.toLowerCase().replace(/[^a-z0-9_+#.-]/g, '');
@@ -49,7 +49,7 @@ export function buildCodeBlockHtml(
     '<button type="button" class="markdown-copy-button markdown-code-action"',
     ` data-markdown-code-copy="" aria-label="${copy}" title="${copy}">`,
     `${copyButtonContentHtml(labels.copy, false)}</button></div>`,
-    // Can be scrolled by keys.
+    // Lets the keyboard scroll it.
     '<pre tabindex="0" dir="ltr"><code',
     language ? ` class="language-${language}" data-markdown-language="${language}"` : '',
     `>${codeHtml(code)}</code></pre>`,
@@ -60,7 +60,7 @@ export function buildCodeBlockHtml(
   ].join('');
 }
 
-/** Very long code stands in parts, so that the browser lays out only the one that grows. */
+/** Splits very long code, so that the browser lays out only the part that grows. */
 function codeHtml(code: string): string {
   if (code.length <= LONGEST_COLOURED_CODE) return escapeHtml(code);
   const lines = code.split(/(?<=\n)/);

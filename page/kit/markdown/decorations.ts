@@ -1,9 +1,9 @@
 import { copyButtonContentHtml } from './code-block.ts';
 
-/** A shorter text is selected as quickly as copied. */
+/** Shorter texts are selected just as quickly. */
 const MARKDOWN_TEXT_COPY_MIN_CHARS = 120;
 
-/** So much of a frame may be taken; the browser needs several times as much to draw it. */
+/** How much of each frame to use. The browser needs several times as much for rendering. */
 const SLICE_MS = 3;
 
 const copiedTexts = new WeakMap<Element, string>();
@@ -13,7 +13,7 @@ export function textToCopy(button: Element): string {
   return (button.parentElement && copiedTexts.get(button.parentElement)) ?? '';
 }
 
-/** Adds what a text needs only once it stands still. Ends early when `signal` says so. */
+/** Adds what a text needs only once it is complete. Stops early when `signal` is aborted. */
 export async function decorate(
   container: HTMLElement,
   copyLabel: string,
@@ -27,7 +27,7 @@ async function addCopyButtons(container: HTMLElement, label: string, signal: Abo
   const paragraphs = container.querySelectorAll<HTMLElement>(
     ':is(.markdown-body, .markdown-part) > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
   );
-  // All are read before the first changes: the browser measures the text for its line breaks.
+  // Read all before changing any, so that the browser measures the text only once.
   const long: HTMLElement[] = [];
   for await (const paragraph of inSlices(paragraphs, signal)) {
     const mostLength =
@@ -61,7 +61,7 @@ async function colourCode(container: HTMLElement, signal: AbortSignal) {
     console.error('Failed to load the colours of code', error);
   });
   if (!highlighting) return;
-  // Preparing a language takes as long as drawing its first block: each has a frame of its own.
+  // Loading a language takes as long as highlighting its first block, so each gets its own frame.
   const languages = new Set([...plain].map((code) => code.dataset.markdownLanguage ?? ''));
   for (const language of languages) {
     await new Promise(requestAnimationFrame);

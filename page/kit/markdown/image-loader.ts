@@ -1,11 +1,11 @@
 export interface ImageLoader {
-  /** Gives the image its picture now, or as soon as the file has been read. */
+  /** Shows the file in the image, now or as soon as it has been read. */
   fill(image: HTMLImageElement): void;
   settled(): Promise<void>;
   stop(): void;
 }
 
-/** Reads the pictures that a text names by `data-image-path`, each once. */
+/** Reads the files named by `data-image-path`, each once. */
 export function createImageLoader(
   container: HTMLElement,
   readImage: (path: string) => Promise<string>,
@@ -35,7 +35,7 @@ export function createImageLoader(
       if (address) image.src = address;
       if (address !== undefined) return;
       const source = image.getAttribute('src') ?? '';
-      // At the page's own address there is nothing of the kind.
+      // The page's own address has no such file.
       image.removeAttribute('src');
       if (!reading.has(path)) reading.set(path, read(path, source));
     },

@@ -2,7 +2,7 @@ import { type ComponentType, lazy, Suspense } from 'react';
 
 export interface SourceCodeViewerProps {
   value: string;
-  /** Its name tells the language. */
+  /** Its extension determines the language. */
   path: string;
   appearance: 'light' | 'dark';
   ariaLabel?: string;
@@ -12,14 +12,14 @@ type LoadViewer = () => Promise<{ default: ComponentType<SourceCodeViewerProps> 
 
 let loadViewer: LoadViewer = () => Promise.reject(new Error('No code viewer is registered'));
 
-/** The viewer belongs to the screens, which the kit doesn't know. They register it as they start. */
+/** The viewer belongs to a feature, which the kit can't import, so the feature registers it. */
 export function registerSourceCodeViewer(load: LoadViewer): void {
   loadViewer = load;
 }
 
 const SourceCodeViewer = lazy(() => loadViewer());
 
-/** Keeps the code editor out of the page until a source is first shown. */
+/** Loads the code editor only when source code is first shown. */
 export function LazySourceCodeViewer(props: SourceCodeViewerProps) {
   return (
     <Suspense

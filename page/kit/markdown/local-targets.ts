@@ -1,21 +1,21 @@
-/** What leads out of the computer's files, and what a template fills in later. */
+/** Web addresses and the like, and templates that are filled in later. */
 const NOT_LOCAL =
   /^(?!file:)(?:[a-z][a-z\d+.-]*:\/\/|mailto:|tel:|data:|vbscript:|javascript:|\/\/|#)|\$\{/i;
 
-/** The path of the file that a link or an image names, or null when it names something else. */
+/** Returns the path of the file that a link or image points to, or null for anything else. */
 export function localPath(target: string, basePath?: string): string | null {
   const trimmed = target.trim();
   if (!trimmed || NOT_LOCAL.test(trimmed)) return null;
   const written = trimmed
     .replace(/^file:\/\/(?:localhost(?=\/))?/i, '')
-    // A section of the file.
+    // Drop the section of the file.
     .replace(/(\.\w+)#[^/\\.]*$/, '$1');
-  // The parser encodes blanks and all but Latin letters.
+  // The parser has encoded spaces and non-Latin letters.
   const path = decodeTarget(written).replace(/^\/(?=[a-z]:)/i, '');
   return basePath && !isAbsolutePath(path) ? joinContentPath(basePath, path) : path;
 }
 
-/** The target as it was written, as far as that can be told. */
+/** Decodes the target, or leaves it as it is when it isn't encoded properly. */
 export function decodeTarget(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -28,7 +28,7 @@ function isAbsolutePath(path: string): boolean {
   return /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
 }
 
-/** With the folder's own kind of slashes, as other lists of files have the same path. */
+/** Uses the folder's kind of slashes, so that the path equals that in other file lists. */
 export function joinContentPath(folder: string, path: string): string {
   if (isAbsolutePath(path)) return path;
   const isWindows = /^(?:[a-z]:|\\\\)/i.test(folder);

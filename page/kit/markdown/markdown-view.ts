@@ -12,21 +12,21 @@ export interface MarkdownViewOptions {
   labels: MarkdownLabels;
   /** The folder from which relative paths start; without one, images stay as they are. */
   basePath?: string;
-  /** Gives a data address. Absent where the page can't reach the computer. */
+  /** Returns a data address. Absent where the page can't reach the computer. */
   readImage?: (path: string) => Promise<string>;
 }
 
 export interface MarkdownView {
-  /** Shows the text; what it shares with the last one is not drawn again. */
+  /** Shows the text, and redraws only what has changed. */
   show(text: string): void;
-  /** Settles when no image of the shown text is being read any more. */
+  /** Resolves once all images of the current text have been read. */
   imagesRead(): Promise<void>;
   remove(): void;
 }
 
 /**
- * The blocks after so many stand in parts of this size: each time that something is added, the browser
- * goes through all its neighbours.
+ * Later blocks are grouped into parts of this size, because with each added element the browser goes
+ * through all its siblings.
  */
 const BLOCKS_IN_PART = 50;
 
@@ -35,7 +35,7 @@ interface DrawnBlock {
   nodes: ChildNode[];
 }
 
-/** Draws a Markdown text into an element of its own. */
+/** Renders Markdown into an element that nothing else may change. */
 export function createMarkdownView(
   container: HTMLElement,
   { profile, labels, basePath, readImage }: MarkdownViewOptions,
@@ -53,7 +53,7 @@ export function createMarkdownView(
     try {
       return readBlocks(text);
     } catch {
-      // Quotes in quotes in quotes: the parser gives up at some depth.
+      // The parser gives up on deeply nested quotes.
       return [{ html: `<p>${escapeHtml(text)}</p>` }];
     }
   }
@@ -79,7 +79,7 @@ export function createMarkdownView(
       (node) => !(node instanceof Text) || node.data.trim(),
     );
     for (const node of wanted) {
-      // Each paragraph, list and table in the direction of its own words.
+      // Each paragraph, list and table has its own writing direction.
       if (node instanceof HTMLElement) node.dir ||= 'auto';
     }
     const place = placeOf(index);

@@ -1,7 +1,7 @@
 import { memo, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '../components/class-names.ts';
-import { answerClicks } from './clicks.ts';
+import { handleClicks } from './clicks.ts';
 import type { MarkdownProfile } from './code-block.ts';
 import { decorate } from './decorations.ts';
 import { ImageLightbox } from './image-lightbox.tsx';
@@ -14,7 +14,7 @@ import {
 import { MarkdownContext } from './surroundings.ts';
 import { useTypewriter } from './typewriter.ts';
 
-/** A text that still grows gets its colours and copy buttons when it has rested for so long. */
+/** A growing text gets its colours and copy buttons after a pause of this length. */
 const REST_MS = 200;
 
 export interface MarkDownProps {
@@ -22,9 +22,9 @@ export interface MarkDownProps {
   /** Milliseconds per typed character. */
   speed?: number;
   enableTypewriter?: boolean;
-  /** Called whenever the whole content is typed. */
+  /** Called each time the whole content has been typed. */
   onTyping?: () => void;
-  /** Called whenever the whole content is drawn, with its images. */
+  /** Called each time the whole content has been rendered, including its images. */
   onMarkdownRenderComplete?: () => void;
   /** The folder from which relative images and links start; absent for remote content. */
   contentBasePath?: string;
@@ -50,7 +50,7 @@ export const MarkDown = memo(function MarkDown({
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
 
-  // All that has the whole text drawn anew.
+  // A change of any of these redraws the whole text.
   const options = useMemo<MarkdownViewOptions>(
     () => ({
       profile,
@@ -90,7 +90,7 @@ export const MarkDown = memo(function MarkDown({
           void decorate(container.current, t('markdown.copy-text'), superseded.signal);
         }
       },
-      // What is there from the start is complete.
+      // A text that is there from the start is complete.
       lastContent.current ? REST_MS : 0,
     );
     lastContent.current = content;
@@ -102,7 +102,7 @@ export const MarkDown = memo(function MarkDown({
 
   useEffect(() => {
     if (!container.current) return;
-    return answerClicks(container.current, {
+    return handleClicks(container.current, {
       translate: t,
       openFile,
       openAddress,
@@ -114,7 +114,7 @@ export const MarkDown = memo(function MarkDown({
     <>
       <div
         ref={container}
-        // A screen reader tells a live text when it stands still, not letter by letter.
+        // Makes screen readers wait until the text is complete instead of reading each letter.
         aria-busy={!isWhole}
         className={joinClassNames('markdown-body', `markdown-profile-${profile}`, className)}
       />

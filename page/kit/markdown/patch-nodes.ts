@@ -1,8 +1,8 @@
 import { commonLength } from './block-reader.ts';
 
 /**
- * Makes `nodes`, which stand side by side in `parent`, equal to `wanted`, and leaves alone what is so
- * already: while a text grows, what the user has selected, scrolled or opened in it stays.
+ * Makes `nodes`, which are siblings in `parent`, equal to `wanted`, and leaves alone what is already
+ * equal: while a text grows, the user's selection, scrolling and opened blocks stay.
  *
  * @returns The nodes that stand there now.
  */
@@ -23,7 +23,7 @@ export function patchNodes(
   return patched;
 }
 
-/** Whether it could. */
+/** Returns whether the node could be patched. */
 function patchNode(node: ChildNode, wanted: ChildNode): boolean {
   if (node instanceof Text && wanted instanceof Text) {
     patchText(node, wanted.data);
@@ -31,16 +31,16 @@ function patchNode(node: ChildNode, wanted: ChildNode): boolean {
   }
   if (!(node instanceof Element && wanted instanceof Element)) return false;
   if (node.localName !== wanted.localName) return false;
-  // It may say "Copied" or "Show less".
+  // Buttons may say "Copied" or "Show less".
   if (node.localName === 'button') return node.className === wanted.className;
   patchAttributes(node, wanted);
-  // Equal code may be coloured.
+  // The same code may have been highlighted.
   if (node.localName === 'code' && node.textContent === wanted.textContent) return true;
   patchNodes(node, [...node.childNodes], [...wanted.childNodes], null);
   return true;
 }
 
-/** A selection keeps its ends in the part that stays. */
+/** Changes only the end of the text, so that a selection in the rest stays. */
 function patchText(node: Text, wanted: string): void {
   const { data } = node;
   if (data === wanted) return;
@@ -48,7 +48,7 @@ function patchText(node: Text, wanted: string): void {
   node.replaceData(same, data.length - same, wanted.slice(same));
 }
 
-/** The user's own doing. */
+/** Attributes that the user's actions change. */
 const KEPT_ATTRIBUTES = ['data-expanded', 'open'];
 
 function patchAttributes(node: Element, wanted: Element): void {

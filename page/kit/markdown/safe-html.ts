@@ -2,8 +2,8 @@ import createSanitizer, { type Config, type DOMPurify } from 'dompurify';
 import { localPath } from './local-targets.ts';
 
 /**
- * Only what a text needs. Forms, frames, styles and ids are left out with all that can run: a text
- * must neither cover the page, nor ask for a password, nor be taken for a part of the page.
+ * Allows only what a text needs. Scripts, forms, frames, styles and ids are removed: a text must not
+ * cover the page, ask for a password or pass itself off as part of the page.
  */
 const RULES = {
   ALLOWED_TAGS: [
@@ -30,7 +30,7 @@ const RULES = {
   ],
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
-  // Never addresses, and a path or a translated label may look like one.
+  // These are never addresses, though a path or a translated label may look like one.
   ADD_URI_SAFE_ATTR: ['aria-label', 'data-file-path', 'data-image-path', 'data-markdown-language'],
   RETURN_DOM_FRAGMENT: true,
 } satisfies Config;
@@ -38,8 +38,8 @@ const RULES = {
 let sanitizer: DOMPurify | undefined;
 
 /**
- * The HTML as elements that may stand in the page. They are never written as text again, so that no
- * parser can read them in another way.
+ * Turns HTML into elements that are safe to show. They are never serialised again, so that no parser can
+ * interpret them differently.
  *
  * @param basePath The folder from which relative paths start; without one, images stay as they are.
  */
@@ -56,26 +56,26 @@ export function toSafeElements(html: string, basePath?: string): DocumentFragmen
   for (const table of content.querySelectorAll('table')) makeScrollable(table);
 
   if (!sanitizer) {
-    // Rules given with each text would be prepared with each text.
+    // Set once: rules passed with each text would be prepared each time.
     sanitizer = createSanitizer(window);
     sanitizer.setConfig(RULES);
   }
   const elements = sanitizer.sanitize(content, RULES) ?? document.createDocumentFragment();
-  // Of a path that is no address the sanitizer leaves none, and without one no key reaches the link.
+  // The sanitizer removes paths that are no addresses, but links need one to be focusable.
   for (const link of elements.querySelectorAll('a[data-file-path]:not([href])')) {
     link.setAttribute('href', '#');
   }
   return elements;
 }
 
-/** With the page's own classes a text could cover the page. */
+/** Removes the page's own classes, with which a text could cover the page. */
 function keepOwnClasses(element: Element): void {
   element.classList.remove(
     ...[...element.classList].filter((name) => !/^(?:markdown|language)-/.test(name)),
   );
 }
 
-/** Of a task list. */
+/** Keeps only the checkboxes of task lists. */
 function keepCheckbox(input: HTMLInputElement): void {
   if (input.type === 'checkbox') input.disabled = true;
   else input.remove();

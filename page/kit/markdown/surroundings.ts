@@ -1,6 +1,6 @@
 import { createContext } from 'react';
 
-/** What a text can't do by itself: what its links open, and how it gets at pictures. */
+/** What links do and how images are read, which is up to the screens around a text. */
 export interface MarkdownSurroundings {
   openFile(path: string): void;
   openAddress(address: string): void;

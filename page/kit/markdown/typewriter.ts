@@ -1,17 +1,17 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 
-/** The eye sees no shorter steps. */
+/** Shorter steps would be invisible. */
 const SHORTEST_STEP_MS = 16;
 
 export interface TypewriterOptions {
   /** Milliseconds per character. */
   speed: number;
   isEnabled: boolean;
-  /** Called whenever the whole text is there. */
+  /** Called each time the whole text has been typed. */
   onTyped: (() => void) | undefined;
 }
 
-/** The part of the text that is typed so far. A text that grows is typed on. */
+/** Returns the part of the text typed so far, and goes on when the text grows. */
 export function useTypewriter(
   text: string,
   { speed, isEnabled, onTyped }: TypewriterOptions,
@@ -26,7 +26,7 @@ export function useTypewriter(
   useEffect(() => {
     if (isWhole) return;
     let typedUntil = performance.now();
-    // One timer for a text that grows faster than the timer fires.
+    // A text may grow faster than the timer fires, so growth must not restart it.
     const timer = setInterval(
       () => {
         const characters = Math.floor((performance.now() - typedUntil) / Math.max(speed, 0.01));
@@ -52,6 +52,6 @@ export function useTypewriter(
     if (isWhole && !isNothing) callback.current?.();
   }, [isWhole, isNothing, text]);
 
-  // Half a character of two units shows as a question mark.
+  // Never split a surrogate pair, which would show as a question mark.
   return text.slice(0, /[\ud800-\udbff]/.test(text[length - 1] ?? '') ? length - 1 : length);
 }

@@ -13,7 +13,7 @@ type Triple = readonly [number, number, number];
 const BLACK = '#000000';
 const WHITE = '#ffffff';
 
-/** Darkening ends here: below it, states of a dark colour would look alike. */
+/** Don't darken beyond this, where the states of a dark colour would look alike. */
 const LIGHTNESS_FLOOR = 0.05;
 /** Below this chroma a colour counts as a grey. */
 const ACHROMATIC_CHROMA = 0.01;
@@ -27,7 +27,7 @@ export function hexToOklch(hex: string): Oklch {
   };
 }
 
-/** The colour as text; one outside sRGB gives up chroma, not lightness or hue. */
+/** Formats the colour. Outside sRGB it loses chroma, but keeps lightness and hue. */
 export function gamutMapOklch({ l, c, h }: Oklch): string {
   const lightness = clamp(l, 0, 1);
   const chroma = Math.max(0, c);
@@ -138,7 +138,7 @@ export function isAchromatic({ c }: Oklch): boolean {
   return c < ACHROMATIC_CHROMA;
 }
 
-/** Numbers add up; of several alphas the last one holds. */
+/** Adds up the numbers, except for alpha, where the last one counts. */
 export function sumDeltas(...deltas: (OklchDelta | undefined)[]): OklchDelta {
   const sum: OklchDelta = {};
   for (const delta of deltas) {
@@ -160,7 +160,7 @@ export function applyOklchDelta(color: Oklch, { dL = 0, dC = 0, dH = 0 }: OklchD
   };
 }
 
-/** A brand colour too dark to darken answers a state by turning lighter. */
+/** A brand colour that is too dark to darken turns lighter instead. */
 export function applyBrandDelta(color: Oklch, delta: OklchDelta): Oklch {
   const { dL = 0 } = delta;
   const endsTooDark = dL < 0 && color.l > LIGHTNESS_FLOOR && color.l + dL < LIGHTNESS_FLOOR;
@@ -229,7 +229,7 @@ function oklabToHex(lightness: number, a: number, b: number): string {
   return channelsToHex(linear.map((value) => fromLinear(clamp(value, 0, 1)) * 255));
 }
 
-/** Asked tens of thousands of times for one theme, so it allocates nothing. */
+/** Called tens of thousands of times per theme, so it must not allocate. */
 function isInGamut(lightness: number, a: number, b: number): boolean {
   const l = longCone(lightness, a, b);
   const m = mediumCone(lightness, a, b);
@@ -241,7 +241,7 @@ function isInGamut(lightness: number, a: number, b: number): boolean {
   );
 }
 
-/** Rounding errors of the conversion are no colour outside the gamut. */
+/** Tolerates rounding errors of the conversion. */
 function isChannel(value: number): boolean {
   return value >= -1e-6 && value <= 1 + 1e-6;
 }

@@ -79,7 +79,7 @@ const ALIASES: Record<string, [value: AliasValue, ...variables: string[]][]> = {
   ],
 };
 
-/** These groups are the first word of their variables, which their entries drop. */
+/** Groups whose name is the first word of their variables, and left out in their entries. */
 const PREFIXED_GROUPS = new Set(['text', 'border', 'icon', 'terminal']);
 
 /** Variables named for a part of a component, as references to the tokens of the grid. */

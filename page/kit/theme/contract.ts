@@ -61,7 +61,7 @@ function catalogEntries(mode: ThemeMode): Record<string, ThemeCatalogEntry> {
   );
 }
 
-/** The entry to compile. Its id differs from the one asked for when the catalogue lacks that. */
+/** Finds the theme to compile, or another one when the catalogue lacks it. */
 export function resolveThemeSeed(
   mode: ThemeMode,
   themeId: string,
@@ -86,7 +86,7 @@ export function listThemePickerOptions(): ThemePickerOption[] {
   });
 }
 
-/** A stored id may be any text, also the name of something every object has. */
+/** A stored id may be any text, even the name of a built-in property such as "constructor". */
 function own<Value>(record: Record<string, Value>, key: string): Value | undefined {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }

@@ -5,10 +5,10 @@ import type {
 } from '#page/foundation/appearance/theme-choice.ts';
 import { resolveThemeSeed } from './contract.ts';
 
-/** The script in index.html reads it before the page's code is there. */
+/** Read by the script in index.html before the page's code is loaded. */
 const FIRST_PAINT_KEY = 'quelix-first-paint';
 
-/** Keeps what an empty window must look like at the next start, whichever mode the system is in then. */
+/** Saves the background for the next start in both modes, because the system's may change. */
 export function rememberFirstPaint(
   mode: AppearanceMode,
   themeIds: Record<ThemeMode, string>,
@@ -20,6 +20,6 @@ export function rememberFirstPaint(
   try {
     localStorage.setItem(FIRST_PAINT_KEY, record);
   } catch {
-    // A full storage costs no more than a moment of the wrong colour.
+    // If storage is full, the next start briefly shows the wrong colour.
   }
 }

@@ -93,7 +93,7 @@ function texts(
 
   const subtleHover = mixColors(subtle, ink, 0.2);
   const mutedHover = mixColors(muted, ink, 0.16);
-  // Text that answers the pointer softens a little; it must never sink into the page.
+  // Text under the pointer becomes slightly softer, but must stay readable.
   const soft = (inkLeft: number) => mixColors(background, ink, inkLeft);
   const defaultHover = soft(0.9);
   const text: Rows<string> = {
@@ -170,7 +170,7 @@ const RING_SHARES: Record<keyof Rows<string>, Shares> = {
   inverse: { atZero: [0.3, 0.36, 0.42, 0.44, 0.5, 0.2], more: [0, 0, 0, 0, 0, 0] },
 };
 
-/** Lines are translucent ink, so that they hold on every surface. */
+/** Lines are translucent, so that they are visible on every surface. */
 function lines(
   shares: Record<keyof Rows<string>, Shares>,
   ink: string,

@@ -20,7 +20,7 @@ const MIN_TEXT_CONTRAST = 4.5;
 const MIN_HOVER_DISTANCE = 0.06;
 const MIN_SELECTED_DISTANCE = 0.08;
 
-/** What a theme made of these colours lacks. It is drawn all the same. */
+/** Lists the problems of a theme with these colours. They don't prevent its use. */
 export function checkSeedAdmission(
   themeId: string,
   mode: ThemeMode,

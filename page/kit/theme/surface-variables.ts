@@ -1,7 +1,7 @@
 import { asOpaqueHex, readableColorOn } from './colors.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 
-/** The names by which components know the surfaces, texts and lines of a theme. */
+/** The names that components use for the surfaces, texts and lines of a theme. */
 const SURFACE_GROUPS = [
   { group: 'accent', element: 'bg', tone: 'brand' },
   { group: 'neutral', element: 'bg', tone: 'neutral' },
@@ -12,7 +12,7 @@ const SURFACE_GROUPS = [
 export const SURFACE_EMPHASES = ['subtle', 'muted', 'default', 'strong'] as const;
 const SURFACE_STATES = ['default', 'hover', 'disabled', 'selected'] as const;
 
-/** Surfaces, and for each opaque one the colour to write on it. */
+/** The surfaces, and the text colour for each opaque one. */
 export function buildSurfaceVariables(tokens: TokenMap): CssVariables {
   const variables: CssVariables = {};
   const set = (name: string, value: string | undefined) => {

@@ -7,7 +7,7 @@ import { THEME_CATALOG } from './contract.ts';
 import { rememberFirstPaint } from './first-paint.ts';
 import { applyTheme } from './theme.ts';
 
-/** Draws the page in the theme that the user chose, and follows the system where that is the choice. */
+/** Applies the user's theme to the page, and follows the system if the user wants that. */
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const appearanceMode = useAppearance((state) => state.appearanceMode);
   const appearance = useAppearance((state) => state.appearance);
@@ -24,7 +24,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     if (appearance !== mode) setResolvedAppearance(mode);
   }, [appearance, mode]);
 
-  // Before the layout effects of the page, which may measure or read colours.
+  // Runs before the page's layout effects, which may measure elements or read colours.
   useInsertionEffect(() => {
     const root = document.documentElement;
     const endChange = holdTransitions(root);
@@ -44,7 +44,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return children;
 }
 
-/** One object for as long as the user's themes are the same: compiled themes are kept by it. */
+/** Must stay the same object until the user's themes change, because compiled themes are cached by it. */
 function useMergedCatalog(): ThemeCatalog {
   const { light, dark } = useAppearance((state) => state.customThemeCatalog);
   return useMemo(
@@ -56,7 +56,7 @@ function useMergedCatalog(): ThemeCatalog {
   );
 }
 
-/** Until the page has been drawn once, so that everything takes its new colours in one frame. */
+/** Disables transitions for one frame, so that everything changes colour at once. */
 function holdTransitions(root: HTMLElement): () => void {
   root.dataset.themeChanging = '';
   const end = () => delete root.dataset.themeChanging;

@@ -4,7 +4,7 @@ import { THEME_CATALOG, type ThemeContract } from './contract.ts';
 
 const CACHE_LIMIT = 32;
 
-/** Least recently used first. A catalogue that nobody holds any more takes its themes with it. */
+/** Least recently used first. Unused catalogues are garbage-collected with their themes. */
 const caches = new WeakMap<ThemeCatalog, Map<string, CompiledTheme>>();
 
 export function getCompiledTheme(
@@ -30,7 +30,7 @@ function themeCacheKey(contract: ThemeContract): string {
   return [mode, themeId, contrast, overrides ? JSON.stringify(overrides) : '-'].join('|');
 }
 
-/** Draws the element, and all that stands in it, in the theme. */
+/** Applies the theme to the element and everything in it. */
 export function applyTheme(
   contract: ThemeContract,
   element: HTMLElement,

@@ -13,7 +13,7 @@ export interface FlatToken {
   extensions?: Record<string, unknown>;
 }
 
-/** The document with everything inherited written out. */
+/** Resolves all inheritance in the document. */
 export function resolveTokenExtends(document: DesignTokenDocument): DesignTokenDocument {
   const root = structuredClone(document);
   const activeLinks = new Set<string>();
@@ -44,7 +44,7 @@ export function resolveTokenExtends(document: DesignTokenDocument): DesignTokenD
   return walk(root, '') as DesignTokenDocument;
 }
 
-/** The base with the members of the other laid on top, record by record. */
+/** Merges the other document into the base, record by record. */
 function mergeTokenDocuments(base: unknown, over: unknown): unknown {
   if (!isRecord(base) || !isRecord(over)) return structuredClone(over);
   const merged: DesignTokenDocument = structuredClone(base);
@@ -87,7 +87,7 @@ export function flattenTokenDocument(document: DesignTokenDocument): FlatToken[]
   return tokens;
 }
 
-/** Puts what the lookup gives in the place of every "{path}" of a text. */
+/** Replaces every "{path}" in a text with the result of the lookup. */
 export function resolveTokenReferences(value: unknown, lookup: (path: string) => unknown): unknown {
   if (typeof value !== 'string') return value;
   return value.replace(/\{([^}]*)\}/g, (_, path: string) => String(lookup(path.trim()) ?? ''));

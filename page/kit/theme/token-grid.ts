@@ -39,7 +39,7 @@ interface Cell {
   tone: TokenTone;
   emphasis: TokenEmphasis;
   state: TokenState;
-  /** What the contract changes here. */
+  /** The contract's changes to this cell. */
   override: OklchDelta;
 }
 
@@ -203,7 +203,7 @@ function toneBaseColor(
   );
   return applyOklchDelta(color, {
     dL: rule?.dLByMode?.[mode] ?? 0,
-    // A grey stays a grey.
+    // Greys stay grey.
     dC: isAchromatic(color) ? 0 : (rule?.dC ?? 0),
   });
 }

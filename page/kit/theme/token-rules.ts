@@ -157,7 +157,7 @@ export const DARK_SHADE_MAP: ShadeMap = {
   strong: ['50', '100', '100', '100', '100', '50'],
 };
 
-/** At rest, 950 is hardly told from a dark page. */
+/** At rest, 950 can hardly be distinguished from a dark page. */
 export const DARK_SHADE_OVERRIDES: Partial<
   Record<TokenEmphasis, Partial<Record<TokenState, string>>>
 > = { subtle: { default: '900' } };

@@ -8,7 +8,7 @@ import {
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 
-/** Nothing works without installation and backend, so the only way on is another try. */
+/** Nothing works without the programs and the backend, so all the user can do is retry. */
 export function InstallFailureDialog() {
   const { t } = useTranslation();
   const backendError = useInstallationStore((state) => state.backendError);

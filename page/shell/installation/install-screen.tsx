@@ -11,7 +11,7 @@ import './install-screen.css';
 
 const FirstRunSteps = lazy(() => import('../first-run-steps.tsx'));
 
-/** Stands in place of every screen until the application can be used. */
+/** Replaces all screens until the application can be used. */
 export function InstallScreen() {
   const { t } = useTranslation();
   const isFirstRun = useAuthStore(isNewUser);
@@ -46,7 +46,7 @@ export function InstallScreen() {
   );
 }
 
-/** Shows at once what the last step is about. */
+/** Shows what the current step is doing. */
 function ChosenBackground() {
   const chosen = useAuthStore((state) => state.workspaceMainBackground);
   const { Pattern } = WORKSPACE_BACKGROUNDS.find(({ id }) => id === chosen) ?? {};
@@ -71,7 +71,7 @@ function Progress() {
       <p aria-live="polite" className="mt-3">
         {label}
       </p>
-      {/* Keeps its place while there is nothing to tell, so that nothing jumps. */}
+      {/* Takes up its space even when empty, so that nothing jumps. */}
       <p className="h-4 truncate text-ds-ink-muted-default text-ds-text-meta" title={detail}>
         {detail}
       </p>

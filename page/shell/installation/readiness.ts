@@ -15,19 +15,19 @@ import {
 } from '#page/foundation/usage-events.ts';
 
 const POLL_MS = 2000;
-/** The host tells when the backend is ready. After this time without a word it is asked for one. */
+/** The host reports when the backend is ready. After this time without a report, the page asks. */
 const NOTICE_LIMIT_MS = 30_000;
 
 interface ReadinessOptions {
   host: Host;
   installation: InstallationStoreApi;
-  /** The backend answers; also each time that it was started anew. */
+  /** Called when the backend answers, also after each restart. */
   onReady(): void;
 }
 
 /**
- * Finds out whether everything is installed and the backend answers, and lets the user in then. Gives
- * the way to stop.
+ * Lets the user in once everything is installed and the backend answers. Returns a function that stops
+ * it.
  */
 export function watchReadiness({ host, installation, onReady }: ReadinessOptions): () => void {
   const { desktopApi, desktopIpc } = host;
@@ -46,13 +46,13 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
       if (!port) return false;
       setConnectionConfig({ backendEndpoint: endpointOfPort(port) });
     } else if (!(await resolveLocalBaseUrl())) {
-      // The server of the page itself would be asked, and may answer everything with the page.
+      // The request would go to the page's own server, which may answer anything with the page.
       return false;
     }
     return probeLocalHealth();
   }
 
-  /** Looks again and again until the backend answers. */
+  /** Polls until the backend answers. */
   function waitForBackend(): () => void {
     let isOver = false;
     let timer: ReturnType<typeof setTimeout>;
@@ -63,8 +63,8 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
       else timer = setTimeout(look, POLL_MS);
     }
     void look();
-    // Its word may have come before anybody listened, and have been that of a failure. An answer
-    // follows in any case, so that nobody waits for ever.
+    // The host's report may have come before this listened, and may have been a failure. A restart
+    // always leads to a new report, so that the user doesn't wait forever.
     const silence =
       desktopApi && setTimeout(() => void installation.getState().retryBackend(), NOTICE_LIMIT_MS);
     return () => {
@@ -76,7 +76,7 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
 
   async function begin(): Promise<void> {
     const { state } = installation.getState();
-    // By a notice that came meanwhile.
+    // A notice has settled it in the meantime.
     const isDecided = () => isStopped || installation.getState().state !== state;
     const isReady = await isBackendHealthy();
     if (isDecided()) return;
@@ -91,7 +91,7 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
       return;
     }
     getAuthStore().setInitState('carousel');
-    // Joins an installation that is running.
+    // Joins an installation that is already running.
     await installation.getState().performInstallation();
   }
 
