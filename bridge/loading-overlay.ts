@@ -1,6 +1,8 @@
+import { FIRST_PAINT_KEY, firstPaintStyle, parseFirstPaint } from './first-paint.ts';
+
 const STYLE = `
   :host { all: initial; position: fixed; inset: 0; z-index: 2147483646; display: grid; place-items: center;
-    background: light-dark(#fafafa, #17181a); transition: opacity 160ms ease-out; }
+    transition: opacity 160ms ease-out; }
   i { width: 36px; height: 36px; border-radius: 50%; border: 3px solid light-dark(#0000001a, #ffffff24);
     border-top-color: light-dark(#0000008c, #ffffffb3); opacity: 0; animation: turn 0.9s linear infinite, appear 200ms 250ms forwards; }
   @keyframes turn { to { rotate: 1turn } }
@@ -11,10 +13,10 @@ const STYLE = `
 /** Covers the page until it posts the window message "removeLoading". */
 export function showLoadingOverlay(onPainted: () => void): void {
   const overlay = document.createElement('div');
-  overlay.style.colorScheme = chosenColorScheme();
   const root = overlay.attachShadow({ mode: 'closed' });
   const style = document.createElement('style');
-  style.textContent = STYLE;
+  const firstPaint = parseFirstPaint(localStorage.getItem(FIRST_PAINT_KEY));
+  style.textContent = `${STYLE} :host { ${firstPaintStyle(firstPaint)} }`;
   root.append(style, document.createElement('i'));
 
   // The document is still empty when this runs.
@@ -35,15 +37,4 @@ export function showLoadingOverlay(onPainted: () => void): void {
     // When the second frame starts, the first has been painted.
     requestAnimationFrame(() => requestAnimationFrame(onPainted));
   });
-}
-
-/** Prefers the user's choice in the page to the system's, so that nothing flashes. */
-function chosenColorScheme(): string {
-  try {
-    const { state } = JSON.parse(localStorage.getItem('auth-storage') ?? '{}');
-    if (state?.appearance === 'light' || state?.appearance === 'dark') return state.appearance;
-  } catch {
-    // The page handles a damaged record.
-  }
-  return 'light dark';
 }

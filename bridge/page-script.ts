@@ -12,6 +12,7 @@ import {
   type HostNotices,
   rawName,
 } from './contract.ts';
+import { watchFirstPaint } from './first-paint.ts';
 import { prepareInstallationScreen } from './first-run.ts';
 import { showLoadingOverlay } from './loading-overlay.ts';
 import { NoticeListeners } from './notice-listeners.ts';
@@ -151,5 +152,8 @@ function startBridge(): void {
   });
   // The host then asks the page's close listeners, and closes the window itself.
   addEventListener('beforeunload', (event) => event.preventDefault());
-  showLoadingOverlay(() => tellShell('page-painted'));
+  showLoadingOverlay(() => {
+    tellShell('page-painted');
+    watchFirstPaint((text) => tellShell('first-paint-changed', text));
+  });
 }

@@ -19,6 +19,8 @@ export interface AppCommandCalls {
 /** The page script's own calls, in addition to those of the contract. */
 export interface ScriptCalls extends AppCommandCalls {
   'page-painted': [];
+  /** How the empty window must look at the next start, as text. */
+  'first-paint-changed': [firstPaint: string];
   /** The page called `window.open`; the application has only one window. */
   'window-requested': [address: string];
 }

@@ -28,6 +28,7 @@ export function findFolders(machine: Machine) {
   return {
     userData,
     windowState: join(userData, 'window-state.json'),
+    firstPaint: join(userData, 'first-paint.json'),
     backendPort: join(userData, 'backend-port'),
     installedVersion: join(userData, 'installed-version'),
     desktopInstanceId: join(userData, 'desktop-instance-id'),

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FirstPaint } from '#bridge/first-paint.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 
 /** What Chromium would otherwise show on top of the window. */
@@ -14,11 +15,18 @@ const QUIET = {
 
 type Preferences = { [name: string]: Preferences | unknown };
 
+/** How Chromium draws a window before its page does. */
+const COLOUR_SCHEMES: Record<FirstPaint['mode'], number> = { system: 0, light: 1, dark: 2 };
+
 /** Writes our preferences into a profile. The browser must not be running. */
-export async function quietBrowser(profileFolder: string): Promise<void> {
+export async function quietBrowser(profileFolder: string, mode: FirstPaint['mode']): Promise<void> {
   const file = join(profileFolder, 'Default', 'Preferences');
   const before = await readFile(file, 'utf8').catch(() => '{}');
-  const after = JSON.stringify(merge(JSON.parse(before), QUIET));
+  const colours = {
+    browser: { theme: { color_scheme: COLOUR_SCHEMES[mode], color_scheme2: COLOUR_SCHEMES[mode] } },
+    extensions: { theme: { system_theme: 0 } },
+  };
+  const after = JSON.stringify(merge(merge(JSON.parse(before), QUIET), colours));
   if (after === before) return;
   await writeWholeFile(file, after);
 }

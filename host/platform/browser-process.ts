@@ -6,6 +6,7 @@ import {
   type LaunchOptions as PuppeteerOptions,
   type Target,
 } from 'puppeteer-core';
+import { type FirstPaint, firstPaintStyle } from '#bridge/first-paint.ts';
 import { quietBrowser } from './browser-preferences.ts';
 import { DesktopError } from './desktop-error.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
@@ -14,6 +15,8 @@ export interface LaunchOptions {
   browser: string;
   profileFolder: string;
   title: string;
+  /** How the window looks until it shows the page. */
+  firstPaint: FirstPaint;
   bounds: { x?: number; y?: number; width: number; height: number };
   /** The address of the proxy to the network, with its credentials. */
   proxy?: string | null;
@@ -39,10 +42,12 @@ export async function startChromium(
   executablePath: string,
   args: string[],
   targetFilter?: PuppeteerOptions['targetFilter'],
+  env = process.env,
 ): Promise<StartedBrowser> {
   const browser = await launch({
     executablePath,
     args,
+    env,
     ignoreDefaultArgs: true,
     headless: false,
     pipe: true,
@@ -84,10 +89,13 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
   // Without it, only its look suffers.
-  await quietBrowser(options.profileFolder).catch(() => {});
+  await quietBrowser(options.profileFolder, options.firstPaint.mode).catch(() => {});
   let started: StartedBrowser | undefined;
   try {
-    started = await startChromium(options.browser, commandLine(options));
+    started = await startChromium(options.browser, commandLine(options), undefined, {
+      ...gtkTheme(options.firstPaint),
+      ...process.env,
+    });
     const { browser, ended } = started;
     const isPage = (target: Target) => target.type() === 'page';
     const target = await Promise.race([browser.waitForTarget(isPage), ended]);
@@ -110,6 +118,11 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
       cause: error,
     });
   }
+}
+
+/** On Linux the system's theme colours a window before Chromium does. */
+function gtkTheme({ mode }: FirstPaint): NodeJS.ProcessEnv {
+  return mode === 'system' ? {} : { GTK_THEME: mode === 'dark' ? 'Adwaita:dark' : 'Adwaita' };
 }
 
 function hasDisplay(): boolean {
@@ -154,8 +167,9 @@ export function browserSwitches(profileFolder: string): string[] {
 }
 
 function commandLine({ bounds, ...options }: LaunchOptions): string[] {
-  // The first document has the window's title and follows light and dark, so that nothing flashes.
-  const firstPage = `data:text/html,<meta name=color-scheme content="light dark"><title>${options.title}</title>`;
+  // The first document already looks like the page, so that nothing flashes.
+  const style = `<style>html{${firstPaintStyle(options.firstPaint)}}</style>`;
+  const firstPage = `data:text/html,${encodeURIComponent(`${style}<title>${options.title}</title>`)}`;
   const lines = [
     ...browserSwitches(options.profileFolder),
     ...proxySwitches(options.proxy ?? null),

@@ -1,7 +1,9 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
+import { parseFirstPaint } from '#bridge/first-paint.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import type { Folders } from '#host/folders.ts';
 import type { Log } from '#host/log.ts';
@@ -154,6 +156,11 @@ export function createApplication(options: ApplicationOptions) {
         log.info('[WINDOW] Page painted');
         if (pageStopped) void offerReload();
       },
+      'first-paint-changed'(firstPaint: string) {
+        writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
+          log.warn(`[WINDOW] Could not save the page's background: ${error.message}`),
+        );
+      },
       'window-requested': openOutside,
     },
   ];
@@ -180,6 +187,7 @@ export function createApplication(options: ApplicationOptions) {
       detours,
       debuggable: settings.debuggable !== null,
       headless: settings.headless !== null,
+      firstPaint: parseFirstPaint(await readFile(folders.firstPaint, 'utf8').catch(() => null)),
       bounds: await windowState.restore(),
       minimumSize: MINIMUM_SIZE,
       placeOnDisplay,

@@ -360,6 +360,21 @@ describe('links', () => {
       <iframe sandbox srcdoc='<a id=outside href="${OUTSIDE}sandboxed" target=_blank>outside</a>'></iframe>`,
   };
 
+  test("the page's own links show no address, and still lead there", async () => {
+    const { page } = await open(files);
+    const address = () => inPage('section.getAttribute("href")');
+    await page.hover('#section');
+    expect(await address()).toBeNull();
+    await page.mouse.down();
+    await page.mouse.up();
+    await page.waitForFunction('location.hash === "#section"');
+    await page.mouse.move(0, 300);
+    await inPage('location.hash = ""; section.blur(); section.focus()');
+    expect(await address()).toBeNull();
+    await press('Enter');
+    await page.waitForFunction('location.hash === "#section"');
+  });
+
   test('links to elsewhere are opened outside, however they are pressed', async () => {
     const { page, told } = await open(files);
     await page.click('#outside');
@@ -390,11 +405,15 @@ test('composed text is committed to the page that a surface shows', async () => 
     browser,
     script,
     { '/': PAGE },
-    { menu, onSurfaceInput: (_id, input) => inputs.push(input) },
+    {
+      menu,
+      onSurfaceInput: (_id, input) => {
+        if (!('mouse' in input)) inputs.push(input);
+      },
+    },
   );
   await layer.callSurface('open', 1, { x: 0, y: 0, width: 200, height: 200, level: 1 });
   await page.mouse.click(100, 100);
-  inputs.length = 0;
   const session = await page.createCDPSession();
   for (const text of ['に', 'にほ']) {
     const end = { selectionStart: text.length, selectionEnd: text.length };

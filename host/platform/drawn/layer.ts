@@ -4,6 +4,7 @@ import { chooseFiles, chooseFolder, chooseSavePath } from './folder-dialogs.ts';
 import { watchKeyboard } from './keyboard.ts';
 import { watchLinks } from './links.ts';
 import { Menus } from './menus.ts';
+import { hideOwnAddresses } from './own-addresses.ts';
 import { afterPage } from './page-turn.ts';
 import { ask } from './question.ts';
 import { Stage } from './stage.ts';
@@ -65,6 +66,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
 
   watchLinks(inFrame, host.openLink);
   refuseStrayDrops();
+  if (!inFrame) hideOwnAddresses();
   watchKeyboard({ stage, menus, host, layout: () => layout, toggleMenuBar });
   afterPage(
     'contextmenu',

@@ -1,12 +1,10 @@
+import { FIRST_PAINT_KEY } from '#bridge/first-paint.ts';
 import type {
   AppearanceMode,
   ThemeCatalog,
   ThemeMode,
 } from '#page/foundation/appearance/theme-choice.ts';
 import { resolveThemeSeed } from './contract.ts';
-
-/** Read by the script in index.html before the page's code is loaded. */
-const FIRST_PAINT_KEY = 'quelix-first-paint';
 
 /** Saves the background for the next start in both modes, because the system's may change. */
 export function rememberFirstPaint(

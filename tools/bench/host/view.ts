@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { parseFirstPaint } from '#bridge/first-paint.ts';
 import { createAutomationBrowser } from '../../../host/platform/automation-browser.ts';
 import { findBrowser } from '../../../host/platform/find-browser.ts';
 import type { WindowSurfaces } from '../../../host/platform/views/window-surfaces.ts';
@@ -80,6 +81,7 @@ async function openEmptyWindow(profileFolder: string): Promise<AppWindow> {
     title: 'View',
     browser: findBrowser(),
     profileFolder,
+    firstPaint: parseFirstPaint(null),
     bounds: { x: 0, y: 0, width: 1280, height: 900, maximized: false },
     minimumSize: { width: 0, height: 0 },
     placeOnDisplay: (_display, bounds) => bounds,
