@@ -179,7 +179,8 @@ export class Run {
       event_type: isApproval ? 'approval.decided' : 'interaction.resolved',
       payload: { interaction_id: ask.interaction_id, ...answer, continued_attempt: true },
     });
-    this.setStatus('running');
+    // Others of the team may still wait for theirs.
+    if (this.asks.size === 0) this.setStatus('running');
     return answer;
   }
 

@@ -6,8 +6,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { PermissionProfile } from '#api/backend.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
+import { type Conversation, textOf } from './model/conversation.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
-import { call, type Recording, say, slow } from './model/recording.ts';
+import { call, type Recording, refused, say, slow } from './model/recording.ts';
 
 let program: Awaited<ReturnType<typeof bundleBackend>>;
 let models: ModelServer;
@@ -69,7 +70,7 @@ test('killed in the middle of a command, it goes on without running it again', a
   ]);
   await chat.send('Pay the bill');
   await chat.until('activate_toolkit');
-  await vi.waitFor(async () => expect(await read('payments.txt')).toBe('paid\n'), 10_000);
+  await vi.waitFor(async () => expect(await read('payments.txt')).toBe('paid\n'));
   await backend.kill();
   backend = await program.start(join(folder, '.backend'));
 
@@ -82,13 +83,11 @@ test('killed in the middle of a command, it goes on without running it again', a
 });
 
 test('it stops at once while the model thinks, and tells the model’s service', async () => {
-  const chat = openChat([slow(60_000, say('At last'))]);
+  const chat = openChat([slow(3_600_000, say('At last'))]);
   await chat.send('Think hard');
-  await vi.waitFor(() => expect(models.requestsTo('model')).toHaveLength(1), 10_000);
-  const startedAt = Date.now();
+  await vi.waitFor(() => expect(models.requestsTo('model')).toHaveLength(1));
   await chat.post(`/chat/${chat.projectId}/skip-task`, {});
   expect(await chat.untilEnd()).toMatchObject({ text: expect.stringContaining('stopped') });
-  expect(Date.now() - startedAt).toBeLessThan(2000);
   await vi.waitFor(() => expect(models.abandoned('model')).toBe(1));
 });
 
@@ -143,4 +142,22 @@ test('a model that repeats itself without end is stopped, and nothing is called 
   const { text } = await chat.ask('What is here?');
   expect(models.requestsTo('model').length).toBeLessThan(50);
   expect(text).not.toMatch(/done/i);
+});
+
+test('a task that outgrows what the model can keep in mind is finished all the same', async () => {
+  const secrets = ['amber', 'birch', 'cedar', 'delta', 'ember', 'frost'];
+  for (const [index, word] of secrets.entries()) {
+    await writeFile(join(folder, `${index}.txt`), `secret: ${word}\n${'filler '.repeat(1500)}`);
+  }
+  const answer = (sent: Conversation) => {
+    if (sent.text.length > 40_000) {
+      return refused(400, "This model's maximum context length is 8192 tokens.");
+    }
+    const known = [...new Set([...sent.text.matchAll(/secret: (\w+)/g)].map(([text]) => text))];
+    const isAsked = /^Sum up/.test(textOf(sent.messages.at(-1)));
+    if (isAsked || known.length === secrets.length) return say(known.join(', '));
+    return call('read_file', { path: `${known.length}.txt` });
+  };
+  const { text } = await openChat(Array(20).fill(answer)).ask('What are the six secrets?');
+  for (const word of secrets) expect(text).toContain(word);
 });

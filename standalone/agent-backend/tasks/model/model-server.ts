@@ -110,7 +110,7 @@ async function send(
   { model, stream_options }: CompletionRequest,
 ): Promise<void> {
   const { calls = [], status, message, afterMs, isCut, isTooLong } = answer;
-  if (afterMs) await sleep(afterMs);
+  if (afterMs) await sleep(afterMs, undefined, { ref: false });
   if (status) return refuse(response, status, message ?? `The service answers ${status}`);
 
   response.writeHead(200, { 'Content-Type': 'text/event-stream' });
