@@ -8,6 +8,7 @@ import { afterEach, expect, test } from 'vitest';
 import { browserSwitches } from './browser-process.ts';
 import { findBrowser } from './find-browser.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
+import { openPage } from './windowless-browser.ts';
 
 let profile: string;
 let browser: Browser;
@@ -39,9 +40,8 @@ test('every page goes through a proxy that wants credentials, but not to this co
     ignoreDefaultArgs: true,
     args: [...browserSwitches(profile), ...switches, '--headless', 'data:text/html,first'],
   });
-  const [first] = await browser.pages();
-  if (!first) throw new Error('The browser shows no page');
-  await signInToProxy(await first.createCDPSession(), address);
+  const control = await browser.target().createCDPSession();
+  await signInToProxy((await openPage(control, 'about:blank')).session, address);
 
   const page = await browser.newPage();
   const read = async (from: string) => {

@@ -12,7 +12,8 @@ export function proxySwitches(proxy: string | null): string[] {
   if (!proxy) return [];
   // Chromium ignores credentials here, and every user of the computer could read them.
   const { protocol, host } = new URL(proxy);
-  return [`--proxy-server=${protocol}//${host}`];
+  // Nothing listens at our own addresses, and the proxy needs to know none of them.
+  return [`--proxy-server=${protocol}//${host}`, '--proxy-bypass-list=*.app.internal'];
 }
 
 /**
@@ -21,7 +22,7 @@ export function proxySwitches(proxy: string | null): string[] {
  */
 export async function signInToProxy(page: CDPSession, proxy: string): Promise<void> {
   const { username, password } = new URL(proxy);
-  if (!username && !password) return page.detach();
+  if (!username && !password) return;
 
   page.on('Fetch.requestPaused', ({ requestId }) => {
     page.send('Fetch.continueRequest', { requestId }).catch(() => {});
@@ -47,5 +48,5 @@ export async function signInToProxy(page: CDPSession, proxy: string): Promise<vo
     expression: `fetch('${NOBODY}', { mode: 'no-cors', signal: ${signal} }).catch(() => {})`,
     awaitPromise: true,
   });
-  await page.detach();
+  await page.send('Fetch.disable');
 }

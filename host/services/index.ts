@@ -173,6 +173,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       updates,
       createLogs(context, { version, window, detours: cloud?.detours }),
     ].map((service): HostOperations => service.operations),
+    /** For the window's browser. */
+    proxy,
     /** The addresses that the page needs. */
     pageSettings: {
       cloudBaseUrl: cloudUrl,

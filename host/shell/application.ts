@@ -175,7 +175,7 @@ export function createApplication(options: ApplicationOptions) {
 
   async function createWindow(): Promise<void> {
     stopRunningInBackground();
-    const { operations, needsInstallation, pageSettings, detours, findLocalFile } =
+    const { operations, needsInstallation, pageSettings, proxy, detours, findLocalFile } =
       await openingServices;
     const start: PageStart = { needsInstallation };
     const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
@@ -184,6 +184,7 @@ export function createApplication(options: ApplicationOptions) {
       title: NAME,
       browser: options.browser,
       profileFolder: folders.windowProfile,
+      proxy,
       detours,
       debuggable: settings.debuggable !== null,
       headless: settings.headless !== null,
