@@ -12,7 +12,7 @@ export function fromState(path: string): NavigationState {
   return { [FROM_STATE_KEY]: path };
 }
 
-/** A path within the application. "//" would start the name of another host. */
+/** Whether it is a path within the application: "//" would start the name of another host. */
 export function isAppRelativePath(value: unknown): value is string {
   return typeof value === 'string' && value.startsWith('/') && !value.startsWith('//');
 }

@@ -1,13 +1,13 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
-interface FollowedQuery {
+interface WatchedQuery {
   matches: boolean;
   listeners: Set<() => void>;
   stop(): void;
 }
 
 /** Shared, because hundreds of components may use the same query. */
-const followed = new Map<string, FollowedQuery>();
+const followed = new Map<string, WatchedQuery>();
 
 /** Whether the query matches, kept up to date; false outside a browser. */
 export function useMediaQuery(query: string): boolean {
@@ -29,13 +29,13 @@ function follow(query: string, listener: () => void): () => void {
   };
 }
 
-function begin(query: string): FollowedQuery {
+function begin(query: string): WatchedQuery {
   const list = globalThis.matchMedia?.(query);
   const tell = () => {
     one.matches = list?.matches ?? false;
     for (const listener of [...one.listeners]) listener();
   };
-  const one: FollowedQuery = {
+  const one: WatchedQuery = {
     matches: list?.matches ?? false,
     listeners: new Set(),
     stop: () => list?.removeEventListener('change', tell),

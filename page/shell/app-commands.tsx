@@ -55,7 +55,7 @@ const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable=
 function usePageKeys(dispatch: (command: AppCommandId) => void): void {
   const { desktopApi } = useHost();
   useEffect(() => {
-    function answerKey(event: KeyboardEvent): void {
+    function handleKey(event: KeyboardEvent): void {
       const { ctrlKey, metaKey, shiftKey, altKey, target } = event;
       const platform = detectPlatform();
       const [modifier, other] = platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
@@ -72,8 +72,8 @@ function usePageKeys(dispatch: (command: AppCommandId) => void): void {
       if (command === 'close-window') desktopApi?.closeWindow();
       else dispatch(command);
     }
-    window.addEventListener('keydown', answerKey);
-    return () => window.removeEventListener('keydown', answerKey);
+    window.addEventListener('keydown', handleKey);
+    return () => window.removeEventListener('keydown', handleKey);
   }, [desktopApi, dispatch]);
 }
 

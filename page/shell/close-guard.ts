@@ -49,7 +49,7 @@ export function createCloseGuard(options: CloseGuardOptions) {
     if (!isSaved) showSaveFailure();
   }
 
-  async function closeAsked({ intent }: CloseRequest): Promise<void> {
+  async function handleCloseRequest({ intent }: CloseRequest): Promise<void> {
     current.abort();
     current = new AbortController();
     const { signal } = current;
@@ -84,7 +84,7 @@ export function createCloseGuard(options: CloseGuardOptions) {
     }
   }
 
-  const unsubscribe = desktopApi.onCloseRequest((request) => void closeAsked(request));
+  const unsubscribe = desktopApi.onCloseRequest((request) => void handleCloseRequest(request));
 
   return {
     confirm(): void {

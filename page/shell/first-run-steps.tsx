@@ -25,7 +25,7 @@ export default function FirstRunSteps() {
   const { id, name, Choices } = step;
   const isLast = index === STEPS.length - 1;
 
-  function goOn(event: FormEvent): void {
+  function submitStep(event: FormEvent): void {
     event.preventDefault();
     trackOnboardingStepCompleted({ step_id: id, step_name: name });
     if (!isLast) {
@@ -37,7 +37,7 @@ export default function FirstRunSteps() {
   }
 
   return (
-    <form onSubmit={goOn} className="flex min-w-0 flex-col justify-between gap-8 p-7">
+    <form onSubmit={submitStep} className="flex min-w-0 flex-col justify-between gap-8 p-7">
       <div key={name} className="install-step">
         <Choices />
       </div>

@@ -36,7 +36,7 @@ export function SettingsOpenRedirect() {
   useEffect(() => {
     if (!isOpen) return;
     let isSuperseded = false;
-    const goThere = () => {
+    const openSettings = () => {
       if (isSuperseded) return;
       closeSettings();
       const target = `/home?section=settings&tab=${section}`;
@@ -45,14 +45,14 @@ export function SettingsOpenRedirect() {
         return;
       }
       const query = new URLSearchParams(search);
-      const isThere = query.get('section') === 'settings' && query.get('tab') === section;
-      if (!isThere) void navigate(target, { state, replace: true });
+      const isShown = query.get('section') === 'settings' && query.get('tab') === section;
+      if (!isShown) void navigate(target, { state, replace: true });
     };
     const drop = (error?: unknown) => {
       if (error) console.error('Could not save before the settings open:', error);
       if (!isSuperseded) closeSettings();
     };
-    runAfterPendingSave(goThere).then((isSaved) => isSaved || drop(), drop);
+    runAfterPendingSave(openSettings).then((isSaved) => isSaved || drop(), drop);
     return () => {
       isSuperseded = true;
     };

@@ -33,7 +33,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
   const name = active ? spaceDisplayName(active.name, t) : t('layout.spaces-select-space');
 
   /** Closes the list first: a dialog returns the focus to the element that had it on opening. */
-  function leaving<Args extends unknown[]>(action: (...args: Args) => void) {
+  function closeThen<Args extends unknown[]>(action: (...args: Args) => void) {
     return (...args: Args) => {
       trigger.current?.focus();
       setIsOpen(false);
@@ -61,23 +61,23 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
           className="w-[280px] bg-ds-neutral-subtle-default p-1"
         >
           <SpaceList
-            onSwitch={leaving(switchSpace)}
-            onRename={leaving(setRenamed)}
-            onDelete={leaving(setDeleted)}
+            onSwitch={closeThen(switchSpace)}
+            onRename={closeThen(setRenamed)}
+            onDelete={closeThen(setDeleted)}
           />
           <div aria-hidden className="-mx-1 my-1 h-px bg-ds-hairline-default-default" />
-          <Row Icon={Plus} onClick={leaving(onNewSpace)}>
+          <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
             {t('layout.spaces-create-new-space')}
           </Row>
           {active && (
             <>
               <Row
                 Icon={Settings2}
-                onClick={leaving(() => onOpenDetail(active.id, 'workspace-profile'))}
+                onClick={closeThen(() => onOpenDetail(active.id, 'workspace-profile'))}
               >
                 {t('layout.space-settings')}
               </Row>
-              <Row Icon={Brain} onClick={leaving(() => onOpenDetail(active.id, 'memory'))}>
+              <Row Icon={Brain} onClick={closeThen(() => onOpenDetail(active.id, 'memory'))}>
                 {t('setting.memory-settings')}
               </Row>
             </>

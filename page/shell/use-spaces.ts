@@ -12,11 +12,11 @@ export function useSpaces(): void {
   useEffect(() => {
     if (!isMissing) return;
     let notice: string | number | undefined;
-    let isOver = false;
+    let isStopped = false;
     async function load(): Promise<void> {
       // Joins the request that the sign-in started. It never fails, but may change nothing.
       await getSpaceStore().hydrateFromServer();
-      if (isOver || getSpaceStore().activeSpaceId) return;
+      if (isStopped || getSpaceStore().activeSpaceId) return;
       notice = toast.error(translate('layout.spaces-load-failed'), {
         duration: Number.POSITIVE_INFINITY,
         action: { label: translate('layout.retry'), onClick: () => void load() },
@@ -24,7 +24,7 @@ export function useSpaces(): void {
     }
     void load();
     return () => {
-      isOver = true;
+      isStopped = true;
       if (notice !== undefined) toast.dismiss(notice);
     };
   }, [isMissing]);

@@ -7,19 +7,19 @@ export interface Credentials {
 }
 
 /** The key of the text that says what is wrong with a field. */
-export type Faults = Partial<Record<keyof Credentials, ParseKeys>>;
+export type FieldErrors = Partial<Record<keyof Credentials, ParseKeys>>;
 
 const MINIMUM_PASSWORD_LENGTH = 8;
 
-export function findFaults({ email, password }: Credentials, isNewAccount: boolean): Faults {
-  const faults: Faults = {};
-  if (!email.trim()) faults.email = 'layout.please-enter-email-address';
+export function validate({ email, password }: Credentials, isNewAccount: boolean): FieldErrors {
+  const errors: FieldErrors = {};
+  if (!email.trim()) errors.email = 'layout.please-enter-email-address';
   else if (!/^[^\s@]+@[^\s@]+$/.test(email.trim())) {
-    faults.email = 'layout.please-enter-a-valid-email-address';
+    errors.email = 'layout.please-enter-a-valid-email-address';
   }
-  if (!password) faults.password = 'layout.please-enter-password';
+  if (!password) errors.password = 'layout.please-enter-password';
   else if (isNewAccount && password.length < MINIMUM_PASSWORD_LENGTH) {
-    faults.password = 'layout.password-must-be-at-least-8-characters';
+    errors.password = 'layout.password-must-be-at-least-8-characters';
   }
-  return faults;
+  return errors;
 }

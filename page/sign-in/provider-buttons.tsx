@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import { beginProviderSignIn, canSignInWithProvider, type Provider } from './provider-sign-in.ts';
+import { canSignInWithProvider, type Provider, startProviderSignIn } from './provider-sign-in.ts';
 
 const PROVIDERS: [
   Provider,
@@ -34,7 +34,7 @@ export function ProviderButtons({ inviteCode, isDisabled, onFailure }: Props) {
           size="xl"
           disabled={isDisabled}
           className="w-full justify-center"
-          onClick={() => beginProviderSignIn(host, provider, inviteCode).catch(onFailure)}
+          onClick={() => startProviderSignIn(host, provider, inviteCode).catch(onFailure)}
         >
           {t(label)}
         </Button>

@@ -20,13 +20,13 @@ const VERIFIER_KEY = 'stack-oauth-outer-';
  * Any web page can open such a link to sign the user in as somebody else. So only the answer to the
  * latest sign-in started here counts, and only once.
  */
-let begun: { state: string; inviteCode?: string } | null = null;
+let pendingSignIn: { state: string; inviteCode?: string } | null = null;
 
 export function canSignInWithProvider({ desktopApi }: Host): boolean {
   return desktopApi !== undefined && settings.authenticationProjectId !== '';
 }
 
-export async function beginProviderSignIn(
+export async function startProviderSignIn(
   { desktopApi }: Host,
   provider: Provider,
   inviteCode?: string,
@@ -44,11 +44,11 @@ export async function beginProviderSignIn(
     grant_type: 'authorization_code',
     response_type: 'code',
     state,
-    code_challenge: await challengeOf(verifier),
+    code_challenge: await hashVerifier(verifier),
     code_challenge_method: 'S256',
   }).toString();
   localStorage.setItem(VERIFIER_KEY, verifier);
-  begun = { state, inviteCode };
+  pendingSignIn = { state, inviteCode };
   const opened = await desktopApi?.openExternal(address.href);
   if (!opened?.success) throw new Error('The browser could not be opened');
 }
@@ -58,25 +58,25 @@ export function onProviderReturn(
   { desktopIpc }: Host,
   open: (session: Promise<SignIn>) => void,
 ): () => void {
-  const codeReturned = (_: object, { code, state }: { code: string; state: string | null }) => {
-    const signIn = takeBegun(state);
+  const handleCode = (_: object, { code, state }: { code: string; state: string | null }) => {
+    const signIn = takePendingSignIn(state);
     if (signIn) open(exchangeCode(code, signIn.inviteCode));
   };
-  const tokenReturned = (_: object, { token }: { token: string }) => {
-    if (takeBegun(null)) open(openWithToken(token));
+  const handleToken = (_: object, { token }: { token: string }) => {
+    if (takePendingSignIn(null)) open(openWithToken(token));
   };
-  desktopIpc?.on('auth-code', codeReturned);
-  desktopIpc?.on('auth-token', tokenReturned);
+  desktopIpc?.on('auth-code', handleCode);
+  desktopIpc?.on('auth-token', handleToken);
   return () => {
-    desktopIpc?.off('auth-code', codeReturned);
-    desktopIpc?.off('auth-token', tokenReturned);
+    desktopIpc?.off('auth-code', handleCode);
+    desktopIpc?.off('auth-token', handleToken);
   };
 }
 
-function takeBegun(returnedState: string | null): typeof begun {
-  if (returnedState !== null && returnedState !== begun?.state) return null;
-  const taken = begun;
-  begun = null;
+function takePendingSignIn(returnedState: string | null): typeof pendingSignIn {
+  if (returnedState !== null && returnedState !== pendingSignIn?.state) return null;
+  const taken = pendingSignIn;
+  pendingSignIn = null;
   return taken;
 }
 
@@ -129,7 +129,7 @@ async function callbackAddress(): Promise<string> {
   return `${await resolveCloudBaseUrl()}/api/v1/redirect/callback`;
 }
 
-async function challengeOf(verifier: string): Promise<string> {
+async function hashVerifier(verifier: string): Promise<string> {
   return toBase64Url(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier)));
 }
 

@@ -9,7 +9,7 @@ import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { DotBackground } from '#page/kit/components/workspace-background.tsx';
-import { type Credentials, type Faults, findFaults } from './credentials.ts';
+import { type Credentials, type FieldErrors, validate } from './credentials.ts';
 import { ProviderButtons } from './provider-buttons.tsx';
 import { signIn, signUp } from './sessions.ts';
 import { signInTarget } from './target.ts';
@@ -43,7 +43,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const [email, setEmail] = useState<string>(location.state?.email ?? '');
   const [password, setPassword] = useState('');
   const [inviteCode, setInviteCode] = useState('');
-  const [faults, setFaults] = useState<Faults>({});
+  const [errors, setErrors] = useState<FieldErrors>({});
   const form = useRef<HTMLFormElement>(null);
 
   if (isSignedIn) return <Navigate to={signInTarget(location.search)} replace />;
@@ -54,8 +54,8 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     const credentials: Credentials = { email, password, inviteCode };
-    const found = findFaults(credentials, isNewAccount);
-    setFaults(found);
+    const found = validate(credentials, isNewAccount);
+    setErrors(found);
     const [first] = Object.keys(found);
     if (first) {
       if (isNewAccount) trackSignupFailed('validation');
@@ -75,11 +75,11 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const field = (name: keyof Credentials, change: (value: string) => void) => ({
     name,
     readOnly: isRunning,
-    state: faults[name] ? ('error' as const) : ('default' as const),
-    note: faults[name] && t(faults[name]),
+    state: errors[name] ? ('error' as const) : ('default' as const),
+    note: errors[name] && t(errors[name]),
     onChange: (event: { target: HTMLInputElement }) => {
       change(event.target.value);
-      setFaults((current) => ({ ...current, [name]: undefined }));
+      setErrors((current) => ({ ...current, [name]: undefined }));
     },
   });
 

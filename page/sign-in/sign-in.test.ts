@@ -3,7 +3,7 @@ import type { DesktopApi, DesktopIpc } from '#bridge/contract.ts';
 import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import { beginProviderSignIn, onProviderReturn } from './provider-sign-in.ts';
+import { onProviderReturn, startProviderSignIn } from './provider-sign-in.ts';
 import { SignInRefused, signIn, signUp } from './sessions.ts';
 import { signInTarget } from './target.ts';
 
@@ -53,12 +53,12 @@ function linkOpened(name: 'auth-code' | 'auth-token', payload: object): void {
 
 /** Returns the `state` that the provider's answer carries. */
 async function begin(): Promise<string> {
-  await beginProviderSignIn(host, 'google', 'welcome');
+  await startProviderSignIn(host, 'google', 'welcome');
   const [address = ''] = openExternal.mock.lastCall ?? [];
   return new URL(address).searchParams.get('state') ?? '';
 }
 
-test('a sign-in with a provider proves that it was begun here', async () => {
+test('a sign-in with a provider proves that it was started here', async () => {
   const state = await begin();
   const [address = ''] = openExternal.mock.lastCall ?? [];
   linkOpened('auth-code', { code: 'c', state });

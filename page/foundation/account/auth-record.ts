@@ -12,7 +12,7 @@ import {
   type WorkspaceBackground,
 } from '../appearance/workspace-background.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import { soundFields } from '../sound-fields.ts';
+import { validFields } from '../valid-fields.ts';
 import type { OwnWorker } from './workers.ts';
 
 /** What survives a restart. Users have such records on their machines, so the names must not change. */
@@ -92,7 +92,7 @@ export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): b
 /** Returns the undamaged fields of a saved record. */
 export function readAuthRecord(saved: unknown): Partial<AuthRecord> {
   const signedIn = { token: '', username: '', email: '', user_id: 0, localProxyValue: '' };
-  return soundFields(saved, { ...newAuthRecord(), ...signedIn });
+  return validFields(saved, { ...newAuthRecord(), ...signedIn });
 }
 
 /** Accepts records of any earlier version, and the one that the host writes before the first run. */

@@ -69,10 +69,10 @@ export function resetForUser(state: SpaceState, userId: number | string | null):
 /** Replaces all Spaces with these. The sessions of the others go with them. */
 export function withSpaces(state: SpaceState, list: Space[]): SpaceState {
   const spaces = Object.fromEntries(
-    list.map((space) => [space.id, sameOr(state.spaces[space.id], space)]),
+    list.map((space) => [space.id, keepIfEqual(state.spaces[space.id], space)]),
   );
   const activeSpaceId = pickActiveSpaceId(spaces, state.activeSpaceId, LOCAL_LEGACY_SPACE_ID);
-  return { ...onlyHeldBy(state, spaces), activeSpaceId };
+  return { ...keepOnlySpaces(state, spaces), activeSpaceId };
 }
 
 export function withoutSpaces(state: SpaceState, spaceIds: string[]): SpaceState {
@@ -82,21 +82,21 @@ export function withoutSpaces(state: SpaceState, spaceIds: string[]): SpaceState
     Object.entries(state.spaces).filter(([id]) => !spaceIds.includes(id)),
   );
   return {
-    ...onlyHeldBy(state, spaces),
+    ...keepOnlySpaces(state, spaces),
     activeSpaceId:
       activeSpaceId && !spaces[activeSpaceId] ? pickActiveSpaceId(spaces) : activeSpaceId,
   };
 }
 
-function onlyHeldBy(state: SpaceState, spaces: Record<string, Space>): SpaceState {
-  const projectsBySpaceId = onlyOf(state.projectsBySpaceId, (id) => id in spaces);
+function keepOnlySpaces(state: SpaceState, spaces: Record<string, Space>): SpaceState {
+  const projectsBySpaceId = filterRecord(state.projectsBySpaceId, (id) => id in spaces);
   return {
     ...state,
-    spaces: shallowOr(state.spaces, spaces),
+    spaces: keepIfShallowEqual(state.spaces, spaces),
     projectsBySpaceId,
-    projectIdIndex: shallowOr(state.projectIdIndex, indexProjects(projectsBySpaceId)),
-    projectsSyncedAt: onlyOf(state.projectsSyncedAt, (id) => id in spaces),
-    lastVisitedProjectBySpace: onlyOf(
+    projectIdIndex: keepIfShallowEqual(state.projectIdIndex, indexProjects(projectsBySpaceId)),
+    projectsSyncedAt: filterRecord(state.projectsSyncedAt, (id) => id in spaces),
+    lastVisitedProjectBySpace: filterRecord(
       state.lastVisitedProjectBySpace,
       (id, projectId) => projectsBySpaceId[id]?.[projectId] !== undefined,
     ),
@@ -121,9 +121,9 @@ export function pickActiveSpaceId(
 
 export function upsertSpaces(state: SpaceState, list: Space[]): SpaceState {
   const given = Object.fromEntries(
-    list.map((space) => [space.id, sameOr(state.spaces[space.id], space)]),
+    list.map((space) => [space.id, keepIfEqual(state.spaces[space.id], space)]),
   );
-  return { ...state, spaces: shallowOr(state.spaces, { ...state.spaces, ...given }) };
+  return { ...state, spaces: keepIfShallowEqual(state.spaces, { ...state.spaces, ...given }) };
 }
 
 export interface ProjectSync {
@@ -159,7 +159,7 @@ export function upsertProjectMetas(
     const { id, spaceId } = meta;
     const holder = holders[id];
     const earlier = before[holder ?? spaceId]?.[id];
-    const merged = sameOr(earlier, mergeMeta(earlier, meta));
+    const merged = keepIfEqual(earlier, mergeMeta(earlier, meta));
     if (merged !== earlier) projectsOf(spaceId)[id] = merged;
     if (holder === spaceId) continue;
     if (holder) delete projectsOf(holder)[id];
@@ -206,10 +206,10 @@ export function removeProjectMeta(state: SpaceState, projectId: string): SpaceSt
     ...state,
     projectsBySpaceId: {
       ...state.projectsBySpaceId,
-      [spaceId]: onlyOf(state.projectsBySpaceId[spaceId] ?? {}, (id) => id !== projectId),
+      [spaceId]: filterRecord(state.projectsBySpaceId[spaceId] ?? {}, (id) => id !== projectId),
     },
-    projectIdIndex: onlyOf(state.projectIdIndex, (id) => id !== projectId),
-    lastVisitedProjectBySpace: onlyOf(
+    projectIdIndex: filterRecord(state.projectIdIndex, (id) => id !== projectId),
+    lastVisitedProjectBySpace: filterRecord(
       state.lastVisitedProjectBySpace,
       (id, visited) => id !== spaceId || visited !== projectId,
     ),
@@ -220,7 +220,7 @@ export function removeAutoCreatedProjectMetas(state: SpaceState): SpaceState {
   const projectsBySpaceId = Object.fromEntries(
     Object.entries(state.projectsBySpaceId).map(([spaceId, projects]) => [
       spaceId,
-      onlyOf(projects, (_, project) => !isAutoCreatedPlaceholderProject(project)),
+      filterRecord(projects, (_, project) => !isAutoCreatedPlaceholderProject(project)),
     ]),
   );
   if (shallow(projectsBySpaceId, state.projectsBySpaceId)) return state;
@@ -233,14 +233,16 @@ export function removeEmptyPlaceholderSpaces(state: SpaceState, keptId: string |
   const hasOtherLegacySpace = Object.values(spaces).some(
     (space) => space.id !== LOCAL_LEGACY_SPACE_ID && isLegacySpace(space),
   );
-  const isUseless = (space: Space) =>
+  const isDisposable = (space: Space) =>
     space.id === LOCAL_LEGACY_SPACE_ID
       ? hasOtherLegacySpace && !spaceHasVisibleProjects(projectsBySpaceId, space.id)
       : isDisposablePlaceholderSpace(space, projectsBySpaceId);
-  const useless = Object.values(spaces).filter((space) => space.id !== keptId && isUseless(space));
+  const disposable = Object.values(spaces).filter(
+    (space) => space.id !== keptId && isDisposable(space),
+  );
   return withoutSpaces(
     state,
-    useless.map(({ id }) => id),
+    disposable.map(({ id }) => id),
   );
 }
 
@@ -265,7 +267,7 @@ export function indexProjects(projectsBySpaceId: ProjectsBySpaceId): Record<stri
   );
 }
 
-function onlyOf<Value>(
+function filterRecord<Value>(
   record: Record<string, Value>,
   isKept: (key: string, value: Value) => boolean,
 ): Record<string, Value> {
@@ -274,10 +276,10 @@ function onlyOf<Value>(
   return kept.length === entries.length ? record : Object.fromEntries(kept);
 }
 
-function shallowOr<Value extends object>(before: Value | undefined, after: Value): Value {
+function keepIfShallowEqual<Value extends object>(before: Value | undefined, after: Value): Value {
   return before && shallow(before, after) ? before : after;
 }
 
-function sameOr<Value>(before: Value | undefined, after: Value): Value {
+function keepIfEqual<Value>(before: Value | undefined, after: Value): Value {
   return before && JSON.stringify(before) === JSON.stringify(after) ? before : after;
 }

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Rectangle } from '#bridge/records.ts';
 import { getHost } from '../host.tsx';
 import { uniqueId } from '../ids.ts';
-import { soundFields } from '../sound-fields.ts';
+import { validFields } from '../valid-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
 import {
   createPageTabStorage,
@@ -366,7 +366,7 @@ export const pageTabStore = createStore<PageTabStore>()(
         sessionPreviewByProject: state.sessionPreviewByProject,
       }),
       migrate: (saved, version) => migratePageTabRecord(saved, version) as PageTabRecord,
-      merge: (saved, current) => ({ ...current, ...soundFields(saved, current) }),
+      merge: (saved, current) => ({ ...current, ...validFields(saved, current) }),
     },
   ),
 );

@@ -109,7 +109,7 @@ export interface SidebarNavItemProps extends SidebarNavItemContentProps {
   tooltip?: ReactNode;
   tooltipCompact?: boolean;
   tooltipVariant?: TooltipVariant;
-  /** Shown only while the item is folded. */
+  /** Shows the tooltip only while the item is folded. */
   tooltipEnabledWhenCollapsed?: boolean;
   ariaLabel?: string;
   ariaDescribedBy?: string;

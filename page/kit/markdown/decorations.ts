@@ -30,9 +30,9 @@ async function addCopyButtons(container: HTMLElement, label: string, signal: Abo
   // Read all before changing any, so that the browser measures the text only once.
   const long: HTMLElement[] = [];
   for await (const paragraph of inSlices(paragraphs, signal)) {
-    const mostLength =
+    const longestPossible =
       (paragraph.textContent?.length ?? 0) + paragraph.querySelectorAll('br').length;
-    if (mostLength < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
+    if (longestPossible < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
     // biome-ignore lint/performance/useDomNodeTextContent: only this one has the line breaks.
     const text = (paragraph.innerText ?? paragraph.textContent).trim();
     if (text.length < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;

@@ -68,7 +68,7 @@ export function toSafeElements(html: string, basePath?: string): DocumentFragmen
   return elements;
 }
 
-/** Removes the page's own classes, with which a text could cover the page. */
+/** Removes all classes but Markdown's own: with the page's classes, a text could cover the page. */
 function keepOwnClasses(element: Element): void {
   element.classList.remove(
     ...[...element.classList].filter((name) => !/^(?:markdown|language)-/.test(name)),

@@ -46,11 +46,11 @@ export function useTypewriter(
   useLayoutEffect(() => {
     callback.current = onTyped;
   });
-  const isNothing = isEnabled && text === '';
+  const isEmpty = isEnabled && text === '';
   // biome-ignore lint/correctness/useExhaustiveDependencies: each text is told of when it is whole.
   useEffect(() => {
-    if (isWhole && !isNothing) callback.current?.();
-  }, [isWhole, isNothing, text]);
+    if (isWhole && !isEmpty) callback.current?.();
+  }, [isWhole, isEmpty, text]);
 
   // Never split a surrogate pair, which would show as a question mark.
   return text.slice(0, /[\ud800-\udbff]/.test(text[length - 1] ?? '') ? length - 1 : length);

@@ -46,7 +46,7 @@ export function InstallScreen() {
   );
 }
 
-/** Shows what the current step is doing. */
+/** Previews the background while the user chooses one in the last first-run step. */
 function ChosenBackground() {
   const chosen = useAuthStore((state) => state.workspaceMainBackground);
   const { Pattern } = WORKSPACE_BACKGROUNDS.find(({ id }) => id === chosen) ?? {};

@@ -65,12 +65,12 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
     void look();
     // The host's report may have come before this listened, and may have been a failure. A restart
     // always leads to a new report, so that the user doesn't wait forever.
-    const silence =
+    const reportTimer =
       desktopApi && setTimeout(() => void installation.getState().retryBackend(), NOTICE_LIMIT_MS);
     return () => {
       isOver = true;
       clearTimeout(timer);
-      clearTimeout(silence);
+      clearTimeout(reportTimer);
     };
   }
 
