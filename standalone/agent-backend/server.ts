@@ -17,6 +17,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
+import { Connectors } from './work/tools/connectors.ts';
 import { createWork } from './work/work.ts';
 
 /** A small agent backend: it plans, works in the user's folder, and remembers what happened. */
@@ -36,7 +37,8 @@ export function createBackend(environment: Environment) {
       permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
       skillsOf: (request, agent) => findEnabledSkills({ folder: skills, records }, request, agent),
       skillFolder: skills,
-      connectors: () => readConnectors(mcpFile),
+      connectors: new Connectors(),
+      ownConnectors: () => readConnectors(mcpFile),
       logOf: (runId) => join(folder, 'runs', `${runId}.work.jsonl`),
       earlier: (run) => runs.conversationBefore(run.id),
     }),

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { RunListQuery, RunRecord } from '#api/backend.ts';
+import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
 import { Journal } from './journal.ts';
@@ -15,8 +15,16 @@ const LONGEST_EARLIER_ANSWER = 8000;
 /** A run as it is kept: nothing of it is secret. */
 export interface StoredRun extends RunRecord {
   question: string;
+  /** Paths of the files that came with it. */
+  attaches?: string[];
   /** Once the agents have given it. */
   answer?: string;
+}
+
+/** What the agents know of a run that went before in the same session. */
+export interface EarlierRun extends Required<Pick<StoredRun, 'question' | 'attaches' | 'answer'>> {
+  /** Paths of those that it made or changed. */
+  files: string[];
 }
 
 export class RunStore {
@@ -53,12 +61,13 @@ export class RunStore {
   }
 
   /** Keeps of a request only what may lie on disk: it holds keys. */
-  begin({ run_id, project_id, question }: Pick<StoredRun, 'run_id' | 'project_id' | 'question'>) {
+  begin({ run_id, project_id, question, attaches }: ChatRunRequest) {
     const now = Date.now() / 1000;
     this.table.put(run_id, {
       run_id,
       project_id,
       question,
+      attaches,
       version: 0,
       status: 'pending',
       created_at: now,
@@ -82,17 +91,20 @@ export class RunStore {
   }
 
   /** What was said in the session before this run: the newest last, and not too much of it. */
-  conversationBefore(runId: string): { question: string; answer: string; files: string[] }[] {
+  conversationBefore(runId: string): EarlierRun[] {
     const all = this.table.all();
     const at = all.findIndex(({ run_id }) => run_id === runId);
     const earlier = all
       .slice(0, at)
       .filter(({ project_id, answer }) => answer && project_id === all[at]?.project_id);
-    return earlier.slice(-MOST_EARLIER_RUNS).map(({ run_id, question, answer = '' }) => ({
-      question,
-      answer: answer.slice(0, LONGEST_EARLIER_ANSWER),
-      files: this.manifest(run_id).artifacts.map(({ path }) => path),
-    }));
+    return earlier
+      .slice(-MOST_EARLIER_RUNS)
+      .map(({ run_id, question, attaches = [], answer = '' }) => ({
+        question,
+        attaches,
+        answer: answer.slice(0, LONGEST_EARLIER_ANSWER),
+        files: this.manifest(run_id).artifacts.map(({ path }) => path),
+      }));
   }
 
   /** The files that a run made or changed. */
@@ -119,10 +131,12 @@ export class RunStore {
       .filter((run) => !project_id || run.project_id === project_id)
       .filter((run) => status.length === 0 || status.includes(run.status))
       .sort((a, b) => b.updated_at - a.updated_at);
-    const runs = found.slice(0, limit).map(({ question: _, answer: _answer, ...run }) => ({
-      ...run,
-      version: this.version(run),
-    }));
+    const runs = found
+      .slice(0, limit)
+      .map(({ question: _, answer: _answer, attaches: _files, ...run }) => ({
+        ...run,
+        version: this.version(run),
+      }));
     return { runs, has_more: found.length > limit };
   }
 

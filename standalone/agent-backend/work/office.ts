@@ -6,6 +6,7 @@ import type {
   SkillSummary,
 } from '#api/backend.ts';
 import type { Run } from '../runs/run.ts';
+import type { EarlierRun } from '../runs/run-store.ts';
 import { Appearance, TodoList } from './appearance.ts';
 import {
   describeTask,
@@ -19,7 +20,7 @@ import { connectModel, type Model } from './model/model.ts';
 import { Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
 import { commandTools } from './tools/commands.ts';
-import { Connectors } from './tools/connectors.ts';
+import type { Connectors } from './tools/connectors.ts';
 import { fileTools } from './tools/files.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { skillTools } from './tools/skills.ts';
@@ -37,11 +38,13 @@ export interface Workplace {
   permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
   skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
   skillFolder: string;
-  connectors(): Promise<Record<string, McpServer>>;
+  connectors: Connectors;
+  /** Those that the user added to the backend itself. */
+  ownConnectors(): Promise<Record<string, McpServer>>;
   /** The file in which a run keeps what it needs to go on after it was cut off. */
   logOf(runId: string): string;
   /** What was said in the session before, the newest last. */
-  earlier(run: Run): { question: string; answer: string; files: string[] }[];
+  earlier(run: Run): EarlierRun[];
 }
 
 type CarryOut = (agent: Agent) => Promise<string>;
@@ -82,7 +85,7 @@ class Office {
   private readonly log;
   private readonly permissions;
   private readonly browsers;
-  private readonly connectors;
+  private readonly earlier;
 
   constructor(
     private readonly run: Run,
@@ -93,9 +96,7 @@ class Office {
     this.log = new WorkLog(place.logOf(run.id));
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.browsers = new Browsers(run.request);
-    this.connectors = new Connectors(folder, (notice) =>
-      run.step('notice', { process_task_id: '', notice }),
-    );
+    this.earlier = place.earlier(run);
   }
 
   /** Works out the user's request. `hasWorked` is false for an answer that needed no work. */
@@ -105,7 +106,7 @@ class Office {
   }
 
   async close(): Promise<void> {
-    await Promise.all([this.browsers.leave(), this.connectors.end()]);
+    await this.browsers.leave();
     this.log.remove();
   }
 
@@ -238,7 +239,8 @@ class Office {
 
   private ownTools(agent: string, names: ToolName[], skills: SkillSummary[]) {
     const { folder, browsers, place } = this;
-    const readable = [...this.run.request.attaches, place.skillFolder];
+    const attached = this.earlier.flatMap(({ attaches }) => attaches);
+    const readable = [...this.run.request.attaches, ...attached, place.skillFolder];
     const all: Record<string, Tool> = {
       ...commandTools(folder),
       ...fileTools({ folder, readable }),
@@ -253,8 +255,11 @@ class Office {
 
   /** Those of a worker are chosen one by one; the others have all that the user connected. */
   private async connectorTools(servers: Record<string, McpServer> = {}, areChosen = false) {
-    const all = areChosen ? servers : { ...(await this.place.connectors()), ...servers };
-    return this.connectors.tools(all);
+    const { run, place } = this;
+    const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
+    return place.connectors.tools(all, (notice) =>
+      run.step('notice', { process_task_id: '', notice }),
+    );
   }
 
   private askTool(agent: string): Tool {
@@ -270,13 +275,12 @@ class Office {
   /** What was said in the session, then the user's new words. */
   private async begin(conversation: Conversation): Promise<void> {
     const { question, project_context } = this.run.request;
-    const earlier = this.place.earlier(this.run);
-    for (const before of earlier) {
-      const files = before.files.length > 0 ? `\n\nFiles: ${before.files.join(', ')}` : '';
-      conversation.add({ told: before.question });
-      conversation.add({ said: { role: 'assistant', content: before.answer + files }, calls: [] });
+    for (const { question: told, attaches, answer, files } of this.earlier) {
+      conversation.add({ told: withFiles(told, 'Attached', attaches) });
+      const content = withFiles(answer, 'Files', files);
+      conversation.add({ said: { role: 'assistant', content }, calls: [] });
     }
-    const context = earlier.length === 0 && project_context;
+    const context = this.earlier.length === 0 && project_context;
     const words = context ? `<before>\n${context}\n</before>\n\n${question}` : question;
     conversation.add(await this.describe(words));
   }
@@ -284,4 +288,8 @@ class Office {
   private describe(words: string) {
     return describeTask(words, { folder: this.folder, attaches: this.run.request.attaches });
   }
+}
+
+function withFiles(text: string, title: string, paths: string[]): string {
+  return paths.length > 0 ? `${text}\n\n${title}: ${paths.join(', ')}` : text;
 }

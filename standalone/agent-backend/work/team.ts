@@ -82,7 +82,7 @@ export class Team {
     const results = settled.map((one, index) => {
       const { isDone, result } = one.status === 'fulfilled' ? one.value : failure(one.reason);
       const { id, content } = plan.tasks[index] as Task;
-      return `<task id="${id}" outcome="${isDone ? 'done' : 'failed'}">\n${content}\n---\n${result}\n</task>`;
+      return `**${id}. ${content}${isDone ? '' : ' (failed)'}**\n\n${result}`;
     });
     return results.join('\n\n');
   }

@@ -85,6 +85,13 @@ export class Conversation {
     return this.entries.length === 0;
   }
 
+  get hasPictures(): boolean {
+    return this.current().some(
+      (entry) =>
+        ('told' in entry && entry.pictures?.length) || ('result' in entry && entry.picture),
+    );
+  }
+
   /** Roughly, as models count. */
   get tokens(): number {
     return JSON.stringify(this.current()).length / CHARACTERS_PER_TOKEN;
@@ -133,12 +140,13 @@ export class Conversation {
   }
 
   /** As a model takes it; a short one has only the beginnings of results. */
-  async messages({ isShort = false } = {}): Promise<ModelMessage[]> {
+  async messages({ isShort = false, hasPictures = true } = {}): Promise<ModelMessage[]> {
     const messages: ModelMessage[] = [];
+    const canSee = hasPictures && !isShort;
     let pictures: string[] = [];
     // Those in a tool's result would arrive as a flood of letters, and nothing may come between results.
     const showPictures = async () => {
-      if (pictures.length > 0) messages.push(await userMessage('', pictures));
+      if (pictures.length > 0) messages.push(await userMessage('', pictures, canSee));
       pictures = [];
     };
     for (const entry of this.current()) {
@@ -146,13 +154,13 @@ export class Conversation {
       if ('result' in entry) {
         const result = isShort ? entry.result.slice(0, SHORT_RESULT) : entry.result;
         messages.push({ role: 'tool', content: [resultPart(entry.call, result)] });
-        if (entry.picture && !isShort) pictures.push(entry.picture);
+        if (entry.picture) pictures.push(entry.picture);
         continue;
       }
       await showPictures();
       if ('said' in entry) messages.push(entry.said);
       else if ('summary' in entry) messages.push({ role: 'user', content: entry.summary });
-      else messages.push(await userMessage(entry.told, entry.pictures));
+      else messages.push(await userMessage(entry.told, entry.pictures, canSee));
     }
     await showPictures();
     return messages;
@@ -168,11 +176,15 @@ function resultPart(call: ToolCall, value: string): ToolResultPart {
   };
 }
 
-async function userMessage(text: string, pictures: string[] = []): Promise<UserModelMessage> {
+async function userMessage(
+  text: string,
+  pictures: string[] = [],
+  canSee = true,
+): Promise<UserModelMessage> {
   const parts = await Promise.all(
     pictures.map(async (path) => {
-      const data = await readFile(path).catch(() => null);
-      if (!data) return { type: 'text' as const, text: `(${path} is gone)` };
+      const data = canSee ? await readFile(path).catch(() => null) : null;
+      if (!data) return { type: 'text' as const, text: `(${path} can't be seen)` };
       const mediaType = mime.getType(path) ?? 'image/png';
       return { type: 'file' as const, mediaType, data };
     }),

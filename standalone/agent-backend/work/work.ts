@@ -34,6 +34,8 @@ export interface Agent {
   conversation: Conversation;
   appearance: Appearance;
   permissions: Permissions;
+  /** Its model takes no pictures. */
+  isBlind?: boolean;
   /** Gets the arguments of a call while the model writes them. */
   onCall?(tool: string, json: string): void;
 }
@@ -88,6 +90,7 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
   let silences = 0;
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     for (const { call, hasBegun } of conversation.openCalls()) {
+      await run.mayGoOn();
       const result = hasBegun ? INTERRUPTED : await carryOut(run, agent, call);
       if (typeof result === 'string') conversation.add({ result, call });
       else conversation.add({ result: result.text, call, picture: result.picture });
@@ -147,7 +150,7 @@ async function askModel(run: Run, agent: Agent): Promise<Answer> {
     onRetry: (reason: string) => agent.appearance.note(`${reason} Trying again.`),
   };
   async function ask(): Promise<Answer> {
-    const messages = await conversation.messages();
+    const messages = await conversation.messages({ hasPictures: !agent.isBlind });
     return readCallInText(await model.ask({ ...question, messages }), tools);
   }
   async function sumUp(): Promise<void> {
@@ -161,8 +164,11 @@ async function askModel(run: Run, agent: Agent): Promise<Answer> {
   try {
     return await ask();
   } catch (error) {
-    if (!(error instanceof ModelFailed && error.isTooLong)) throw error;
-    await sumUp();
+    if (!(error instanceof ModelFailed)) throw error;
+    if (error.refused === 'length') await sumUp();
+    // Many models can't see, and their services refuse the whole question.
+    else if (error.refused && conversation.hasPictures && !agent.isBlind) agent.isBlind = true;
+    else throw error;
     return ask();
   }
 }

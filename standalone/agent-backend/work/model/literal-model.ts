@@ -40,8 +40,8 @@ export function literalModel(question: string): Model | null {
       const deed = deeds[results.length];
       if (deed && !tools[deed.name]) throw new ModelFailed(NO_BROWSER);
       if (deed) return call(deed.name, deed.input);
-      const said = results.map(
-        (result, index) => `**${deeds[index]?.words}**\n\n${fenced(result)}`,
+      const said = results.map((result, index) =>
+        deeds.length > 1 ? `**${deeds[index]?.words}**\n\n${fenced(result)}` : fenced(result),
       );
       return answer([...said, ...(tools.update_todos ? [NO_MODEL] : [])].join('\n\n'));
     },

@@ -46,7 +46,8 @@ export interface Model {
 export class ModelFailed extends Error {
   constructor(
     message: string,
-    readonly isTooLong = false,
+    /** What the service can't take: a question of this length, or one like this at all. */
+    readonly refused: 'length' | 'question' | null = null,
   ) {
     super(message);
   }
@@ -73,7 +74,7 @@ export async function connectModel(
           const failure = await explain(error, name);
           const wait = RETRY_AFTER_MS[attempt];
           if (!failure.isPassing || wait === undefined) {
-            throw new ModelFailed(failure.message, failure.isTooLong);
+            throw new ModelFailed(failure.message, failure.refused);
           }
           question.onRetry?.(failure.message);
           const { signal } = question;
@@ -139,7 +140,7 @@ interface Failure {
   message: string;
   /** Asked again, it may answer. */
   isPassing: boolean;
-  isTooLong: boolean;
+  refused: ModelFailed['refused'];
   retryAfterMs: number;
 }
 
@@ -147,7 +148,7 @@ const TOO_LONG = /context.{0,20}(length|window|size)|too (long|many tokens)|maxi
 
 async function explain(error: unknown, model: string): Promise<Failure> {
   const { APICallError } = await import('ai');
-  const passing = { isPassing: true, isTooLong: false, retryAfterMs: 0 };
+  const passing = { isPassing: true, refused: null, retryAfterMs: 0 };
   if (!APICallError.isInstance(error)) {
     return { ...passing, message: `${model} broke off its answer: ${reasonOf(error)}` };
   }
@@ -162,7 +163,8 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     (Number(responseHeaders?.['retry-after']) || 0) * 1000,
     LONGEST_WAIT_MS,
   );
-  const rest = { isPassing: isRetryable && !isTooLong, isTooLong, retryAfterMs };
+  const refused = isTooLong ? 'length' : null;
+  const rest = { isPassing: isRetryable && !isTooLong, refused, retryAfterMs } as const;
   switch (statusCode) {
     case 401:
     case 403:
@@ -178,7 +180,7 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     case 429:
       return { ...rest, message: `The service of ${model} takes no more requests now (${said}).` };
     default:
-      return { ...rest, message: `${model} failed: ${said}` };
+      return { ...rest, refused: refused ?? 'question', message: `${model} failed: ${said}` };
   }
 }
 

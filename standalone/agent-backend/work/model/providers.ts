@@ -1,5 +1,4 @@
 import type { LanguageModel } from 'ai';
-import { EnvHttpProxyAgent, fetch as proxiedFetch } from 'undici';
 import type { ModelConfig } from '#api/backend.ts';
 
 /** Slow models on the user's own computer read for long before they say their first word. */
@@ -11,12 +10,13 @@ export async function connectProvider(config: ModelConfig): Promise<LanguageMode
   const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
   const parameters = config.model_config_dict ?? {};
   const extra = (config.extra_params ?? {}) as Record<string, string | undefined>;
-  const fetch = patientFetch();
+  const fetch = await patientFetch();
 
   if (model_platform === 'aws-bedrock-converse' && model_type) {
     const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
     return createAmazonBedrock({
       region: extra.region_name || 'us-east-1',
+      ...(api_url && { baseURL: api_url.replace(/\/+$/, '') }),
       ...(api_key && { apiKey: api_key }),
       accessKeyId: extra.aws_access_key_id,
       secretAccessKey: extra.aws_secret_access_key,
@@ -61,7 +61,8 @@ function withVersion(address: string): string {
   return url.href.replace(/\/+$/, '');
 }
 
-function patientFetch(): typeof fetch {
+async function patientFetch(): Promise<typeof fetch> {
+  const { EnvHttpProxyAgent, fetch: proxiedFetch } = await import('undici');
   const dispatcher = new EnvHttpProxyAgent({
     headersTimeout: SILENCE_LIMIT_MS,
     bodyTimeout: SILENCE_LIMIT_MS,

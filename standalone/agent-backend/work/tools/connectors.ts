@@ -11,58 +11,62 @@ const CALL_LIMIT_MS = 10 * 60_000;
 const LONGEST_RESULT = 60_000;
 const LONGEST_NAME = 64;
 
-type Servers = Record<string, McpServer>;
 type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
 
-/** The MCP servers of a run, each started once, however many agents use it. */
+/**
+ * The MCP servers that agents use. Many are slow to start, so they stay for the next task, until the
+ * backend ends.
+ */
 export class Connectors {
   private readonly started = new Map<string, Promise<Record<string, Tool>>>();
-  private readonly clients: Client[] = [];
 
-  constructor(
-    private readonly folder: string,
-    /** Tells of a server that doesn't work; the run goes on without it. */
-    private readonly onFailure: (message: string) => void,
-  ) {}
-
-  async tools(servers: Servers): Promise<Record<string, Tool>> {
+  /** `onFailure` tells of a server that doesn't work; the others do. */
+  async tools(
+    servers: Record<string, McpServer>,
+    onFailure: (message: string) => void,
+  ): Promise<Record<string, Tool>> {
     const found = await Promise.all(
       Object.entries(servers).map(([name, server]) => {
         const key = JSON.stringify([name, server]);
-        let starting = this.started.get(key);
-        if (!starting) {
-          starting = this.start(name, server).catch((error: Error) => {
-            this.onFailure(`The connector ${name} doesn't work: ${error.message}`);
-            return {};
-          });
-          this.started.set(key, starting);
-        }
-        return starting;
+        const starting =
+          this.started.get(key) ?? this.start(name, server, () => this.started.delete(key));
+        this.started.set(key, starting);
+        return starting.catch((error: Error) => {
+          onFailure(`The connector ${name} doesn't work: ${error.message}`);
+          return {};
+        });
       }),
     );
     return Object.assign({}, ...found);
   }
 
-  async end(): Promise<void> {
-    await Promise.allSettled(this.clients.map((client) => client.close()));
-  }
-
-  private async start(name: string, server: McpServer): Promise<Record<string, Tool>> {
+  private async start(
+    name: string,
+    server: McpServer,
+    forget: () => void,
+  ): Promise<Record<string, Tool>> {
     const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
     const client = new Client({ name: 'quelix', version: '1' });
-    this.clients.push(client);
+    client.onclose = forget;
     const limit = { timeout: START_LIMIT_MS };
-    await client.connect(await this.openTransport(server), limit);
-    const listed: Listed[] = [];
-    for (let cursor: string | undefined; ; ) {
-      const page = await client.listTools({ cursor }, limit);
-      listed.push(...page.tools);
-      cursor = page.nextCursor;
-      if (!cursor) break;
+    const tools: Record<string, Tool> = {};
+    try {
+      await client.connect(await this.openTransport(server), limit);
+      let cursor: string | undefined;
+      do {
+        const page = await client.listTools({ cursor }, limit);
+        for (const tool of page.tools) {
+          tools[toolName(name, tool.name)] = connectorTool(client, name, tool);
+        }
+        cursor = page.nextCursor;
+      } while (cursor);
+      return tools;
+    } catch (error) {
+      // The next task tries it anew.
+      forget();
+      void client.close();
+      throw error;
     }
-    return Object.fromEntries(
-      listed.map((tool) => [toolName(name, tool.name), connectorTool(client, name, tool)]),
-    );
   }
 
   private async openTransport(server: McpServer): Promise<Transport> {
@@ -72,7 +76,7 @@ export class Connectors {
       // By itself it would start without the proxy, and without what the user's tools need.
       const surroundings = { ...process.env, ...env } as Record<string, string>;
       const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
-      return new StdioClientTransport({ ...start, cwd: this.folder, stderr: 'ignore' });
+      return new StdioClientTransport({ ...start, stderr: 'ignore' });
     }
     if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
     const requestInit = { headers: server.headers as Record<string, string> | undefined };

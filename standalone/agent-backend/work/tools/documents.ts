@@ -1,5 +1,4 @@
 import { extname } from 'node:path';
-import { XMLParser } from 'fast-xml-parser';
 import { readArchive } from '../../library/archive.ts';
 
 /** The text of an office document or a PDF; null for any other file. */
@@ -15,15 +14,30 @@ export async function readDocument(path: string, bytes: Buffer): Promise<string 
       return (await extractRawText({ buffer: bytes })).value.replace(/\n{3,}/g, '\n\n');
     }
     case '.pptx':
-      return readSlides(await readArchive(bytes));
+      return readSlides(await readParts(bytes));
     case '.xlsx':
-      return readSheets(await readArchive(bytes));
+      return readSheets(await readParts(bytes));
     default:
       return null;
   }
 }
 
-type Parts = Map<string, Buffer>;
+/** The XML of a document, by its paths. */
+type Parts = Map<string, unknown>;
+
+async function readParts(bytes: Buffer): Promise<Parts> {
+  const { XMLParser } = await import('fast-xml-parser');
+  const parser = new XMLParser({
+    ignoreAttributes: false,
+    attributeNamePrefix: '@',
+    removeNSPrefix: true,
+    parseTagValue: false,
+    trimValues: false,
+    htmlEntities: true,
+  });
+  const files = [...(await readArchive(bytes))].filter(([path]) => path.endsWith('.xml'));
+  return new Map(files.map(([path, content]) => [path, parser.parse(content)]));
+}
 
 function readSlides(parts: Parts): string {
   return numberedParts(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
@@ -36,8 +50,8 @@ function readSlides(parts: Parts): string {
 
 /** Every sheet as lines of cells with tabs between them. */
 function readSheets(parts: Parts): string {
-  const strings = elementsOf(parse(parts.get('xl/sharedStrings.xml')), 'si').map(textOf);
-  const names = elementsOf(parse(parts.get('xl/workbook.xml')), 'sheet').map(
+  const strings = elementsOf(parts.get('xl/sharedStrings.xml'), 'si').map(textOf);
+  const names = elementsOf(parts.get('xl/workbook.xml'), 'sheet').map(
     (sheet) => (sheet as Record<string, string>)['@name'],
   );
   return numberedParts(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/)
@@ -65,24 +79,11 @@ function columnOf(reference: string): number | null {
 
 function numberedParts(parts: Parts, name: RegExp): [number: number, xml: unknown][] {
   return [...parts]
-    .flatMap(([path, bytes]): [number, unknown][] => {
+    .flatMap(([path, xml]): [number, unknown][] => {
       const number = name.exec(path)?.[1];
-      return number ? [[Number(number), parse(bytes)]] : [];
+      return number ? [[Number(number), xml]] : [];
     })
     .sort(([a], [b]) => a - b);
-}
-
-const parser = new XMLParser({
-  ignoreAttributes: false,
-  attributeNamePrefix: '@',
-  removeNSPrefix: true,
-  parseTagValue: false,
-  trimValues: false,
-  htmlEntities: true,
-});
-
-function parse(bytes: Buffer | undefined): unknown {
-  return bytes ? parser.parse(bytes) : {};
 }
 
 /** All elements with this name, at any depth, in their order. */

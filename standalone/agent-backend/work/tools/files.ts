@@ -9,6 +9,7 @@ import { readFolder } from '../changed-files.ts';
 import { readDocument } from './documents.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
 
+const MOST_ASKED_LINES = 500;
 const MOST_LISTED = 500;
 const MOST_FOUND = 200;
 const LINES_AT_ONCE = 2000;
@@ -61,7 +62,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     const isHere = isInside(await realPlace(folder), await realPlace(path));
     return {
       title: before === null ? 'Create a file' : 'Change a file',
-      question: `${before === null ? 'Create' : 'Change'} ${show(path)}?\n\n${change.join('\n')}`,
+      question: `${before === null ? 'Create' : 'Change'} ${show(path)}?\n\n${cutLines(change)}`,
       target: path,
       key: `write ${path}`,
       changesSomething: true,
@@ -240,6 +241,13 @@ function decode(bytes: Buffer): string | null {
   } catch {
     return new TextDecoder('windows-1252').decode(bytes);
   }
+}
+
+/** Says how much it leaves out: nobody should allow what they only seem to have read. */
+function cutLines(lines: string[]): string {
+  const rest = lines.length - MOST_ASKED_LINES;
+  if (rest <= 0) return lines.join('\n');
+  return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n… and ${rest} more lines`;
 }
 
 function numbered(text: string, offset: number, limit: number): string {

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { Connectors } from './connectors.ts';
+
+const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
+const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
+const ZOD = import.meta.resolve('zod');
+const SERVER = `
+  import { McpServer } from '${SDK}';
+  import { StdioServerTransport } from '${STDIO}';
+  import { z } from '${ZOD}';
+  const server = new McpServer({ name: 'tea', version: '1' });
+  let cups = 0;
+  const text = (text) => ({ content: [{ type: 'text', text }] });
+  server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() } }, ({ kind }) =>
+    text(kind + ' ' + process.env.POT + ' ' + ++cups));
+  server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
+  await server.connect(new StdioServerTransport());
+`;
+
+test('offers the tools of the servers that work, and keeps them running', async () => {
+  const connectors = new Connectors();
+  const failures: string[] = [];
+  const servers = {
+    'my tea': {
+      command: process.execPath,
+      args: ['--input-type=module', '-e', SERVER],
+      env: { POT: 'blue' },
+    },
+    broken: { command: 'there-is-no-such-program' },
+  };
+  const find = () => connectors.tools(servers, (message) => failures.push(message));
+  const tools = await find();
+  expect(Object.keys(tools)).toEqual(['my_tea__brew_tea', 'my_tea__look']);
+  expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .*ENOENT/)]);
+
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const brew = tools.my_tea__brew_tea;
+  expect(await brew?.wish?.({ kind: 'green' })).toMatchObject({
+    question: expect.stringContaining('"kind": "green"'),
+    isRoutine: false,
+  });
+  expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');
+  expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
+  expect(await tools.my_tea__look?.wish?.({})).toBeNull();
+  await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
+});
