@@ -79,13 +79,15 @@ export class TodoList {
     this.todos = log.recall('todos') ?? [];
   }
 
-  get isEmpty(): boolean {
-    return this.todos.length === 0;
+  /** Until the agent makes a list, the task itself is all that is on it. */
+  begin(): void {
+    // After an interruption the page has forgotten it.
+    if (this.todos.length > 0) this.show();
+    else this.replace([{ content: this.task, status: 'in_progress' }]);
   }
 
-  /** The item at work; without a list it is the task itself. */
-  current(): string {
-    if (this.isEmpty) this.replace([{ content: this.task, status: 'in_progress' }]);
+  /** The item at work. */
+  get current(): string {
     const { todos } = this;
     const item = todos.find(({ status }) => status === 'in_progress') ?? todos.at(-1);
     return item?.id ?? '';
@@ -104,9 +106,7 @@ export class TodoList {
     this.show();
   }
 
-  /** Also before the work goes on after an interruption: the page has forgotten the list. */
-  show(): void {
-    if (this.isEmpty) return;
+  private show(): void {
     this.run.step('todo_state', { agent_id: this.agentId, todos: this.todos });
   }
 

@@ -129,7 +129,8 @@ class Office {
       }),
     };
     run.step('create_agent', { agent_name: name, agent_id: id, tools: Object.keys(tools) });
-    todos.show();
+    // From here on the user can stop it.
+    todos.begin();
     const conversation = this.log.of(name);
     if (conversation.isEmpty) await this.begin(conversation);
     const answer = await carryOut({
@@ -139,7 +140,7 @@ class Office {
       model,
       tools,
       conversation,
-      appearance: new Appearance(run, { id, name }, () => todos.current()),
+      appearance: new Appearance(run, { id, name }, () => todos.current),
       permissions,
     });
     todos.finish();
