@@ -65,7 +65,11 @@ export function BottomBoxHeader({
           {showQuestionIcon && <CircleHelp aria-hidden className="mt-0.5 size-icon-md shrink-0" />}
           <p
             id={`${id}-title`}
-            className={joinClassNames(TITLE_CLASS, 'min-w-0 whitespace-pre-line')}
+            // A file's change can be long, and its blanks count.
+            className={joinClassNames(
+              TITLE_CLASS,
+              'max-h-[40vh] min-w-0 overflow-y-auto whitespace-pre-wrap',
+            )}
           >
             {title}
           </p>
