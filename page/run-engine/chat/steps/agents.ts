@@ -1,7 +1,8 @@
 import type { StoredSnapshot } from '#api/cloud.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
-import type { RawStep } from '../stream/journal-steps.ts';
+import { logEntry, normalizeToolkitStep } from '../../transcript/folds/tool-step.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
 import { type RunStream, showWork, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { changeAt, changeById } from '../task/subtasks.ts';
 import { agentMessage } from '../task/task.ts';
@@ -16,7 +17,6 @@ import type {
 import { agentDisplayName } from './agent-names.ts';
 import { updateSummary } from './plan.ts';
 import type { StepHandlers } from './step-handler.ts';
-import { logEntry, normalizeToolkitStep } from './tool-step.ts';
 
 /** They run the workforce and do no work of their own. */
 const HIDDEN_AGENTS = [
@@ -201,7 +201,7 @@ function withStatus(agent: TaskAgent | undefined, status: AgentStatus): TaskAgen
   return agent && { ...agent, status };
 }
 
-function closeTurn({ log }: TaskAgent, { data }: RawStep): TaskAgent['log'] {
+function closeTurn({ log }: TaskAgent, { data }: RunStep): TaskAgent['log'] {
   const ended = data as Record<string, unknown>;
   const last = log.findLastIndex(
     (entry) =>

@@ -1,12 +1,12 @@
 import { generateId } from '#page/foundation/ids.ts';
+import { logEntry } from '../../transcript/folds/tool-step.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
-import type { RawStep } from '../stream/journal-steps.ts';
 import { type RunStream, updateTaskOf } from '../stream/run-stream.ts';
 import { changeSubtask } from '../task/subtasks.ts';
 import { agentMessage, userMessage } from '../task/task.ts';
 import type { StepHandlers } from './step-handler.ts';
 import { stepDisplayText } from './step-text.ts';
-import { logEntry } from './tool-step.ts';
 
 export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {
   /** The agents answered without a plan. */
@@ -61,7 +61,7 @@ export const answerSteps: StepHandlers<'wait_confirm' | 'notice' | 'sync'> = {
   sync() {},
 };
 
-export function showStep(run: RunStream, _data: object, { step, data }: RawStep): void {
+export function showStep(run: RunStream, _data: object, { step, data }: RunStep): void {
   const message = agentMessage(stepDisplayText(data), { step, isConfirm: false });
   run.store.getState().addMessage(run.taskId, message);
 }

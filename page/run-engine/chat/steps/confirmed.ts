@@ -1,3 +1,4 @@
+import type { Given } from '../../transcript/folds/fold.ts';
 import { getProjects } from '../neighbours.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';
@@ -5,7 +6,6 @@ import { feedTask, type RunStream, taskOf, updateTaskOf } from '../stream/run-st
 import { userMessage } from '../task/task.ts';
 import { ttftRecords } from '../task/task-registries.ts';
 import type { ChatMessage } from '../task/task-types.ts';
-import type { Given } from './step-handler.ts';
 
 /** The backend has taken the user's words. The first time they are those that opened the stream. */
 export async function confirmed(run: RunStream, { question }: Given<'confirmed'>): Promise<void> {

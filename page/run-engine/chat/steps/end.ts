@@ -4,6 +4,7 @@ import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { trackTaskCompleted, trackTaskStopped } from '#page/foundation/usage-events.ts';
 import { taskElapsedMs } from '../../events/index.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
 import { fetchTaskArtifactChanges } from '../files/artifacts.ts';
 import { extractAnswerFiles, mergeTaskFileLists } from '../files/task-files.ts';
 import { uploadFilesOfTask } from '../files/task-uploads.ts';
@@ -12,7 +13,6 @@ import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { uploadTaskLog } from '../reporting/task-log-upload.ts';
 import { classifyTaskCategory } from '../reporting/usage-categories.ts';
 import { hasMcpTools, ownWorkers } from '../start/run-workers.ts';
-import type { RawStep } from '../stream/journal-steps.ts';
 import {
   isLive,
   type RunStream,
@@ -30,7 +30,7 @@ import { endStepText, truncateSummary } from './step-text.ts';
 
 type EndData = Partial<Exclude<StepData['end'], string>>;
 
-export async function end(run: RunStream, { tokens }: EndData, { data }: RawStep): Promise<void> {
+export async function end(run: RunStream, { tokens }: EndData, { data }: RunStep): Promise<void> {
   // The stream may go on with another task while this one's files are looked up.
   const { store, taskId, projectId } = run;
   const isNews = isLive(run);

@@ -1,4 +1,6 @@
+import { generateId } from '#page/foundation/ids.ts';
 import { asRecord } from '../../events/json-value.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
 import type { RawStep } from '../stream/journal-steps.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { agentSteps } from './agents.ts';
@@ -28,11 +30,13 @@ const handlers: Partial<StepHandlers> = {
   end,
 };
 
-type AnyHandler = (run: RunStream, data: object, step: RawStep) => void | Promise<void>;
+type AnyHandler = (run: RunStream, data: object, step: RunStep) => void | Promise<void>;
 
 export async function handleStep(run: RunStream, step: RawStep): Promise<void> {
-  // A step that this page doesn't know is shown by what it says.
+  // Steps that this page doesn't know are shown as text.
   const known = Object.hasOwn(handlers, step.step);
   const handle = (known ? handlers[step.step] : showStep) as AnyHandler;
-  await handle(run, asRecord(step.data), step);
+  const { timelineSequence: order = 0, data } = step;
+  const runStep = { step: step.step, data, key: generateId(), at: Date.now(), order };
+  await handle(run, asRecord(data), runStep);
 }

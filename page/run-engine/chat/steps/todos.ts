@@ -1,9 +1,9 @@
 import type { Todo } from '#api/run-stream.ts';
+import type { Given } from '../../transcript/folds/fold.ts';
 import { type RunStream, taskOf, updateTaskOf } from '../stream/run-stream.ts';
 import { changeAt } from '../task/subtasks.ts';
 import type { Subtask, SubtaskStatus, TaskAgent } from '../task/task-types.ts';
 import { SINGLE_AGENT_NAME } from './agent-names.ts';
-import type { Given } from './step-handler.ts';
 
 const STATUS: Partial<Record<Todo['status'], SubtaskStatus>> = {
   completed: 'completed',

@@ -149,7 +149,7 @@ export const agentFolds: Folds<
 };
 
 /** The pages that an agent had open for a subtask are of no use after it. */
-function _viewsOf({ taskAssigning }: ChatTask, subtaskId: string): AgentWebview[] {
+export function viewsOf({ taskAssigning }: ChatTask, subtaskId: string): AgentWebview[] {
   return taskAssigning
     .flatMap(({ activeWebviewIds = [] }) => activeWebviewIds)
     .filter(({ processTaskId }) => processTaskId === subtaskId);
