@@ -19,7 +19,7 @@ export async function replayTask(
     console.error("Can't replay task because no project id provided");
     return;
   }
-  // Its fresh record would get no more than what is still to come.
+  // A new record would miss all earlier steps.
   if (taskStreams.get(taskId)?.store === store) {
     console.log(`Task ${taskId} already has an active SSE connection, skipping history replay`);
     return;
@@ -27,7 +27,7 @@ export async function replayTask(
   const state = store.getState();
 
   function play(from: ReplaySource): Promise<void> {
-    // A fresh record: what an earlier attempt left must not show twice.
+    // Start afresh, so that steps of an earlier attempt don't appear twice.
     state.create(taskId, 'replay');
     const [shown = ''] = question.split('|');
     state.updateTask(taskId, { hasMessages: true, messages: [userMessage(shown)] });
@@ -45,7 +45,7 @@ export async function replayTask(
     try {
       await play(source);
     } catch (error) {
-      // Whoever removed the task meanwhile doesn't want it back.
+      // The user may have removed the task meanwhile.
       const isGone = !store.getState().tasks[taskId];
       if (source === 'cloud' || isGone) throw error;
       console.warn(
@@ -69,13 +69,13 @@ export async function replayTask(
   }
   if (!store.getState().tasks[taskId]) return;
   state.setActiveTaskId(taskId);
-  // Detached: the run isn't over.
+  // The run is still in progress.
   if (detachAfterCatchUp && reopenPlan(store, taskId, projectId)) return;
   void state.handleConfirmTask(projectId, taskId, 'replay');
   if (detachAfterCatchUp) state.updateTask(taskId, showWork);
 }
 
-/** The user can pause and stop the agents as if the page had never been away. */
+/** Marks the task as running, so that the user can pause and stop it after a reload. */
 function showWork({ status, taskAssigning, taskTime }: ChatTask): Partial<ChatTask> {
   if (status !== 'pending' || taskAssigning.length === 0) return {};
   return { status: 'running', taskTime: taskTime || Date.now() };

@@ -9,7 +9,7 @@ import { settleSessionMode } from '../start/settle-session-mode.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 
-/** Tells again how a task went. Its caller has made the task. */
+/** Plays back how a task went. The caller creates the task. */
 export async function startPlayback(
   store: ChatStore,
   taskId: string,
@@ -41,7 +41,7 @@ export async function startPlayback(
     return waitForStream(run, ended, caughtUp, closedFirst);
   }
   await ended;
-  // Ended on purpose, it needs no other source.
+  // A playback that was closed on purpose hasn't failed.
   if (run.isJournal && !run.entry.controller.signal.aborted) requireSteps(run, taskId);
 }
 
@@ -51,7 +51,7 @@ async function playbackRequest(taskId: string, { type, isJournal, start }: RunSt
   const cloud = await resolveCloudBaseUrl();
   const query = { delay_time: start.delay ?? 0 };
   if (type === 'share') {
-    // Whoever has the link may watch, signed in or not.
+    // Anybody with the link may watch, signed in or not.
     const { shareToken = '' } = start;
     return { url: cloud + at('/api/v1/chat/share/playback/{shareToken}', { shareToken }, query) };
   }

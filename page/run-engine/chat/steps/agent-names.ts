@@ -2,7 +2,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 
 export const SINGLE_AGENT_NAME = 'Zarno Agent';
 
-/** A worker's type is its name. */
+/** The type of a user's own worker is its name. */
 export function agentDisplayName(type: string): string {
   switch (type) {
     case 'developer_agent':
@@ -22,7 +22,7 @@ export function agentDisplayName(type: string): string {
   }
 }
 
-/** The backend also gives it with the module that it comes from. */
+/** The backend sometimes puts the module in front of the name. */
 export function isSingleAgentName(name: string | undefined): boolean {
   return lastPart(name) === 'single_agent';
 }

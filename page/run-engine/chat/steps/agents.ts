@@ -18,7 +18,7 @@ import { agentDisplayName } from './agent-names.ts';
 import { updateSummary } from './plan.ts';
 import type { StepHandlers } from './step-handler.ts';
 
-/** They run the workforce and do no work of their own. */
+/** These agents coordinate the workforce and aren't shown. */
 const HIDDEN_AGENTS = [
   'mcp_agent',
   'new_worker_agent',
@@ -28,8 +28,8 @@ const HIDDEN_AGENTS = [
   'question_confirm_agent',
 ];
 
-/** After so many tries the user is told. */
-const TOLD_FAILURES = 3;
+/** The user sees a failure after this many attempts. */
+const SHOWN_AFTER_FAILURES = 3;
 
 export const agentSteps: StepHandlers<
   | 'create_agent'
@@ -140,7 +140,7 @@ export const agentSteps: StepHandlers<
       updateTaskOf(run, { taskRunning });
       return;
     }
-    // A replacement text may hold "$&" and the like.
+    // A function, because the name may contain patterns such as "$&".
     const report =
       typeof result === 'string' ? result.replace(holder.agent_id, () => holder.name) : '';
     const agents = changeAt(
@@ -150,11 +150,11 @@ export const agentSteps: StepHandlers<
         tasks: changeById(tasks, id, () => ({ status, failure_count, ...(report && { report }) })),
       }),
     );
-    const isTold = report && state === 'FAILED' && failure_count >= TOLD_FAILURES;
+    const isShown = report && state === 'FAILED' && failure_count >= SHOWN_AFTER_FAILURES;
     updateTaskOf(run, {
       taskRunning,
       taskAssigning: closeViews(run, agents, id),
-      ...(isTold && { messages: [...task.messages, agentMessage(report, { step: 'failed' })] }),
+      ...(isShown && { messages: [...task.messages, agentMessage(report, { step: 'failed' })] }),
     });
   },
 };
@@ -185,7 +185,7 @@ function takeSubtask(
   if (status === 'waiting') return tasks;
   return changeById(tasks, subtask.id, () => ({
     status,
-    // Whoever takes a subtask back holds it again.
+    // The agent may have handed the subtask over before.
     reAssignTo: undefined,
     ...(failure_count > 0 && { failure_count }),
   }));
@@ -211,13 +211,13 @@ function closeTurn({ log }: TaskAgent, { data }: RunStep): TaskAgent['log'] {
   return changeAt(log, last, () => ({ status: 'completed' }));
 }
 
-/** The pages that the agents had open for a subtask are of no use after it. */
+/** Closes the pages that agents opened for a finished subtask. */
 function closeViews(run: RunStream, agents: TaskAgent[], subtaskId: string): TaskAgent[] {
   return agents.map((agent) => {
     const { type, activeWebviewIds: views = [] } = agent;
     const ended = views.filter(({ processTaskId }) => processTaskId === subtaskId);
     if (type !== 'browser_agent' || ended.length === 0) return agent;
-    // A playback has pictures only; their ids are no views of this application.
+    // Playbacks have only pictures, not browser views.
     for (const { id } of run.type ? [] : ended) {
       getHost()
         .desktopApi?.webviewDestroy(id)
@@ -227,7 +227,7 @@ function closeViews(run: RunStream, agents: TaskAgent[], subtaskId: string): Tas
   });
 }
 
-/** Of several pictures for one subtask the last counts. */
+/** Uses the last picture of each subtask. */
 function recordedViews(snapshots: StoredSnapshot[], cloud: string): AgentWebview[] {
   const last = new Map(snapshots.map((snapshot) => [snapshot.zarno_task_id, snapshot]));
   return [...last.values()].map((snapshot) => {

@@ -6,7 +6,7 @@ import type { StepHandlers } from './step-handler.ts';
 import { stepDisplayText } from './step-text.ts';
 
 export const askSteps: StepHandlers<'ask' | 'human_reply'> = {
-  /** One question is shown at a time; the others wait behind it. */
+  /** Shows one question at a time; others wait. */
   ask(run, data, step) {
     const { interaction_id: id, interaction_type: type, agent = '' } = data;
     const task = taskOf(run);
@@ -30,10 +30,10 @@ export const askSteps: StepHandlers<'ask' | 'human_reply'> = {
   human_reply(run, { interaction_id: id, reply, content }, { data }) {
     const task = taskOf(run);
     if (!task) return;
-    // An answer of this page has been shown, and its question's place was taken by the next.
+    // A reply from this page is already shown.
     const isEcho = task.messages.some((message) => id && message.interactionResponseTo === id);
     if (isEcho || (id && task.resolvedInteractionIds.includes(id))) return;
-    // The answer may be to a question that nobody saw yet: the shown one stays.
+    // If the answered question was still waiting, the one that is shown stays.
     const wasWaiting = task.askList.some(
       ({ interaction }) => id && interaction?.interaction_id === id,
     );

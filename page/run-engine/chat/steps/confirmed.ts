@@ -7,7 +7,7 @@ import { userMessage } from '../task/task.ts';
 import { ttftRecords } from '../task/task-registries.ts';
 import type { ChatMessage } from '../task/task-types.ts';
 
-/** The backend has taken the user's words. The first time they are those that opened the stream. */
+/** The backend has accepted a message. The first one is the message that opened the stream. */
 export async function confirmed(run: RunStream, { question }: Given<'confirmed'>): Promise<void> {
   const { isFirstConfirmDue, isJournal, projectId, start } = run;
   run.isFirstConfirmDue = false;
@@ -25,7 +25,7 @@ export async function confirmed(run: RunStream, { question }: Given<'confirmed'>
   await posted;
 }
 
-/** The stream goes on with the next task, which the composer may have made. */
+/** The stream continues with the next task, which may already have been created. */
 function openFollowUp(run: RunStream, projectId: string, question?: string): Promise<void> {
   const { type, start } = run;
   const previous = taskOf(run);
@@ -37,7 +37,7 @@ function openFollowUp(run: RunStream, projectId: string, question?: string): Pro
     : getProjects().appendInitChatStore(projectId, announced ?? undefined);
   if (placed) {
     const said = previous?.messages.at(-1);
-    // An answer belongs to its question, not to the next task.
+    // A reply belongs to its question, not to the next task.
     const moved = said?.role === 'user' && !said.interactionResponseTo ? said : undefined;
     if (moved) run.store.getState().removeMessage(run.taskId, moved.id);
     feedTask(run, placed.chatStore, placed.taskId);
@@ -56,7 +56,7 @@ function openFollowUp(run: RunStream, projectId: string, question?: string): Pro
     console.log('[NEW CHATSTORE] Created for ', projectId);
   }
   updateTaskOf(run, { isPending: false });
-  // Announced once: a later task, or another stream, must not go there again.
+  // A later task or another stream must not use the announced id again.
   if (!type) run.store.getState().setNextTaskId(null);
   return type ? Promise.resolve() : report(run, question);
 

@@ -31,7 +31,7 @@ import { endStepText, truncateSummary } from './step-text.ts';
 type EndData = Partial<Exclude<StepData['end'], string>>;
 
 export async function end(run: RunStream, { tokens }: EndData, { data }: RunStep): Promise<void> {
-  // The stream may go on with another task while this one's files are looked up.
+  // The stream may continue with another task while this one's files are being looked up.
   const { store, taskId, projectId } = run;
   const isNews = isLive(run);
   const text = endStepText(data);
@@ -68,7 +68,7 @@ export async function end(run: RunStream, { tokens }: EndData, { data }: RunStep
   await uploadTaskLog(taskId);
 }
 
-/** The summary, else the whole answer, else what the agents reported. */
+/** Uses the summary, the whole answer or the agents' reports, in that order. */
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
   const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
   if (summary !== undefined) return summary;
@@ -84,7 +84,7 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
   return reports.map((report, index) => `**Subtask ${index + 1}**\n${report}`).join('\n\n');
 }
 
-/** How long it took when it ran, not how long the playback takes. */
+/** How long the original run took. */
 function playbackTime({ type, firstStepAt, lastStepAt }: RunStream): number | undefined {
   if (!type || firstStepAt === undefined || lastStepAt === undefined) return undefined;
   return Math.max(0, lastStepAt - firstStepAt);

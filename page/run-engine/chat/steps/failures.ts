@@ -13,10 +13,10 @@ import { closeSubtasks } from '../task/subtasks.ts';
 import { failureMessage } from '../task/task.ts';
 import type { StepHandlers } from './step-handler.ts';
 
-/** The backend's words for it: the session's other run goes on and must keep its chat. */
+/** The backend's message when another run of the session is active, whose chat must be kept. */
 const BUSY = 'Single Agent is already processing a task.';
 const DEFAULT_MAX_LENGTH = 100_000;
-/** The backend may still be writing the run's end when it tells of the failure. */
+/** The backend may report a failure before it has recorded it. */
 const LOOK_AGAIN_MS = 300;
 
 export const failureSteps: StepHandlers<'error' | 'context_too_long'> = {

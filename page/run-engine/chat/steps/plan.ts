@@ -56,7 +56,7 @@ export const planSteps: StepHandlers<
     if (!task || shown?.isConfirm) return;
 
     const plan: Subtask[] = sub_tasks.map((subtask) => ({ ...subtask, status: '' }));
-    // The editor offers a line to add a subtask.
+    // The blank line lets the user add a subtask.
     if (!shown && type !== 'replay') plan.push({ id: '', content: '', status: '' });
     const planMessage = agentMessage('', {
       step: 'to_sub_tasks',
@@ -74,7 +74,7 @@ export const planSteps: StepHandlers<
         messages: [...task.messages, agentMessage('', { step: 'notice_card' }), planMessage],
       }),
     });
-    // The run waits for the user, who reloaded the page while it was planning.
+    // The page was reloaded during planning, and the run is waiting for the user.
     if (run.isFollowing && run.projectId) reopenPlan(store, taskId, run.projectId);
     else if (!type && !shown) armAutoConfirm(store, taskId, run.projectId);
     updateSummary(run, summary_task, task.tokens);
@@ -85,13 +85,13 @@ export const planSteps: StepHandlers<
   },
 };
 
-/** The session and its record in the history are called as the agents' summary says. */
+/** Names the session and its history record after the agents' summary. */
 export function updateSummary(run: RunStream, summaryTask: string, tokens: number): void {
   if (!isLive(run)) return;
   const { name: title, summary } = splitSummary(summaryTask);
   const name = nameProject(run, title);
   updateHistory(run, {
-    // Not every run has a summary: an empty one would take the earlier name away.
+    // An empty summary must not erase an earlier name.
     ...(name && { project_name: name }),
     ...(summary && { summary: truncateSummary(summary) }),
     tokens,

@@ -3,8 +3,8 @@ import { getProjects, tasksOfProject } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 
 /**
- * The agents name a session after its first task; what comes later leaves it the name by which the
- * user knows it. Gives the session's name for the task's record in the history.
+ * Names a session after its first task only, because later the user knows it by that name. Returns the
+ * session's name for the task's history record.
  */
 export function nameProject({ projectId, taskId }: RunStream, name: string): string {
   const title = name.trim();
@@ -14,7 +14,7 @@ export function nameProject({ projectId, taskId }: RunStream, name: string): str
   if (hasEarlierTask(projectId, taskId)) return known || title;
   if (known === title) return title;
   updateProject(projectId, { name: title });
-  // Lists read it from there after a reload.
+  // After a reload, lists get the name from the cloud.
   if (spaceId) {
     proxyUpdateSpaceProject(spaceId, projectId, { name: title }).catch((error) =>
       console.warn(`The cloud did not take the name of session ${projectId}:`, error),

@@ -17,7 +17,7 @@ export const queueSteps: StepHandlers<'add_task' | 'remove_task'> = {
     if (!task_id || !queue.some((message) => message.task_id === task_id)) return;
     removeQueuedMessage(project_id, task_id);
     cancelFollowUpRequest(project_id, task_id).catch(() => {
-      // The backend, which named it, may have dropped it already.
+      // The backend may have dropped it already.
     });
     console.log(`Task removed from project queue: ${task_id}`);
   },

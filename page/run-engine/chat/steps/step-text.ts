@@ -1,6 +1,6 @@
 import { isRecord } from '#api/json.ts';
 
-/** Any value as the user can read it. */
+/** Converts any value to text for the user. */
 export function toDisplayText(value: unknown): string {
   if (typeof value === 'string') return value;
   if (value === null || value === undefined) return '';
@@ -11,7 +11,7 @@ export function toDisplayText(value: unknown): string {
   }
 }
 
-/** What a step says, when nothing else is known of its kind. */
+/** The text of a step of any kind. */
 export function stepDisplayText(data: unknown): string {
   return saidBy(data, ['content', 'notice', 'answer', 'question']);
 }
@@ -29,7 +29,7 @@ function saidBy(data: unknown, fields: string[]): string {
 
 const HISTORY_SUMMARY_MAX_CHARS = 1024;
 
-/** The cloud takes no more of it. */
+/** Respects the cloud's limit. */
 export function truncateSummary(summary: string): string {
   return summary.slice(0, HISTORY_SUMMARY_MAX_CHARS);
 }

@@ -10,14 +10,14 @@ const STATUS: Partial<Record<Todo['status'], SubtaskStatus>> = {
   in_progress: 'running',
 };
 
-/** The to-do list of an agent that works alone is its plan. */
+/** A single agent's to-do list is its plan. */
 export function todoState(run: RunStream, { todos = [], agent_id }: Given<'todo_state'>): void {
   const task = taskOf(run);
   if (!task) return;
   const agentId = agent_id || `${run.taskId}-single-agent`;
   const agents = task.taskAssigning;
   const index = agents.findIndex((one) => one.agent_id === agentId || one.type === 'single_agent');
-  // The agent's own copies come last and count: they hold what its tools did.
+  // The agent's own copies come last and take precedence, because they contain its tool calls.
   const earlier = [...task.taskInfo, ...task.taskRunning, ...(agents[index]?.tasks ?? [])];
   const known = new Map(earlier.map((one) => [one.id, one]));
   const tasks = todos.map((todo, at): Subtask => {

@@ -15,12 +15,12 @@ interface Asked {
   body?: Record<string, unknown>;
 }
 
-/** The other end of a stream that the page has opened. */
+/** The service's end of a stream that the page has opened. */
 export interface OpenStream {
   path: string;
   signal?: AbortSignal | null;
   send(step: string, data?: unknown, more?: object): Promise<void>;
-  /** One event as it travels. */
+  /** Sends raw event-stream text. */
   write(text: string): Promise<void>;
   close(): Promise<void>;
   /** The connection breaks. */
