@@ -164,6 +164,8 @@ export class DesktopApplication {
     const session = await this.page.context().newCDPSession(this.page);
     void session.send('Page.crash').catch(() => {});
     await this.waitFor(() => timesPainted() > before);
+    // The test runner has given up the page that crashed.
+    await this.connect();
   }
 
   async ended(): Promise<number | null> {

@@ -34,6 +34,14 @@ test('a new user signs up, chooses, and is known at the next start', async ({ qu
   await quelix.start();
   await new FirstRun(quelix.page).expectOver();
   await expect(quelix.page.locator('html')).toHaveAttribute('data-theme', 'dark');
+
+  await quelix.page.getByRole('textbox').fill('What I was about to say');
+  await expect
+    .poll(() => quelix.page.evaluate(() => JSON.stringify(sessionStorage)))
+    .toContain('about to say');
+  await quelix.crashPage();
+  await expect(quelix.page.getByRole('textbox')).toHaveText('What I was about to say');
+
   await quelix.page.getByRole('button', { name: 'Account' }).click();
   await quelix.page.getByRole('menuitem', { name: 'Log out' }).click();
   await new SignIn(quelix.page).logIn('ann@example.test', 'long enough');

@@ -1,20 +1,32 @@
 import { useLayoutEffect } from 'react';
-import { changeDraft, unsentDrafts } from './session-drafts.ts';
-import { allStartDrafts, restoreStartDrafts } from './start-draft.ts';
+import { changeDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
+import { allStartDrafts, onStartDraftsChange, restoreStartDrafts } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
+/** Saves a pause in typing, not every letter. */
+const KEEP_DELAY_MS = 300;
 
 let areKept = false;
 
-/** Restores unsent text after a reload, including messages that were on their way. */
+/** Restores unsent text after a reload or a crash, including messages that were on their way. */
 export function useDraftsAfterReload(): void {
   useLayoutEffect(() => {
     if (areKept) return;
     areKept = true;
-    restore();
     // Never removed, because the user may be on another screen when the page closes.
     window.addEventListener('pagehide', keep);
+    // A page that crashes gets no such event.
+    onDraftsChange(keepSoon);
+    onStartDraftsChange(keepSoon);
+    restore();
   }, []);
+}
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function keepSoon(): void {
+  clearTimeout(timer);
+  timer = setTimeout(keep, KEEP_DELAY_MS);
 }
 
 function keep(): void {

@@ -37,8 +37,15 @@ export async function keepUntilSent<Outcome>(
 ): Promise<Outcome> {
   const entry = { projectId, draft };
   inTransit.add(entry);
-  return sending.finally(() => inTransit.delete(entry));
+  return sending.finally(() => {
+    inTransit.delete(entry);
+    // Tells listeners, though no composer has changed.
+    drafts.setState({});
+  });
 }
+
+/** Calls `listener` whenever `unsentDrafts` may return something else. */
+export const onDraftsChange = (listener: () => void) => drafts.subscribe(listener);
 
 /** Everything that would be lost with the page. */
 export function unsentDrafts(): Record<string, ComposerDraft> {

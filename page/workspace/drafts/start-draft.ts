@@ -38,6 +38,8 @@ export function allStartDrafts(): Record<string, StartDraft> {
   return drafts.getState();
 }
 
+export const onStartDraftsChange = (listener: () => void) => drafts.subscribe(listener);
+
 export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
   for (const [userId, draft] of Object.entries(kept)) {
     drafts.setState({ [userId]: { ...EMPTY, ...draft, isStarting: false } });
