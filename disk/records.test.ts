@@ -1,15 +1,18 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Records } from './records.ts';
 
-const disk = vi.hoisted(() => ({ isFull: false }));
+/** Full for everything, or only for a second copy of the records. */
+const disk = vi.hoisted(() => ({ isFull: false, isNearlyFull: false }));
 vi.mock('node:fs', async (importOriginal) => {
   const fs = await importOriginal<typeof import('node:fs')>();
   const writeFileSync: typeof fs.writeFileSync = (file, text, how) => {
-    fs.writeFileSync(file, disk.isFull ? String(text).slice(0, 10) : text, how);
-    if (disk.isFull) throw new Error('No space left on device');
+    const isFull = disk.isFull || (disk.isNearlyFull && typeof file === 'string');
+    fs.writeFileSync(file, isFull ? String(text).slice(0, 10) : text, how);
+    if (isFull) throw new Error('No space left on device');
   };
   return { ...fs, writeFileSync };
 });
@@ -35,4 +38,29 @@ test('a full disk costs the change that met it, and nothing else', () => {
   const reopened = new Records(file);
   expect(reopened.table('notes').all()).toEqual(['before', 'after']);
   reopened.close();
+});
+
+test('a disk without room for a second copy loses no record', () => {
+  const file = join(folder, 'records');
+  const open = () => {
+    const records = new Records(file);
+    return { records, notes: records.table<number>('notes') };
+  };
+  const first = open();
+  first.notes.put('a', 0);
+  first.notes.put('a', 1);
+  first.records.close();
+
+  disk.isNearlyFull = true;
+  const second = open();
+  // More than the file may hold without being compacted.
+  for (let change = 2; change <= 10_100; change += 1) second.notes.put('a', change);
+  second.records.close();
+  expect(readdirSync(folder)).toEqual(['records']);
+
+  disk.isNearlyFull = false;
+  const third = open();
+  expect(third.notes.get('a')).toBe(10_100);
+  third.records.close();
+  expect(readFileSync(file, 'utf8')).toBe('["notes","a",10100]\n');
 });

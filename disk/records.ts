@@ -1,6 +1,6 @@
-import { closeSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { appendLine } from './append-line.ts';
+import { appendLine, readWholeLines } from './append-line.ts';
 
 /** Records of one kind, by id. */
 export interface Table<Item> {
@@ -15,8 +15,8 @@ export interface Table<Item> {
 type Change = [table: string, id: string, item?: unknown];
 
 const COUNTERS = 'counters';
-/** Changes that the file may hold beyond the records themselves before it is written anew. */
-const SPARE_CHANGES = 10_000;
+/** How many outdated changes the file may contain before it is compacted. */
+const MAXIMUM_OUTDATED = 10_000;
 
 /**
  * Keeps records in memory, and every change as one line of a file. Acknowledged changes survive a
@@ -24,13 +24,16 @@ const SPARE_CHANGES = 10_000;
  */
 export class Records {
   private readonly tables = new Map<string, Map<string, unknown>>();
-  private descriptor: number;
-  private spareChanges = 0;
+  private descriptor: number | null = null;
+  private outdated = 0;
 
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-    for (const [name, id, item] of readChanges(file)) this.change(name, id, item);
-    this.descriptor = this.writeAnew();
+    const lines = readWholeLines(file);
+    for (const line of lines) this.change(...(JSON.parse(line) as Change));
+    // Deleted records don't stay on the disk.
+    if (lines.length > this.size()) this.tryToCompact();
+    this.descriptor ??= openSync(file, 'a', 0o600);
   }
 
   /** The same name always returns the same table. */
@@ -63,12 +66,12 @@ export class Records {
       const numbers = items.map(({ id }) => Number(id)).filter(Number.isInteger);
       this.change(COUNTERS, name, Math.max(0, ...numbers));
     }
-    closeSync(this.descriptor);
-    this.descriptor = this.writeAnew();
+    this.compact();
   }
 
   close(): void {
-    closeSync(this.descriptor);
+    if (this.descriptor !== null) closeSync(this.descriptor);
+    this.descriptor = null;
   }
 
   private itemsOf(name: string): Map<string, unknown> {
@@ -80,18 +83,17 @@ export class Records {
     return items;
   }
 
-  private change(name: string, id: string, item: unknown): void {
+  private change(name: string, id: string, item?: unknown): void {
     if (item === undefined) this.itemsOf(name).delete(id);
     else this.itemsOf(name).set(id, item);
   }
 
   private store(change: Change): void {
+    if (this.descriptor === null) throw new Error('The records are closed');
     appendLine(this.descriptor, JSON.stringify(change));
-    this.change(...(change as [string, string, unknown]));
-    this.spareChanges += 1;
-    if (this.spareChanges < SPARE_CHANGES + this.size()) return;
-    closeSync(this.descriptor);
-    this.descriptor = this.writeAnew();
+    this.change(...change);
+    this.outdated += 1;
+    if (this.outdated >= MAXIMUM_OUTDATED + this.size()) this.tryToCompact();
   }
 
   private size(): number {
@@ -100,30 +102,36 @@ export class Records {
     return size;
   }
 
-  /** Puts the records as they are in place of their history, and opens the file for the next change. */
-  private writeAnew(): number {
+  /** A disk without room for a second file keeps the old one, which is still good. */
+  private tryToCompact(): void {
+    try {
+      this.compact();
+    } catch {
+      // The next attempt comes after as many changes.
+      this.outdated = 0;
+    }
+  }
+
+  /** Replaces the file by one that contains the records, but not their history. */
+  private compact(): void {
     const lines: string[] = [];
     for (const [name, items] of this.tables) {
       for (const [id, item] of items) lines.push(`${JSON.stringify([name, id, item])}\n`);
     }
-    // Flushed, because a power cut right after the renaming could leave an empty file.
-    writeFileSync(`${this.file}.new`, lines.join(''), { mode: 0o600, flush: true });
-    renameSync(`${this.file}.new`, this.file);
-    this.spareChanges = 0;
-    return openSync(this.file, 'a', 0o600);
+    const draft = `${this.file}.new`;
+    let next: number | null = null;
+    try {
+      // Flushed, because a power cut right after the renaming could leave an empty file.
+      writeFileSync(draft, lines.join(''), { mode: 0o600, flush: true });
+      next = openSync(draft, 'a', 0o600);
+      renameSync(draft, this.file);
+    } catch (error) {
+      if (next !== null) closeSync(next);
+      rmSync(draft, { force: true });
+      throw error;
+    }
+    this.close();
+    this.descriptor = next;
+    this.outdated = 0;
   }
-}
-
-function readChanges(file: string): Change[] {
-  let text: string;
-  try {
-    text = readFileSync(file, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
-    throw error;
-  }
-  const lines = text.split('\n');
-  // The last part is empty, or an incomplete line from when the program was killed.
-  lines.pop();
-  return lines.map((line) => JSON.parse(line) as Change);
 }

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
+import { ensurePrivateFolder } from '#disk/private-folder.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 import type { AppWindow } from '#host/platform/index.ts';
@@ -26,6 +27,7 @@ interface PickedFilesOptions {
 export function createPickedFiles({ accepted, pastedFolder, log, window }: PickedFilesOptions) {
   /** Paths dropped since the page was loaded, so that the page can't make one up. */
   const dropped = new Set<string>();
+  let folder = pastedFolder;
 
   function dialogs(): DialogWindow {
     const open = window();
@@ -95,7 +97,8 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
           // Keeps the extension.
           safeName.slice(-MAXIMUM_NAME_LENGTH),
         ].join('-');
-        const filePath = join(pastedFolder, fileName);
+        folder = await ensurePrivateFolder(folder);
+        const filePath = join(folder, fileName);
         await writeWholeFile(filePath, bytes);
         await accepted.grant(filePath);
         return { filePath, fileName };
