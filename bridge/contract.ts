@@ -62,6 +62,8 @@ export const contract = {
 
   // Backend and installation
   getBackendPort: request<() => number>(),
+  /** For a page that wasn't listening yet. Null while the backend runs or is being started. */
+  'get-backend-failure': request<() => string | null>(),
   getLocalControlCapability: request<() => string>(),
   restartBackend: request<() => BackendStartResult>(),
   onBackendReady: clearableNotice<[result: BackendStartResult]>(),

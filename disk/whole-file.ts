@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { link, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
+
+const CHECKED_BYTES = 16 * 1024;
 
 type Content = string | Uint8Array | Readable;
 
@@ -33,6 +35,13 @@ export async function readTextIfAny(path: string): Promise<string | null> {
     if (error.code === 'ENOENT') return null;
     throw error;
   });
+}
+
+/** Throws unless files can be saved in a folder, which is created if it doesn't exist. */
+export async function checkWritable(folder: string): Promise<void> {
+  const file = join(folder, `.${randomUUID()}`);
+  // Even a full disk takes an empty file.
+  await writeWholeFile(file, 'x'.repeat(CHECKED_BYTES)).finally(() => rm(file, { force: true }));
 }
 
 async function placeWhole(

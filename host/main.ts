@@ -9,6 +9,7 @@ import {
   findBrowser,
   registerUrlScheme,
   relaunch,
+  showFailure,
   takeInstanceLock,
 } from './platform/index.ts';
 import { readCommandLine, readSettings } from './settings.ts';
@@ -76,8 +77,10 @@ async function main(): Promise<void> {
   if (deepLink) application.openLink(deepLink);
 }
 
-main().catch((error: unknown) => {
+main().catch(async (error: unknown) => {
   // The user needs no stack trace for a problem they can fix themselves.
   console.error(error instanceof DesktopError ? error.message : error);
+  // Started by a link or an icon, nobody sees the terminal.
+  if (!process.stderr.isTTY) await showFailure('Quelix', String((error as Error).message ?? error));
   process.exit(1);
 });

@@ -10,6 +10,7 @@ export type {
   MenuLayout,
 } from './drawn/contract.ts';
 export type { EditCommand } from './drawn/editing.ts';
+export { showFailure } from './failure-window.ts';
 export { findBrowser } from './find-browser.ts';
 export { openSecretCipher, type SecretCipher } from './keyring.ts';
 export { opensOutside, PAGE_ORIGIN } from './page-address.ts';

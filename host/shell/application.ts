@@ -1,9 +1,9 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
 import { parseFirstPaint } from '#bridge/first-paint.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
+import { checkWritable, writeWholeFile } from '#disk/whole-file.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import type { Folders } from '#host/folders.ts';
 import type { Log } from '#host/log.ts';
@@ -59,6 +59,8 @@ export function createApplication(options: ApplicationOptions) {
   let window: AppWindow | null = null;
   let isClosing = false;
   let pageStopped = false;
+  /** Where nothing can be saved, until the user knows. */
+  let unusableFolder: string | null = null;
   let ending: Promise<void> | null = null;
   let stopRunningInBackground = () => {};
 
@@ -155,6 +157,7 @@ export function createApplication(options: ApplicationOptions) {
       'page-painted'() {
         log.info('[WINDOW] Page painted');
         if (pageStopped) void offerReload();
+        else if (unusableFolder) void explainUnusableFolder(unusableFolder);
       },
       'first-paint-changed'(firstPaint: string) {
         writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
@@ -276,6 +279,16 @@ export function createApplication(options: ApplicationOptions) {
     else await shutDown();
   }
 
+  async function explainUnusableFolder(folder: string): Promise<void> {
+    unusableFolder = null;
+    await window?.ask({
+      title: 'Quelix can’t save your work',
+      message: `Nothing can be saved in “${folder}”.`,
+      detail: 'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
+      buttons: ['OK'],
+    });
+  }
+
   async function endEverything(): Promise<void> {
     const steps = { 'the window': () => window?.close(), "the window's state": windowState.save };
     await endInOrder(steps, log);
@@ -300,9 +313,12 @@ export function createApplication(options: ApplicationOptions) {
 
   return {
     async start(): Promise<void> {
-      await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
-        log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
-      );
+      for (const folder of [folders.settings, folders.output]) {
+        await checkWritable(folder).catch((error: Error) => {
+          unusableFolder ??= folder;
+          log.error(`[WINDOW] Can't write to ${folder}: ${error.message}`);
+        });
+      }
       await showWindow();
       // They report to the page, so the page has to exist first.
       const opened = await openingServices;

@@ -52,6 +52,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
   /** 0: no backend answers. */
   let port = 0;
   let bringingUp: Promise<BackendStartResult> | null = null;
+  let lastFailure: string | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
 
   /** One at a time: whoever asks meanwhile gets the same outcome. */
@@ -63,10 +64,15 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       })
       .then((result) => {
         bringingUp = null;
-        if (!stopped.signal.aborted) notify('backend-ready', result);
+        if (!stopped.signal.aborted) report(result);
         return result;
       });
     return bringingUp;
+  }
+
+  function report(result: BackendStartResult): void {
+    lastFailure = result.success ? null : result.error;
+    notify('backend-ready', result);
   }
 
   const start = () =>
@@ -184,7 +190,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       await start();
       return;
     }
-    notify('backend-ready', {
+    report({
       success: false,
       error: `The agent backend ended unexpectedly: ${reason}`,
     });
@@ -207,6 +213,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
   return {
     operations: {
       'get-backend-port': () => port,
+      'get-backend-failure': () => (bringingUp ? null : lastFailure),
       'get-local-control-capability': () => capability,
       'restart-backend': restart,
     },

@@ -15,13 +15,18 @@ class FakeComputer {
   isInstalled = true;
   /** 0: no backend runs. */
   port = 0;
+  /** Why the last start of the backend failed. */
+  failure: string | null = null;
   installation: IpcResult = { success: true };
   restart: BackendStartResult | Error = { success: false, error: 'No Python' };
   restarts = 0;
   private readonly listeners = new Map<string, (...payload: never[]) => void>();
 
   readonly desktopIpc = {
-    invoke: async () => ({ success: true, isInstalled: this.isInstalled }),
+    invoke: async (name: string) =>
+      name === 'get-backend-failure'
+        ? this.failure
+        : { success: true, isInstalled: this.isInstalled },
   } as unknown as DesktopIpc;
 
   readonly desktopApi = new Proxy({} as DesktopApi, {
@@ -112,6 +117,12 @@ test('a backend that starts lets the user in, by its notice or without one', asy
   computer.port = 5003;
   await vi.advanceTimersByTimeAsync(2000);
   expect(seen()).toEqual(READY);
+});
+
+test('a failure that the host knows of is shown at once', async () => {
+  computer.failure = 'No Python';
+  await open();
+  expect(seen()).toEqual({ state: 'error', isBackendReady: false, problem: 'No Python' });
 });
 
 test('a start that failed before anybody listened is told, and can be tried again', async () => {

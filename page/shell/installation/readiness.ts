@@ -59,7 +59,13 @@ export function watchReadiness({ host, installation, onReady }: ReadinessOptions
     async function look(): Promise<void> {
       const isHealthy = await isBackendHealthy();
       if (isOver) return;
-      if (isHealthy) letIn();
+      if (isHealthy) {
+        letIn();
+        return;
+      }
+      const failure = await desktopIpc?.invoke('get-backend-failure').catch(() => null);
+      if (isOver) return;
+      if (failure) backendStarted({ success: false, error: failure });
       else timer = setTimeout(look, POLL_MS);
     }
     void look();

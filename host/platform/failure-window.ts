@@ -1,0 +1,28 @@
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { escapeHtml } from '#api/escape-html.ts';
+import { browserSwitches } from './browser-process.ts';
+import { findBrowser } from './find-browser.ts';
+import { relaunch } from './shell-actions.ts';
+
+/**
+ * Shows why the application can't start, in a small window that outlives this process. Does nothing
+ * where no window can be shown.
+ */
+export async function showFailure(title: string, message: string): Promise<void> {
+  const style = 'font: 15px/1.5 system-ui; margin: 2.5em; overflow-wrap: anywhere';
+  const page = `<meta name=color-scheme content="light dark"><title>${escapeHtml(title)}</title>
+    <body style="${style}"><p role=alert>${escapeHtml(message)}`;
+  try {
+    await relaunch([
+      findBrowser(),
+      // The usual one may be what can't be used.
+      ...browserSwitches(await mkdtemp(join(tmpdir(), 'quelix-failure-'))),
+      `--app=data:text/html,${encodeURIComponent(page)}`,
+      '--window-size=520,240',
+    ]);
+  } catch {
+    // The message is in the terminal, too.
+  }
+}
