@@ -127,7 +127,7 @@ test('what is started again outlives the process that started it', async () => {
   const program = `setTimeout(() => require('fs').writeFileSync(process.argv[1], 'alive'), 300)`;
   await relaunch([process.execPath, '-e', program, mark]);
   await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'));
-  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be started again');
+  await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be restarted');
 });
 
 test.runIf(process.platform === 'linux').each([

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fakeServices } from '#page/foundation/spaces/testing/fake-services.ts';
+import { startServices } from '#page/testing/services.ts';
 import { getActivityLogStore } from './activity-log.ts';
 import { updateExecutionStatus } from './executions.ts';
 
@@ -7,7 +7,7 @@ beforeEach(() => getActivityLogStore().clearLogs());
 afterEach(() => vi.unstubAllGlobals());
 
 test('an execution has one entry, which tells how it stands', async () => {
-  fakeServices({ 'PUT /api/v1/execution/e1': {} });
+  startServices({ 'PUT /api/v1/execution/e1': {} });
   await updateExecutionStatus('e1', { status: 'running', tokens_used: 5 }, { projectId: 'p' });
   await updateExecutionStatus('e1', { status: 'failed', duration_seconds: 0 });
   expect(getActivityLogStore().logs).toMatchObject([

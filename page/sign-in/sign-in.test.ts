@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi, DesktopIpc } from '#bridge/contract.ts';
 import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
-import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { onProviderReturn, startProviderSignIn } from './provider-sign-in.ts';
 import { SignInRefused, signIn, signUp } from './sessions.ts';
 import { signInTarget } from './target.ts';

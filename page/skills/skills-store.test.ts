@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fakeServices } from '#page/foundation/spaces/testing/fake-services.ts';
-import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
+import { startServices } from '#page/testing/services.ts';
 import type { NewSkill } from './skills-store.ts';
 
 const scope = { isGlobal: true, selectedAgents: [] };
@@ -40,7 +40,7 @@ afterEach(() => {
 test('a new skill takes the place of the one in its folder', async () => {
   const old = { ...SKILL, id: 'old', skillDirName: 'Notes' };
   const { store, saved } = await startPage([{ ...old, id: 'other', skillDirName: 'x' }, old, null]);
-  fakeServices({
+  startServices({
     'POST /skills/Notes': { success: true },
     'PUT /skills/config/Notes': { success: true },
   });
@@ -53,10 +53,10 @@ test('a new skill takes the place of the one in its folder', async () => {
 test('a skill whose settings can’t be saved leaves the earlier file', async () => {
   const { store } = await startPage();
   const written: unknown[] = [];
-  fakeServices({
+  startServices({
     'GET /skills/Notes': { success: true, content: 'earlier' },
-    'POST /skills/Notes': ({ content }: { content: string }) => {
-      written.push(content);
+    'POST /skills/Notes': ({ body }) => {
+      written.push(body?.content);
       return { success: true };
     },
     'PUT /skills/config/Notes': { success: false },
@@ -67,14 +67,14 @@ test('a skill whose settings can’t be saved leaves the earlier file', async ()
   expect(store().skills).toEqual([]);
 });
 
-test.each<[string, unknown, number | null, string | null]>([
+test.each<[string, { success: boolean }, number | null, string | null]>([
   ['is kept', { success: true }, 7, null],
   ['is taken back when it can’t be saved', { success: false }, 7, 'Error'],
   ['needs a user', { success: true }, null, 'SkillSignInRequiredError'],
 ])('a changed setting %s', async (_, answer, user_id, failure) => {
   const { store, authStore } = await startPage([{ ...SKILL, id: 'a' }]);
   authStore.setState({ user_id });
-  fakeServices({ 'PUT /skills/config/Notes': answer });
+  startServices({ 'PUT /skills/config/Notes': answer });
   const change = store().updateSkill('a', { enabled: false });
   // Shown before it is saved.
   expect(store().skills[0]?.enabled).toBe(user_id === null);
@@ -88,7 +88,7 @@ test.each([
   ['another', {}, { success: true }, 0],
 ])('deleting %s', async (_, more, answer, left) => {
   const { store } = await startPage([{ ...SKILL, id: 'a', skillDirName: 'Notes', ...more }]);
-  fakeServices({ 'DELETE /skills/Notes': answer });
+  startServices({ 'DELETE /skills/Notes': answer });
   await store()
     .deleteSkill('a')
     .catch(() => {});
@@ -97,7 +97,7 @@ test.each([
 
 test('the list becomes that of the disk, with the user’s settings', async () => {
   const { store } = await startPage([{ ...SKILL, id: 'gone', skillDirName: 'gone' }]);
-  const asked = fakeServices({
+  const { names: asked } = startServices({
     'GET /skills': { success: true, skills: [onDisk('b'), onDisk('a')] },
     'POST /skills/config/init': {},
     'GET /skills/config': { success: true, config: { skills: { b: settings } } },
@@ -112,9 +112,9 @@ test('the list becomes that of the disk, with the user’s settings', async () =
 
 test('the list stays when the backend refuses, or another user comes meanwhile', async () => {
   const { store, authStore } = await startPage([{ ...SKILL, id: 'a' }]);
-  fakeServices({ 'GET /skills': { code: 1, text: 'No' } });
+  startServices({ 'GET /skills': { code: 1, text: 'No' } });
   await expect(store().syncFromDisk()).rejects.toThrow('No');
-  fakeServices({
+  startServices({
     'GET /skills': { success: true, skills: [] },
     'POST /skills/config/init': {},
     'GET /skills/config': () => {

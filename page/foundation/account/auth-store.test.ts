@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { memoryStorage } from '../testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { decodeTokenUserId, migrateAuthRecord } from './auth-record.ts';
 import type { OwnWorker } from './workers.ts';
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type SentRequest, startServices } from '#page/testing/services.ts';
 import { authStore } from '../account/auth-store.ts';
 import type { Host } from '../host.tsx';
 import { setConnectionConfig } from '../requests/connection.ts';
@@ -6,15 +7,19 @@ import { translate } from '../texts/translation.ts';
 import { createSpaceFromFolderPicker, folderSpaceErrorMessage } from './folder-space.ts';
 import { freshSpaceState } from './space-state.ts';
 import { getSpaceStore, spaceStore } from './space-store.ts';
-import { fakeServices } from './testing/fake-services.ts';
 import { scratchSpaceWorkspace } from './working-folder.ts';
 
 const picked = { success: true, files: [{ filePath: '/home/jo/Notes/' }], fileCount: 1 };
 const hostWith = (answer: object) => ({ desktopApi: { selectFile: async () => answer } }) as never;
 const cloud = {
   'GET /workspace/capabilities': { binding_enabled: true },
-  'POST /api/v1/spaces': (body: object) => ({ id: 'new', status: 'active', user_id: 7, ...body }),
-  'POST /api/v1/spaces/new/projects': (body: object) => body,
+  'POST /api/v1/spaces': ({ body }: SentRequest) => ({
+    id: 'new',
+    status: 'active',
+    user_id: 7,
+    ...body,
+  }),
+  'POST /api/v1/spaces/new/projects': ({ body }: SentRequest) => body,
   'DELETE /api/v1/spaces/new': {},
   'GET /api/v1/spaces/new/projects': [],
   'GET /api/v1/spaces/a/projects': [],
@@ -36,7 +41,7 @@ afterEach(() => {
 const open = (host: Host) => createSpaceFromFolderPicker({ host, createdFrom: 'home_hub' });
 
 test('a picked folder becomes a Space, and the same one the next time', async () => {
-  const asked = fakeServices({ ...cloud, 'POST /workspace/bind': {} });
+  const { names: asked } = startServices({ ...cloud, 'POST /workspace/bind': {} });
   expect(await open(hostWith(picked))).toBe('new');
   expect(getSpaceStore().getActiveSpace()).toMatchObject({ name: 'Notes', sourceType: 'folder' });
   getSpaceStore().setActiveSpace('a');
@@ -46,7 +51,7 @@ test('a picked folder becomes a Space, and the same one the next time', async ()
 });
 
 test('nothing is left of a folder that can’t be bound', async () => {
-  const asked = fakeServices({
+  const { names: asked } = startServices({
     ...cloud,
     'POST /workspace/bind': { code: 13, text: 'already bound' },
   });
@@ -58,7 +63,7 @@ test('nothing is left of a folder that can’t be bound', async () => {
 });
 
 test('who picks no folder stays where they are', async () => {
-  const asked = fakeServices(cloud);
+  const { names: asked } = startServices(cloud);
   expect(await open(hostWith({ success: false, canceled: true }))).toBeNull();
   expect(await open({})).toBeNull();
   expect(asked).toEqual(['GET /workspace/capabilities']);
@@ -67,7 +72,9 @@ test('who picks no folder stays where they are', async () => {
 test('a blank Space gets one folder, however many ask', async () => {
   const space = { id: 'a', sourceType: 'blank', rootPath: null } as never;
   const user = { email: 'jo@example.com', userId: 7, space };
-  const asked = fakeServices({ 'POST /workspace/scratch': { workspace_root: '/scratch/a' } });
+  const { names: asked } = startServices({
+    'POST /workspace/scratch': { workspace_root: '/scratch/a' },
+  });
   const roots = await Promise.all([scratchSpaceWorkspace(user), scratchSpaceWorkspace(user)]);
   expect(roots).toEqual(['/scratch/a', '/scratch/a']);
   expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CloudProject, CloudSpace } from '#api/cloud.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
+import { type Reply, startServices } from '#page/testing/services.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import { memoryStorage } from '../testing/memory-storage.ts';
-import { fakeServices } from './testing/fake-services.ts';
 
 const PLACEHOLDER = { createdFrom: 'top_bar', autoCreatedPlaceholder: true };
 const storageEnvironmentKey = getApiEnvironmentKey();
@@ -111,7 +111,7 @@ test('the record has exactly the fields that users have, and is written once for
 
 describe('loading from the cloud', () => {
   test('shows the user’s Spaces with the sessions of the active one', async () => {
-    const asked = fakeServices({
+    const { names: asked } = startServices({
       'GET /api/v1/spaces': [
         cloudSpace('a'),
         cloudSpace('foreign', { user_id: 8 }),
@@ -123,7 +123,7 @@ describe('loading from the cloud', () => {
       ],
       'GET /api/v1/spaces/legacy/projects': [cloudProject('old', { status: 'archived' })],
       'GET /api/v1/chat/histories/grouped': { projects: [] },
-      'POST /workspace/reconcile': (body: unknown) => {
+      'POST /workspace/reconcile': ({ body }) => {
         expect(body).toMatchObject({
           email: 'jo@example.com',
           user_id: 7,
@@ -146,9 +146,9 @@ describe('loading from the cloud', () => {
   });
 
   test('gives a new user a Space', async () => {
-    fakeServices({
+    startServices({
       'GET /api/v1/spaces': [],
-      'POST /api/v1/spaces': (body: object) => cloudSpace('new', body),
+      'POST /api/v1/spaces': ({ body }) => cloudSpace('new', body),
     });
     const { store } = await startPage();
     await store().hydrateFromServer();
@@ -157,7 +157,7 @@ describe('loading from the cloud', () => {
 
   test('stops when another user comes meanwhile', async () => {
     const page = await startPage();
-    const asked = fakeServices({
+    const { names: asked } = startServices({
       'GET /api/v1/spaces': () => {
         page.signIn(8);
         return [cloudSpace('a')];
@@ -171,7 +171,7 @@ describe('loading from the cloud', () => {
   test('keeps what the user did meanwhile', async () => {
     const { store } = await startPage();
     store().upsertSpaces([{ id: 'deleted', name: 'x' } as never]);
-    fakeServices({
+    startServices({
       'GET /api/v1/spaces': () => {
         store().deleteSpace('deleted');
         store().upsertSpaces([{ id: 'made', name: 'made', status: 'active' } as never], 'made');
@@ -184,10 +184,10 @@ describe('loading from the cloud', () => {
   });
 
   test.each([
-    ['list', { 'GET /api/v1/spaces': { code: 1, text: 'No' } }],
+    ['list', { 'GET /api/v1/spaces': { code: 1, text: 'No' }, 'POST /api/v1/spaces': {} }],
     ['new Space', { 'GET /api/v1/spaces': [], 'POST /api/v1/spaces': { code: 1, text: 'No' } }],
   ])('changes nothing when the cloud refuses the %s', async (_, answers) => {
-    const asked = fakeServices(answers);
+    const { names: asked } = startServices(answers);
     const { store } = await startPage();
     store().upsertSpaces([{ id: 'a', name: 'Alpha', status: 'archived' } as never]);
     await store().hydrateFromServer(7);
@@ -200,7 +200,7 @@ describe('loading from the cloud', () => {
 test('a session’s sync of another user is dropped', async () => {
   const page = await startPage();
   page.store().upsertSpaces([{ id: 'a', name: 'a', userId: 7 } as never]);
-  fakeServices({
+  startServices({
     'GET /api/v1/spaces/a/projects': () => {
       page.signIn(8);
       return [cloudProject('secret')];
@@ -214,7 +214,7 @@ test('many Spaces share one look at the history', async () => {
   const { store } = await startPage();
   const ids = ['a', 'b', 'c'];
   store().upsertSpaces(ids.map((id) => ({ id, name: id }) as never));
-  const asked = fakeServices({
+  const { names: asked } = startServices({
     'GET /api/v1/chat/histories/grouped': {
       projects: [{ project_id: 'p', space_id: 'b', project_name: '', last_prompt: 'Fix login' }],
     },
@@ -241,7 +241,7 @@ test('an old Space of this page becomes that of the cloud', async () => {
     showHistoryStatus() {},
   } as never);
   store().ensureLegacySpace();
-  fakeServices({
+  startServices({
     'POST /api/v1/spaces/legacy': cloudSpace('cloud', { source_type: 'legacy' }),
     'GET /api/v1/spaces/cloud/projects': [cloudProject('p', { space_id: 'cloud' })],
   });
@@ -255,11 +255,11 @@ test('an old Space of this page becomes that of the cloud', async () => {
 });
 
 describe('cleaning up empty Spaces', () => {
-  test.each<[string, unknown, boolean]>([
+  test.each<[string, Reply<'GET /api/v1/spaces/a/projects'>, boolean]>([
     ['deletes one without any session', [], true],
     ['keeps one with a session', [cloudProject('p')], false],
     ['keeps one with archived sessions only', [cloudProject('p', { status: 'archived' })], false],
-    ['keeps one of which the cloud tells nothing', { code: 1 }, false],
+    ['keeps one of which the cloud tells nothing', { code: 1, text: 'No' }, false],
   ])('%s', async (_, projects, isDeleted) => {
     const { store } = await startPage();
     const empty = { name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER };
@@ -267,7 +267,7 @@ describe('cleaning up empty Spaces', () => {
       [{ ...empty, id: 'a' } as never, { ...empty, id: 'active' } as never],
       'active',
     );
-    const asked = fakeServices({
+    const { names: asked } = startServices({
       'GET /api/v1/spaces/a/projects': projects,
       'DELETE /api/v1/spaces/a': {},
     });
@@ -282,7 +282,7 @@ describe('cleaning up empty Spaces', () => {
     store().upsertSpaces([
       { id: 'a', name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER } as never,
     ]);
-    const asked = fakeServices({
+    const { names: asked } = startServices({
       'GET /api/v1/spaces/a/projects': () => {
         store().upsertSpaces([], 'a');
         return [];
@@ -293,9 +293,9 @@ describe('cleaning up empty Spaces', () => {
   });
 });
 
-test.each<[string, unknown, boolean]>([
+test.each<[string, Reply<'DELETE /api/v1/spaces/a'>, boolean]>([
   ['goes though the backend can’t forget its folder', {}, true],
-  ['goes when the cloud had deleted it before', undefined, true],
+  ['goes when the cloud had deleted it before', () => undefined, true],
   ['stays when the cloud fails', { code: 13, text: 'No' }, false],
 ])('a deleted Space %s', async (_, answer, isGone) => {
   const { store } = await startPage();
@@ -303,7 +303,7 @@ test.each<[string, unknown, boolean]>([
     [{ id: 'a', name: 'a' } as never, { id: 'b', name: 'b', status: 'active' } as never],
     'a',
   );
-  fakeServices({ 'DELETE /api/v1/spaces/a': answer });
+  startServices({ 'DELETE /api/v1/spaces/a': answer });
   await store()
     .deleteSpaceOnServer('a')
     .catch(() => {});

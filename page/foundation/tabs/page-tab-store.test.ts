@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { memoryStorage } from '../testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { migratePageTabRecord } from './page-tab-record.ts';
 import type { PreviewTab, PreviewTabType, ReviewComment } from './preview-tabs.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { memoryStorage } from '../testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 
 /** A start of the page on a computer that speaks `system`, with `stored` in the user's record. */
 async function startPage(system: string, stored?: string) {

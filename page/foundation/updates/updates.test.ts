@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopIpc } from '#bridge/contract.ts';
-import { memoryStorage } from '../testing/memory-storage.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { installUpdateAndRestart, startUpdateDownload, updateStore } from './update-store.ts';
 import { watchUpdates } from './watch-updates.ts';
 

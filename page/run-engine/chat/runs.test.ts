@@ -1,14 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  settle,
-  startRunServices,
-} from './testing/run-services.ts';
 
 const QUESTION = 'Compare three note apps';
 
@@ -289,7 +284,7 @@ test.each([
     true,
   ],
 ])('a run refused with %s ends with the reason', async (_name, status, body, told, isFailure) => {
-  services.answer('POST /chat', () => json(body, status));
+  services.answer('POST /chat', () => Response.json(body, { status }));
   await services.chat.getState().startTask('any', { projectId: PROJECT, question: QUESTION });
   await settle();
   expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
@@ -304,7 +299,7 @@ test.each([
 });
 
 test('no run begins when the history refuses its record, and the task is not left waiting', async () => {
-  services.answer('POST /api/v1/chat/history', () => json({ detail: 'Full' }, 507));
+  services.answer('POST /api/v1/chat/history', () => refusal('Full', 507));
   const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
   await expect(started).rejects.toThrow('Full');
   expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
@@ -323,7 +318,7 @@ test('a task that was ended while it was starting is not sent', async () => {
   const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
   await settle();
   services.chat.getState().endTask(String(services.chat.getState().activeTaskId));
-  answerKey(json({ value: 'key' }));
+  answerKey(Response.json({ value: 'key' }));
   await started;
   expect(services.streams).toHaveLength(0);
 });
@@ -367,7 +362,7 @@ test('a run that the backend lost waits for the user to resume it', async () => 
     const stream = await start({ sessionMode: 'single-agent' });
     await stream.send('todo_state', { todos: [] });
     const detail = { code: 'continuation_resume_required', message: 'Resume it' };
-    services.answer('POST /chat', () => json({ detail }, 409));
+    services.answer('POST /chat', () => refusal(detail, 409));
     await stream.lose();
     await vi.advanceTimersByTimeAsync(1000);
     await settle();
@@ -422,9 +417,9 @@ test('an automation hears of its run, and of one end', async () => {
   const stream = await start({ executionId: 'exec-1' });
   const id = String(services.chat.getState().activeTaskId);
   await reportExecutionStatus(services.chat, PROJECT, id, 'running');
-  services.answer('PUT /api/v1/execution/exec-1', () => json({ detail: 'Away' }, 503));
+  services.answer('PUT /api/v1/execution/exec-1', () => refusal('Away', 503));
   await stream.send('wait_confirm', { content: 'Done' });
-  services.answer('PUT /api/v1/execution/exec-1', () => json({}));
+  services.answer('PUT /api/v1/execution/exec-1', () => ({}));
   await stream.send('end', { message: 'Done' });
   await reportExecutionStatus(services.chat, PROJECT, id, 'failed');
   const told = services.requestsTo('PUT /api/v1/execution/exec-1').map(({ body }) => body?.status);

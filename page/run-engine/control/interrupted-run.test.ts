@@ -1,14 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import {
-  type PanelServices,
-  startPanelServices,
-} from '#page/workspace/chat/testing/panel-services.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 import { userMessage } from '../chat/task/task.ts';
-import { json, PROJECT, settle } from '../chat/testing/run-services.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 
-let services: PanelServices;
+let services: RunServices;
 let runs: object[];
 
 function interrupted(run_id: string, more = {}) {
@@ -24,9 +21,9 @@ function interrupted(run_id: string, more = {}) {
 }
 
 beforeEach(() => {
-  services = startPanelServices();
+  services = startRunServices();
   vi.stubGlobal('sessionStorage', memoryStorage());
-  services.answer('GET /runs', () => json({ runs }));
+  services.answer('GET /runs', () => ({ runs }));
 });
 
 afterEach(() => services.stop());
@@ -49,11 +46,11 @@ test('the latest run that was cut off is offered, unless it belongs elsewhere', 
 test('a run is resumed in its own task, and offered again when that fails', async () => {
   runs = [interrupted('r1', { updated_at: 4000 })];
   const wish = 'POST /runs/r1/resume';
-  services.answer(wish, () => json({ detail: 'No' }, 500));
+  services.answer(wish, () => refusal('No', 500));
   await expect(resumeRun(PROJECT, await offered())).rejects.toThrow('No');
   expect(findInterruptedRun(PROJECT)?.runId).toBe('r1');
 
-  services.answer(wish, () => json({}));
+  services.answer(wish, () => ({}));
   const resuming = resumeRun(PROJECT, await offered());
   expect(findInterruptedRun(PROJECT)?.runId).not.toBe('r1');
   await resuming;
@@ -70,11 +67,11 @@ test('a cancel that is tried again is the same wish, and ends the task', async (
   services.chat.getState().create('r2');
   services.chat.getState().updateTask('r2', { isPending: true, messages: [userMessage('Go')] });
   const wish = 'POST /runs/r2/cancel';
-  services.answer(wish, () => json({ detail: 'No' }, 500));
+  services.answer(wish, () => refusal('No', 500));
   await expect(cancelRun(PROJECT, await offered())).rejects.toThrow('No');
   expect(services.task('r2').isPending).toBe(true);
 
-  services.answer(wish, () => json({}));
+  services.answer(wish, () => ({}));
   await cancelRun(PROJECT, await offered());
   await settle();
   const [first, second] = services.requestsTo(wish).map(({ body }) => body?.request_id);

@@ -1,13 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import {
-  type PanelServices,
-  startPanelServices,
-} from '#page/workspace/chat/testing/panel-services.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
-import { json, PROJECT, settle } from '../chat/testing/run-services.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
@@ -21,15 +18,15 @@ const FINISHED: Partial<ChatTask> = {
   messages: [userMessage('Write a report'), agentMessage('Done', { step: 'end' })],
 };
 
-let services: PanelServices;
+let services: RunServices;
 let stop: () => void;
 let nextId = 0;
 
 beforeEach(() => {
-  services = startPanelServices();
+  services = startRunServices();
   forgetFollowUps();
   getProjectStore().setHistoryLoadingProject(PROJECT, false);
-  services.answer(`GET ${NEXT}/status`, () => json({ has_lock: true, status: 'done' }));
+  services.answer(`GET ${NEXT}/status`, () => ({ has_lock: true, status: 'done' }));
   stop = sendQueuedMessages(PROJECT);
 });
 
@@ -113,7 +110,7 @@ test.each<[string, () => void]>([
 test('a message behind a run that was cut off waits for what the user does with that', async () => {
   const run = { run_id: 'r1', project_id: PROJECT, status: 'interrupted', updated_at: 1 };
   const latest_attempt = { attempt_number: 1, status: 'interrupted' };
-  services.answer('GET /runs', () => json({ runs: [{ ...run, version: 1, latest_attempt }] }));
+  services.answer('GET /runs', () => ({ runs: [{ ...run, version: 1, latest_attempt }] }));
   changeShown({ status: 'running' });
   queue('One');
   // The page learns of the end before it learns how that came about.
@@ -121,14 +118,14 @@ test('a message behind a run that was cut off waits for what the user does with 
   await settle();
   expect(questions()).toEqual([]);
   runProjectionStore.removeRun(PROJECT, 'r1');
-  services.answer('GET /runs', () => json({ runs: [] }));
+  services.answer('GET /runs', () => ({ runs: [] }));
   await settle();
   expect(questions()).toEqual([`${NEXT} One`]);
 });
 
 test('a refused message is tried again later and later, and told once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
+  services.answer(`POST ${NEXT}`, () => refusal('Too busy', 503));
   changeShown(FINISHED);
   queue('One');
   await settle();
@@ -146,7 +143,7 @@ test('a refused message is tried again later and later, and told once', async ()
   expect(tries).toEqual([2, 2, 3, 3, 4]);
   expect(services.notices).toEqual(['Too busy']);
 
-  services.answer(`POST ${NEXT}`, () => json({}));
+  services.answer(`POST ${NEXT}`, () => ({}));
   vi.advanceTimersByTime(8000);
   await settle();
   expect(waiting()).toEqual([]);
@@ -158,7 +155,7 @@ test('a message that needs other words leaves the queue, and the user is told', 
     code: 'continuation_outcome_unknown',
     message: 'Say whether the mail was sent.',
   };
-  services.answer(`POST ${NEXT}`, () => json({ detail }, 409));
+  services.answer(`POST ${NEXT}`, () => refusal(detail, 409));
   changeShown(FINISHED);
   queue('One');
   await settle();
@@ -185,7 +182,7 @@ test('"Send now" ends the running task once, however often it is clicked', async
   queue('One');
   const second = queue('Two');
   services.answer(`POST /projects/${PROJECT}/follow-ups/${second}/send-now`, () =>
-    json({ request_id: second, content: 'Two' }),
+    Response.json({ request_id: second, content: 'Two' }),
   );
   await Promise.all([sendQueuedNow(PROJECT, second), sendQueuedNow(PROJECT, second)]);
   expect(services.asked.filter(({ path }) => prioritized.test(path))).toHaveLength(2);
@@ -201,12 +198,12 @@ test('a removed message is cancelled where it came from, and stays when that fai
   changeShown({ status: 'running' });
   const own = queue('One');
   const scheduled = queue('Two', { executionId: 'e1' });
-  const path = `/projects/${PROJECT}/follow-ups/${own}`;
-  services.answer(`DELETE ${path}`, () => json({ detail: 'No' }, 500));
+  const cancel = `DELETE /projects/${PROJECT}/follow-ups/${own}` as const;
+  services.answer(cancel, () => refusal('No', 500));
   await expect(removeQueuedMessage(PROJECT, own)).rejects.toThrow('No');
   expect(waiting()).toEqual(['One', 'Two']);
 
-  services.answer(`DELETE ${path}`, () => json({ request_id: own, content: 'One' }));
+  services.answer(cancel, () => ({ request_id: own, content: 'One' }));
   await removeQueuedMessage(PROJECT, own);
   await removeQueuedMessage(PROJECT, scheduled);
   expect(waiting()).toEqual([]);

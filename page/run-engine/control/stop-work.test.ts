@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { json, PROJECT, type RunServices, startRunServices } from '../chat/testing/run-services.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal } from '#page/testing/services.ts';
 import { continueTask, pauseTask } from './stop-work.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
@@ -44,7 +45,7 @@ test('the clock stands still while the user has the task', async () => {
 });
 
 test('a failed pause is undone, unless the task has ended meanwhile', async () => {
-  services.answer(REQUEST, () => json({ detail: 'No' }, 500));
+  services.answer(REQUEST, () => refusal('No', 500));
   await expect(control('pause')).rejects.toThrow('No');
   expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 500 });
 

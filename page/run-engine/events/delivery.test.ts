@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
-import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { ProjectEventStore } from './project-event-store.ts';
 import { legacyStepToRunEvent, normalizeLocalRunEvent } from './run-event.ts';
 

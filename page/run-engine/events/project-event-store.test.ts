@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { ProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, legacyStepToRunEvent, normalizeRunEvent } from './run-event.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';

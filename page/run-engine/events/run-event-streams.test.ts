@@ -1,19 +1,26 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { journalOf, PROJECT } from '../testing/journal.ts';
-import { CAUGHT_UP, JournalServer, runEventMessage } from '../testing/journal-server.ts';
+import {
+  CAUGHT_UP,
+  eventStream,
+  type Journals,
+  journalOf,
+  PROJECT,
+  runEventMessage,
+  startJournals,
+} from '#page/testing/journal.ts';
 import { disposeProjectEventStore, getProjectEventStore } from './project-event-store.ts';
 import { runDomainEventHub } from './run-event-hub.ts';
 import { RunEventIngressRegistry } from './run-event-streams.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
-let server: JournalServer;
+let server: Journals;
 let registry: RunEventIngressRegistry;
 let runId: string;
 let count = 0;
 
 beforeEach(() => {
-  server = new JournalServer();
+  server = startJournals();
   registry = new RunEventIngressRegistry();
   // The stores live as long as the page.
   runId = `run${count++}`;
@@ -32,11 +39,12 @@ const journal = (length: number) =>
 test('a bad or foreign event is left out, and the stream goes on', async () => {
   const [first, second] = journal(2);
   const foreign = { ...first, run_id: 'other', event_id: 'f' };
-  server.stream = () =>
+  const text =
     [first, { odd: true }, foreign].map(runEventMessage).join('') +
     'event: run_event\ndata: {\n\n' +
     CAUGHT_UP +
     runEventMessage(second);
+  server.answer('GET /runs/{runId}/stream', () => eventStream(text));
   const modes: string[] = [];
   const stop = runDomainEventHub.subscribe({ runId }, ({ deliveryMode }) =>
     modes.push(deliveryMode),
@@ -57,12 +65,16 @@ test('a stream begins behind what both stores have', async () => {
   const events = journal(5);
   for (const event of events) registry.ingest(PROJECT, runId, event, 'historical_rehydrate');
   registry.ensureLocal(PROJECT, runId);
-  await vi.waitFor(() => expect(server.asked).toEqual([`/runs/${runId}/stream?after_sequence=0`]));
+  await vi.waitFor(() =>
+    expect(server.asked.map(({ path }) => path)).toEqual([
+      `/runs/${runId}/stream?after_sequence=0`,
+    ]),
+  );
 });
 
 test('a run that stays away is given up', async () => {
   vi.useFakeTimers();
-  server.answer = () => new Response(null, { status: 404 });
+  server.answer('GET /runs/{runId}/stream', () => undefined);
   const { promise } = registry.ensureLocal(PROJECT, runId);
   for (const [index, delay] of [0, 500, 1000, 2000, 4000, 8000].entries()) {
     await vi.advanceTimersByTimeAsync(delay);
@@ -78,10 +90,10 @@ test('the runs that run are followed, and no others', async () => {
   registry.ensureLocal(PROJECT, waiting);
   registry.ensureLocal(PROJECT, gone);
   const runs = [server.listed(runId), server.listed(waiting, { status: 'waiting_for_user' })];
-  server.answer = ({ pathname }) => (pathname === '/runs' ? Response.json({ runs }) : undefined);
+  server.answer('GET /runs', { runs });
   await Promise.all([registry.reconcileProject(PROJECT), registry.reconcileProject(PROJECT)]);
   expect([runId, waiting, gone].map((id) => registry.has(id))).toEqual([true, false, false]);
-  expect(server.asked.filter((path) => path.startsWith('/runs?'))).toHaveLength(1);
+  expect(server.requestsTo('GET /runs')).toHaveLength(1);
   expect(runProjectionStore.getRun(PROJECT, waiting)?.status).toBe('running');
 });
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
-import { type Happening, journalOf, mirrored, PROJECT } from '../testing/journal.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { reduceRunEvents } from './reduce-run-events.ts';
 import { rehydrateRunView } from './rehydrate-run-view.ts';
 import { legacyStepToRunEvent } from './run-event.ts';

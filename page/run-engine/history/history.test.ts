@@ -1,21 +1,28 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import {
+  CAUGHT_UP,
+  eventStream,
+  type Journals,
+  journalOf,
+  mirrored,
+  PROJECT,
+  startJournals,
+} from '#page/testing/journal.ts';
+import {
   disposeProjectEventStore,
   getProjectEventStore,
   type ProjectEventSnapshot,
 } from '../events/project-event-store.ts';
 import type { RunSummary } from '../events/run-view.ts';
-import { journalOf, mirrored, PROJECT } from '../testing/journal.ts';
-import { JournalServer } from '../testing/journal-server.ts';
 import { hydrateProjectEvents } from './hydrate-project-events.ts';
 import { LiveRuns, selectRunsForLiveStreams } from './live-runs.ts';
 import { type HydrationState, ProjectHydration } from './project-hydration.ts';
 
-let server: JournalServer;
+let server: Journals;
 
 beforeEach(() => {
-  server = new JournalServer();
+  server = startJournals();
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
@@ -61,8 +68,7 @@ test.each<[string, (events: RunEvent[]) => object]>([
 ])('a replay that %s is refused', async (reason, reply) => {
   const events = journalOf('a', calls(2));
   server.journals.set('a', events);
-  server.answer = ({ pathname }) =>
-    pathname.endsWith('/events') ? Response.json({ has_more: false, ...reply(events) }) : undefined;
+  server.answer('GET /runs/a/events', () => ({ has_more: false, ...reply(events) }));
   await expect(hydrate()).rejects.toThrow(`Run event replay ${reason}`);
   expect(getProjectEventStore(PROJECT).beginSnapshotReplacement()).not.toBeNull();
 });
@@ -73,10 +79,10 @@ test('the history is loaded again after failures, until it can’t be', async ()
   const replies = [
     Response.json({ cloud_restore_pending: true, runs: [] }),
     new Response('busy', { status: 503 }),
-    undefined,
+    Response.json({ runs: [] }),
     Response.json({ runs: [{}] }),
   ];
-  server.answer = () => replies.shift();
+  server.answer('GET /runs', () => replies.shift() ?? { runs: [] });
   let state: HydrationState | undefined;
   const hydration = new ProjectHydration(PROJECT, (next) => {
     state = next;
@@ -146,7 +152,9 @@ test('a run is followed from where its history ends until it is over', async () 
   live.update(store.getSnapshot());
   await vi.waitFor(() => expect(store.getSnapshot().view.runs.get('a')?.status).toBe('completed'));
   expect(sequences()).toEqual([4]);
-  expect(server.asked.slice(2)).toEqual(['/runs/a/stream?after_sequence=2']);
+  expect(server.asked.slice(2).map(({ path }) => path)).toEqual([
+    '/runs/a/stream?after_sequence=2',
+  ]);
   unsubscribe();
   live.end();
 });
@@ -155,10 +163,10 @@ test('a silent connection is opened again, ever more slowly', async () => {
   server.journals.set('a', journalOf('a', calls(1)));
   await hydrate();
   vi.useFakeTimers();
-  server.isStreamOpen = false;
+  server.answer('GET /runs/a/stream', () => eventStream(CAUGHT_UP, { ends: true }));
   const live = new LiveRuns(getProjectEventStore(PROJECT));
   live.update(getProjectEventStore(PROJECT).getSnapshot());
-  const streams = () => server.asked.filter((path) => path.includes('/stream')).length;
+  const streams = () => server.requestsTo('GET /runs/a/stream').length;
   for (const [index, delay] of [0, 1000, 2000, 4000, 8000, 16_000, 30_000, 30_000].entries()) {
     await vi.advanceTimersByTimeAsync(delay);
     expect(streams()).toBe(index + 1);

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fakeServices } from '../projects/testing/fake-services.ts';
+import { type Services, startServices } from '#page/testing/services.ts';
 import {
   buildIfNoneMatchHeader,
   builtInCatalogue,
@@ -20,11 +20,11 @@ const model = (id: string, more: object = {}) => ({
   ...more,
 });
 
-let services: ReturnType<typeof fakeServices>;
+let services: Services;
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
-  services = fakeServices();
+  services = startServices();
   cloudModelStore.setState({ ...builtInCatalogue(), status: 'idle', error: null });
 });
 
@@ -54,7 +54,7 @@ test('the catalogue of the cloud replaces what was known, and is asked for once'
   await Promise.all([fetchCloudModels(), fetchCloudModels(true)]);
   const models = await fetchCloudModels();
   expect(models.map(({ id }) => id)).toEqual(['a', 'b']);
-  expect(services.sent(MODELS)).toHaveLength(1);
+  expect(services.requestsTo(MODELS)).toHaveLength(1);
 
   const { resolveCloudModel, getModelDisplayName } = getCloudModelStore();
   const resolve = (id?: string) => {
@@ -67,7 +67,7 @@ test('the catalogue of the cloud replaces what was known, and is asked for once'
   expect(resolve('')).toEqual(['b', 'default']);
   expect(getModelDisplayName('unknown')).toBe('B');
 
-  services.answer(MODELS, () => ({ not_modified: true }));
+  services.answer(MODELS, () => Response.json({ not_modified: true }));
   await fetchCloudModels(true);
   expect(getCloudModelStore()).toMatchObject({ models, source: 'server', version: 'v1' });
   services.answer(MODELS, () => ({ models: [] }));

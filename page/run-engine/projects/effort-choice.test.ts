@@ -1,21 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
-import { settle } from '../chat/testing/run-services.ts';
+import { heldAnswer, type Services, settle, startServices } from '#page/testing/services.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
 import { forgetAllEfforts } from './effort-choice.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
-import { fakeServices, heldAnswer } from './testing/fake-services.ts';
 
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
 
-let services: ReturnType<typeof fakeServices>;
+let services: Services;
 
 const shown = () => getProjectStore().getProjectThinkingEffortOverride('p');
 const sentEfforts = () =>
-  services.sent(SAVE).map(({ body }) => (body as CloudProject).metadata.thinkingEffort);
-
-const answersArrive = settle;
+  services
+    .requestsTo(SAVE)
+    .map(({ body }) => (body?.metadata as CloudProject['metadata'] | undefined)?.thinkingEffort);
 
 /** Each save is answered by the test, in the order in which they arrive. */
 function holdSaves() {
@@ -40,7 +39,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
-  services = fakeServices();
+  services = startServices();
   forgetAllEfforts();
   getProjectStore().createProject({
     id: 'p',
@@ -60,7 +59,7 @@ test('choices are shown at once and saved one after another, in their order', as
   first.refuse();
   await vi.waitFor(() => expect(sentEfforts()).toEqual(['high', 'max']));
   second.give({ updated_at: '2026-01-01T00:00:10Z' });
-  await answersArrive();
+  await settle();
   expect(shown()).toBe('max');
 });
 
@@ -82,7 +81,7 @@ test('a list that is older than a choice does not undo it; a newer one does', as
   upsertProjectsFromServer([record('low', '2026-01-01T00:00:05Z')]);
   expect(shown()).toBe('high');
   save.give({ updated_at: '2026-01-01T00:00:10Z' });
-  await answersArrive();
+  await settle();
   upsertProjectsFromServer([record('low', '2026-01-01T00:00:09Z')]);
   expect(shown()).toBe('high');
   upsertProjectsFromServer([record('max', '2026-01-01T00:00:11Z')]);
@@ -110,8 +109,8 @@ test('the same model again sends nothing, and a failed save leaves the choice', 
   const { setProjectModel, getProjectModel } = getProjectStore();
   setProjectModel('p', model);
   setProjectModel('p', { ...model });
-  await answersArrive();
-  expect(services.sent(SAVE)).toHaveLength(1);
+  await settle();
+  expect(services.requestsTo(SAVE)).toHaveLength(1);
   expect(getProjectModel('p')).toEqual(model);
 });
 

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
+import { heldAnswer, type Services, startServices } from '#page/testing/services.ts';
 import type { ChatStore, TaskReplay } from '../chat/chat-state.ts';
 import { taskStreams } from '../chat/stream/task-streams.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
 import { openProjectFromHistory } from './open-from-history.ts';
 import type { ProjectCacheEntry } from './project-cache.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
-import { fakeServices, heldAnswer } from './testing/fake-services.ts';
 
 const { cache, replays } = vi.hoisted(() => ({
   cache: new Map<string, ProjectCacheEntry>(),
@@ -38,7 +38,7 @@ vi.mock('../chat/playback/replay-task.ts', () => ({
 }));
 
 const GROUPED = 'GET /api/v1/chat/histories/grouped/p';
-let services: ReturnType<typeof fakeServices>;
+let services: Services;
 
 const day = (number: number) => `2026-01-0${number}T00:00:00Z`;
 
@@ -101,7 +101,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
-  services = fakeServices();
+  services = startServices();
   authStore.setState({ user_id: 7 });
   clearCachedUserData(7);
   replays.mockReset();
@@ -116,7 +116,7 @@ test('a session is built from the cloud, and from what was saved the next time',
   expect(chat()?.activeTaskId).toBe('new');
   expect(chat()?.tasks.new?.taskInfo[0]?.status).toBe('completed');
   expect(getProjectStore().navLeadByProjectId.p).toEqual({ kind: 'finished' });
-  expect(services.sent(GROUPED)).toHaveLength(1);
+  expect(services.requestsTo(GROUPED)).toHaveLength(1);
 
   restartPage();
   await hydrate();
@@ -126,7 +126,7 @@ test('a session is built from the cloud, and from what was saved the next time',
 
   // It is open and whole: there is nothing to ask for.
   await hydrate();
-  expect(services.sent(GROUPED)).toHaveLength(2);
+  expect(services.requestsTo(GROUPED)).toHaveLength(2);
 });
 
 test.each<[string, () => void]>([
@@ -182,7 +182,7 @@ test('whoever goes on to another session meanwhile finds it untouched', async ()
   expect(getProjectStore().historyLoadingProjectIds.p).toBe(true);
   getProjectStore().createProject({ id: 'other', name: 'Other' });
   const other = getProjectStore().projects.other;
-  second.give(undefined);
+  second.give({});
   await loading;
 
   expect(replayed().map(([taskId]) => taskId)).toEqual(['a', 'b']);

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { startServices } from '#page/testing/services.ts';
 import { userMessage } from '../chat/task/task.ts';
 import { getProjectStore, projectStore, startProjects } from './project-store.ts';
-import { fakeServices } from './testing/fake-services.ts';
 
 const SPACE = 's';
 
@@ -37,7 +37,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
-  fakeServices();
+  startServices();
   clearCachedUserData(7);
   getSpaceStore().resetForUser(null);
 });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { heldAnswer, type Services, startServices } from '#page/testing/services.ts';
 import {
   cancelFollowUpRequest,
   createFollowUpRequest,
@@ -7,12 +8,11 @@ import {
   parseContinuationClarification,
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from './project-store.ts';
-import { fakeServices, heldAnswer } from './testing/fake-services.ts';
 
 const LIST = 'GET /projects/p/follow-ups';
 const CREATE = 'POST /projects/p/follow-ups';
 
-let services: ReturnType<typeof fakeServices>;
+let services: Services;
 let nextId = 0;
 const newId = () => `message-${nextId++}`;
 
@@ -35,7 +35,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockReturnValue();
   }
-  services = fakeServices();
+  services = startServices();
   forgetFollowUps();
   vi.useFakeTimers({ toFake: ['Date'] });
   getProjectStore().createProject({ id: 'p', name: 'Notes' });
@@ -64,7 +64,7 @@ test('the queue follows the backend, and tells nobody when nothing changed', asy
   await reconcile();
   stop();
   expect(observer).not.toHaveBeenCalled();
-  expect(services.sent(LIST)).toHaveLength(1);
+  expect(services.requestsTo(LIST)).toHaveLength(1);
 });
 
 test('a message that was sent from here never comes back, however late the listing', async () => {
@@ -118,13 +118,13 @@ test('a listing that a new message overtook does not hide it', async () => {
 });
 
 test('listings are shared for three seconds, and a failed one is not', async () => {
-  await expect(listProjectFollowUps('p')).rejects.toThrow('no answer');
+  await expect(listProjectFollowUps('p')).rejects.toThrow('Not found');
   services.answer(LIST, () => ({ items: [] }));
   await Promise.all([listProjectFollowUps('p'), listProjectFollowUps('p')]);
-  expect(services.sent(LIST)).toHaveLength(2);
+  expect(services.requestsTo(LIST)).toHaveLength(2);
   vi.advanceTimersByTime(4000);
   await listProjectFollowUps('p');
-  expect(services.sent(LIST)).toHaveLength(3);
+  expect(services.requestsTo(LIST)).toHaveLength(3);
 });
 
 test('a restored automation keeps its execution, and one that started stays away', async () => {

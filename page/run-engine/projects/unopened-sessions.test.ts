@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { startServices } from '#page/testing/services.ts';
 import { getProjectStore, projectStore } from './project-store.ts';
-import { fakeServices } from './testing/fake-services.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 test('sessions show how their runs stand until these are over', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const services = fakeServices();
+  const services = startServices();
   const project = { name: 'Notes', description: '', setActive: false };
   for (const id of ['works', 'asks', 'open']) getProjectStore().createProject({ ...project, id });
   const { projects } = getProjectStore();
@@ -39,7 +39,7 @@ test('sessions show how their runs stand until these are over', async () => {
   Object.assign(statuses, { works: 'completed', asks: 'failed' });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(kinds()).toEqual(['finished', 'error', undefined]);
-  const asked = services.sent('GET /runs').length;
+  const asked = services.requestsTo('GET /runs').length;
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(services.sent('GET /runs')).toHaveLength(asked);
+  expect(services.requestsTo('GET /runs')).toHaveLength(asked);
 });

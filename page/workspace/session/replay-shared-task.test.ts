@@ -1,19 +1,18 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { json, PROJECT } from '#page/run-engine/chat/testing/run-services.ts';
-import { type PanelServices, startPanelServices } from '../chat/testing/panel-services.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { replaySharedTask } from './replay-shared-task.ts';
 
-let services: PanelServices;
+let services: RunServices;
 
 beforeEach(() => {
-  services = startPanelServices();
+  services = startRunServices();
 });
 
 afterEach(() => services.stop());
 
 test("a shared task is played under its own id, and its link can't lead to another address", async () => {
   const info = '/api/v1/chat/share/info/..%2F..%2Fuser';
-  services.answer(`GET ${info}`, () => json({ question: 'Compare apps|secret' }));
+  services.answer(`GET ${info}`, () => ({ question: 'Compare apps|secret' }));
   await replaySharedTask(PROJECT, '../../user__task-1');
   const paths = services.asked.map(({ path }) => path);
   expect(paths).toContain('/api/v1/chat/share/playback/..%2F..%2Fuser?delay_time=0.1');

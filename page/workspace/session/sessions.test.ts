@@ -4,19 +4,24 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
-import { fakeServices, heldAnswer } from '#page/run-engine/projects/testing/fake-services.ts';
+import {
+  heldAnswer,
+  type RequestName,
+  type Services,
+  startServices,
+} from '#page/testing/services.ts';
 import { deleteAndLeaveSession, endAndLeaveSession } from './leave-session.ts';
 import { openSession } from './open-session.ts';
 import { isListedSession } from './session-content.ts';
 
-const GROUPED = 'GET /api/v1/chat/histories/grouped/';
+const GROUPED = 'GET /api/v1/chat/histories/grouped/{projectId}';
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
 const STOP = 'PUT /task/p/take-control';
 const LOST = () => {
   throw new Error('lost');
 };
 
-let services: ReturnType<typeof fakeServices>;
+let services: Services;
 let notices: string[];
 
 beforeEach(() => {
@@ -27,9 +32,10 @@ beforeEach(() => {
   for (const kind of ['success', 'error'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text) => notices.push(`${kind}: ${text}`));
   }
-  services = fakeServices();
+  services = startServices();
   services.answer(GROUPED, () => ({ tasks: [{ id: 7, task_id: 't' }] }));
-  services.answer('DELETE ', () => ({}));
+  services.answer('DELETE /chat/p', {});
+  services.answer('DELETE /api/v1/chat/history/7', {});
   services.answer(SAVE, ({ body }) => ({ id: 'p', status: 'active', ...(body as object) }));
   services.answer(STOP, () => ({}));
   services.answer('GET /chat/p/status', () => ({ has_lock: false, status: 'done' }));
@@ -46,8 +52,8 @@ function setTask(task: Partial<ChatTask>, projectId = 'p'): void {
 
 const meta = () => spaceStore.getState().getProjectMeta('p');
 
-test.each([
-  ['all is gone', '', 'success: Delete session', false],
+test.each<[string, RequestName | null, string, boolean]>([
+  ['all is gone', null, 'success: Delete session', false],
   ['a history stays', 'DELETE /api/v1/chat/history/7', 'error: The session is deleted, but', false],
   ['the history is out of reach', GROUPED, 'error: The session is deleted, but', false],
   ['the backend is out of reach', 'DELETE /chat/p', 'success: Delete session', false],
@@ -67,19 +73,19 @@ test.each<[string, Partial<ChatTask>, number]>([
 ])('a session is stopped when it is ended or deleted while its task %s', async (_, task, stops) => {
   setTask(task);
   await endAndLeaveSession('p');
-  expect(services.sent(STOP)).toHaveLength(stops);
+  expect(services.requestsTo(STOP)).toHaveLength(stops);
   expect(meta()?.metadata).toMatchObject({ status: 'completed' });
   expect(notices).toEqual(['success: Session ended successfully']);
   setTask(task);
   await deleteAndLeaveSession('p');
-  expect(services.sent(STOP)).toHaveLength(2 * stops);
+  expect(services.requestsTo(STOP)).toHaveLength(2 * stops);
 });
 
 test('a run that started before the page was loaded is stopped too', async () => {
   projectStore.setState({ projects: {} });
   services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
   await endAndLeaveSession('p');
-  expect(services.sent(STOP)).toHaveLength(1);
+  expect(services.requestsTo(STOP)).toHaveLength(1);
 });
 
 test("a session that couldn't be ended stays open", async () => {
@@ -92,8 +98,11 @@ test("a session that couldn't be ended stays open", async () => {
 
 test("a session is shown at once, and doesn't interrupt a user who has moved on", async () => {
   const slow = heldAnswer();
-  services.answer(`${GROUPED}q`, () => slow.promise);
-  services.answer(`${GROUPED}empty`, () => ({ project_id: 'empty', tasks: [] }));
+  services.answer('GET /api/v1/chat/histories/grouped/q', () => slow.promise);
+  services.answer('GET /api/v1/chat/histories/grouped/empty', () => ({
+    project_id: 'empty',
+    tasks: [],
+  }));
   for (const id of ['q', 'empty']) getProjectStore().createProject({ id, name: id, spaceId: 's' });
   // As after a restart: listed, but not loaded.
   projectStore.setState({ projects: {} });

@@ -2,8 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
-import { journalOf, PROJECT } from '#page/run-engine/testing/journal.ts';
-import { JournalServer } from '#page/run-engine/testing/journal-server.ts';
+import { journalOf, PROJECT, startJournals } from '#page/testing/journal.ts';
 import { ProjectEventProvider, useProjectEvents } from './project-events.tsx';
 
 function Report() {
@@ -13,7 +12,7 @@ function Report() {
 
 test('a session provides the history of its project, and a new one provides nothing', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  const server = new JournalServer();
+  const server = startJournals();
   server.journals.set('a', journalOf('a', [{ event_type: 'user.message' }]));
   const container = document.createElement('div');
   const root = createRoot(container);

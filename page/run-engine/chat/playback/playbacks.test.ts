@@ -1,13 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createChatStore } from '../chat-store.ts';
 import {
-  json,
   type OpenStream,
   PROJECT,
   type RunServices,
-  settle,
   startRunServices,
-} from '../testing/run-services.ts';
+} from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
+import { createChatStore } from '../chat-store.ts';
 
 const JOURNAL = '/runs/run-1/stream';
 const CLOUD = '/api/v1/chat/steps/playback/run-1';
@@ -153,7 +152,7 @@ test('what the journal lacks comes from the cloud', async () => {
 });
 
 test('a task that nobody can tell again says so once', async () => {
-  services.answer(`GET ${CLOUD}`, () => json({ detail: 'Gone' }, 404));
+  services.answer(`GET ${CLOUD}`, () => refusal('Gone', 404));
   await expect(replay({ source: 'cloud' })).rejects.toThrow('Gone');
   expect(services.task('run-1')).toMatchObject({ status: 'finished', isPending: false });
   expect(contents().at(-1)).toMatch(/^Unable to replay this legacy task/);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { getProjectStore } from '../../projects/project-store.ts';
 import type { TaskAgent } from '../task/task-types.ts';
-import { json, PROJECT, type RunServices, startRunServices } from '../testing/run-services.ts';
 import { needsBrowser } from './run-browsers.ts';
 
 let services: RunServices;
@@ -48,9 +48,9 @@ test('the user’s own provider takes the place of one that is gone', async () =
     model_platform: 'old',
     model_type: 'old',
   });
-  services.answer('GET /api/v1/providers', () => json({ items: [provider] }));
+  services.answer('GET /api/v1/providers', () => ({ items: [provider] }));
   services.answer('GET /api/v1/configs', () =>
-    json([search('GOOGLE_API_KEY', ' g '), search('SEARCH_ENGINE_ID', 's')]),
+    Response.json([search('GOOGLE_API_KEY', ' g '), search('SEARCH_ENGINE_ID', 's')]),
   );
   expect(await send()).toMatchObject({
     model_type: 'own-model',
@@ -74,7 +74,7 @@ test('a worker whose model is gone stops the start before anything is written', 
   };
   const worker = { agent_id: 'w', name: 'Editor', type: 'Editor', tasks: [], log: [], workerInfo };
   authStore.setState({ workerListData: { 'u@example.test': [worker] } });
-  services.answer('GET /api/v1/providers', () => json({ items: [provider] }));
+  services.answer('GET /api/v1/providers', () => ({ items: [provider] }));
   await expect(send()).rejects.toThrow('"Editor"');
   expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(0);
   expect(services.task().status).toBe('finished');

@@ -1,11 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import {
-  json,
-  PROJECT,
-  type RunServices,
-  settle,
-  startRunServices,
-} from '../testing/run-services.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 
 let services: RunServices;
 
@@ -69,7 +64,7 @@ test('a stopped task starts no plan', async () => {
 });
 
 test('a plan that could not be started can be confirmed again', async () => {
-  services.answer(`POST /task/${PROJECT}/start`, () => json({ detail: 'Full' }, 507));
+  services.answer(`POST /task/${PROJECT}/start`, () => refusal('Full', 507));
   await services.chat.getState().handleConfirmTask(PROJECT, taskId());
   expect(services.task()).toMatchObject({ status: 'pending', taskTime: 0 });
   expect(services.task().messages.at(-1)?.isConfirm).toBe(false);

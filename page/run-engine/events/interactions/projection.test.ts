@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Happening, journalOf, PROJECT } from '../../testing/journal.ts';
+import { type Happening, journalOf, PROJECT } from '#page/testing/journal.ts';
 import { legacyStepToRunEvent, normalizeRunEvent } from '../run-event.ts';
 import { InteractionDraft } from './projection.ts';
 

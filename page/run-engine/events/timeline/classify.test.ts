@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Happening, journalOf, mirrored } from '../../testing/journal.ts';
+import { type Happening, journalOf, mirrored } from '#page/testing/journal.ts';
 import { normalizeRunEvent } from '../run-event.ts';
 import { toTimelineNode } from './classify.ts';
 

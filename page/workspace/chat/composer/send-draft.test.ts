@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { json, PROJECT, settle } from '#page/run-engine/chat/testing/run-services.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 import { changeDraft, getDraft, unsentDrafts } from '../../drafts/session-drafts.ts';
-import { type PanelServices, startPanelServices } from '../testing/panel-services.ts';
 import { sendDraft } from './send-draft.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
@@ -13,11 +13,11 @@ const NEXT = `/chat/${PROJECT}`;
 const REPLY = `/chat/${PROJECT}/human-reply`;
 const FILE = { fileName: 'a.txt', filePath: '/a.txt' };
 
-let services: PanelServices;
+let services: RunServices;
 
 beforeEach(() => {
-  services = startPanelServices();
-  services.answer(`POST ${FOLLOW_UPS}`, () => json({ request_id: 'r', content: '' }));
+  services = startRunServices();
+  services.answer(`POST ${FOLLOW_UPS}`, () => ({ request_id: 'r', content: '' }));
   changeDraft(PROJECT, { text: '', reviewHandoffIds: [] });
 });
 
@@ -105,7 +105,7 @@ test("a message that hasn't been accepted yet survives a reload", async () => {
   await settle();
   changeDraft(PROJECT, { text: 'And this' });
   expect(unsentDrafts()[PROJECT]?.text).toBe('Go on\n\nAnd this');
-  take(json({}));
+  take(Response.json({}));
   await sending;
   expect(unsentDrafts()[PROJECT]?.text).toBe('And this');
 });
@@ -137,7 +137,7 @@ test('a follow-up includes its files and the earlier work, and continues the ope
 });
 
 test('if the backend has forgotten the session, the message starts a new run, once', async () => {
-  services.answer(`POST ${NEXT}`, () => json({ detail: 'Not found' }, 404));
+  services.answer(`POST ${NEXT}`, () => refusal('Not found', 404));
   await send({ status: 'finished', messages: [asked, end] });
   expect(sent()).toEqual([NEXT, '/chat']);
   const tasks = Object.values(services.chat.getState().tasks);
@@ -145,7 +145,7 @@ test('if the backend has forgotten the session, the message starts a new run, on
 });
 
 test('a rejected follow-up shows the reason, and the next message starts a new run', async () => {
-  services.answer(`POST ${NEXT}`, () => json({ detail: 'Too busy' }, 503));
+  services.answer(`POST ${NEXT}`, () => refusal('Too busy', 503));
   await send({ status: 'finished', messages: [asked, end] });
   expect(services.errors).toEqual(['Too busy']);
   expect(services.task()).toMatchObject({
@@ -163,7 +163,7 @@ test('two quick clicks queue one message, and text written in the meantime is ke
   await sendDraft(PROJECT);
   await settle();
   changeDraft(PROJECT, { text: 'And then' });
-  answer(json({ detail: 'Disk full' }, 500));
+  answer(refusal('Disk full', 500));
   await first;
   expect(services.requestsTo(`POST ${FOLLOW_UPS}`)).toHaveLength(1);
   expect(services.errors).toEqual(['Disk full']);
@@ -178,7 +178,9 @@ test('a message counts as queued if only the response was lost', async () => {
     throw new TypeError('Failed to fetch');
   });
   services.answer(`GET ${FOLLOW_UPS}`, () =>
-    json({ items: [{ request_id: id, content: 'Go on', created_at: 1, source: 'local' }] }),
+    Response.json({
+      items: [{ request_id: id, content: 'Go on', created_at: 1, source: 'local' }],
+    }),
   );
   await send({ status: 'running', messages: [asked] });
   expect(services.errors).toEqual([]);
@@ -211,8 +213,8 @@ test('an answer goes to one question, and its files wait for the next message', 
 });
 
 test.each([
-  ['is refused', () => json({ code: 1, text: 'Too late' }), '', 'Too late'],
-  ['fails', () => json({ detail: 'No' }, 500), 'browser_agent', 'No'],
+  ['is refused', () => ({ code: 1, text: 'Too late' }), '', 'Too late'],
+  ['fails', () => refusal('No', 500), 'browser_agent', 'No'],
 ])('an answer that %s returns to the composer', async (_, reply, activeAsk, reason) => {
   services.answer(`POST ${REPLY}`, reply);
   await send({ activeAsk: 'browser_agent', messages: [asked, ask({})] });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
-import { fakeServices } from '#page/foundation/spaces/testing/fake-services.ts';
+import { startServices } from '#page/testing/services.ts';
 import { fetchPermissionProfile } from './permission-profile.ts';
 
 beforeEach(() => {
@@ -10,7 +10,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 test('composers of the same Space share one request', async () => {
-  const asked = fakeServices({
+  const { names: asked } = startServices({
     'GET /spaces/a/permission-profile': { profile_name: 'read_only', revision: 1 },
   });
   await Promise.all([fetchPermissionProfile('a'), fetchPermissionProfile('a')]);
@@ -22,7 +22,7 @@ test('composers of the same Space share one request', async () => {
 
 test("a failed request isn't repeated for three seconds", async () => {
   vi.useFakeTimers();
-  const asked = fakeServices({});
+  const { names: asked } = startServices({});
   await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');
   vi.advanceTimersByTime(2999);
   await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');

@@ -1,19 +1,14 @@
 import { vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
-import { memoryStorage } from '#page/foundation/testing/memory-storage.ts';
-import { getProjectStore, projectStore } from '../../projects/project-store.ts';
-import { connectRuns } from '../neighbours.ts';
-import { keepSessionStream, taskStreams } from '../stream/task-streams.ts';
-import type { ChatTask } from '../task/task-types.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import { keepSessionStream, taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import { memoryStorage } from './memory-storage.ts';
+import { type SentRequest, settle, startServices } from './services.ts';
 
 export const PROJECT = 'project-1';
-
-interface Asked {
-  method: string;
-  path: string;
-  body?: Record<string, unknown>;
-}
 
 /** The service's end of a stream that the page has opened. */
 export interface OpenStream {
@@ -27,38 +22,52 @@ export interface OpenStream {
   lose(): Promise<void>;
 }
 
-type Reply = () => Response | Promise<Response>;
-
 /**
- * Both services behind the page's own requests, and a session whose chat is real: what happens in
- * between is what happens in the application.
+ * Both services for a session whose chat is real: what happens in between is what happens in the
+ * application.
  */
 export function startRunServices() {
-  const asked: Asked[] = [];
   const streams: OpenStream[] = [];
-  const replies = new Map<string, Reply>();
   const notices: string[] = [];
   let historyId = 0;
 
+  for (const method of ['log', 'warn', 'error', 'debug'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('document', new EventTarget());
   vi.stubGlobal('localStorage', memoryStorage());
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
-    const { pathname, search } = new URL(url);
-    const { method = 'GET', body, signal } = init;
-    asked.push({ method, path: pathname + search, body: body && JSON.parse(String(body)) });
-    const name = `${method} ${pathname}`;
-    const reply = replies.get(name);
-    if (reply) return reply();
-    if (name === 'POST /chat' || pathname.endsWith('/stream') || pathname.includes('/playback/')) {
-      return openStream(pathname, signal);
-    }
-    if (name === 'GET /api/v1/user/key') return json({ value: 'key', api_url: 'https://models' });
-    if (name === 'POST /api/v1/chat/history') return json({ id: ++historyId });
-    return json(pathname.endsWith('/snapshots') ? [] : {});
+  const services = startServices({
+    'POST /chat': openStream,
+    'GET /runs/{runId}/stream': openStream,
+    'GET /api/v1/chat/steps/playback/{taskId}': openStream,
+    'GET /api/v1/chat/share/playback/{shareToken}': openStream,
+    'GET /api/v1/user/key': { value: 'key', api_url: 'https://models' },
+    'GET /health': { status: 'ok' },
+    'GET /api/v1/providers': { items: [] },
+    'GET /api/v1/configs': [],
+    'GET /api/v1/remote-sub-agent-providers': { items: [] },
+    'GET /api/v1/mcp/users': { items: [] },
+    'GET /api/v1/chat/snapshots': [],
+    'POST /api/v1/chat/history': () => ({ id: ++historyId }),
+    'PUT /api/v1/chat/history/{historyId}': {},
+    'PUT /api/v1/execution/{executionId}': {},
+    'GET /runs': { runs: [] },
+    'POST /runs/{runId}/resume': {},
+    'POST /runs/{runId}/cancel': {},
+    'GET /projects/{projectId}/follow-ups': { items: [] },
+    'POST /chat/{projectId}': {},
+    'DELETE /chat/{projectId}': {},
+    'POST /chat/{projectId}/human-reply': { code: 0 },
+    'POST /chat/{projectId}/skip-task': {},
+    'PUT /task/{projectId}': {},
+    'POST /task/{projectId}/start': {},
+    'PUT /task/{projectId}/take-control': {},
   });
-  setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
-  authStore.setState({ token: 'token', email: 'u@example.test', user_id: 7, language: 'en-US' });
+  const user = { token: 'token', email: 'u@example.test', user_id: 7, language: 'en-US' } as const;
+  authStore.setState({ ...user, hasModelConfigured: true });
+  const errors: string[] = [];
+  vi.spyOn(toast, 'error').mockImplementation((text) => errors.push(String(text)));
   connectRuns({
     projects: projectStore,
     notices: {
@@ -83,7 +92,7 @@ export function startRunServices() {
     }),
   );
 
-  async function openStream(path: string, signal?: AbortSignal | null): Promise<Response> {
+  function openStream({ path, signal }: SentRequest): Response {
     let port: ReadableStreamDefaultController<Uint8Array> | undefined;
     const body = new ReadableStream<Uint8Array>({
       start(controller) {
@@ -96,7 +105,7 @@ export function startRunServices() {
       await settle();
     };
     streams.push({
-      path,
+      path: path.split('?')[0] ?? '',
       signal,
       write,
       send: (step, data = {}, more = {}) =>
@@ -114,20 +123,17 @@ export function startRunServices() {
   }
 
   return {
-    asked,
+    ...services,
     streams,
     notices,
+    /** What the user was told of. */
+    errors,
     chat,
     /** That of the tasks which no stream of the test has carried. */
     async loseSessionStream(): Promise<void> {
       loseSessionStream();
       await settle();
     },
-    /** From now on the request is answered so. */
-    answer(name: string, reply: Reply): void {
-      replies.set(name, reply);
-    },
-    requestsTo: (name: string) => asked.filter(({ method, path }) => `${method} ${path}` === name),
     /** The task that the chat shows. */
     task(id = chat.getState().activeTaskId ?? ''): ChatTask {
       const task = chat.getState().tasks[id];
@@ -149,15 +155,3 @@ export function startRunServices() {
 }
 
 export type RunServices = ReturnType<typeof startRunServices>;
-
-export function json(body: unknown, status = 200): Response {
-  return new Response(JSON.stringify(body), {
-    status,
-    headers: { 'Content-Type': 'application/json' },
-  });
-}
-
-/** Lets everything happen that waits for nothing else. */
-export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 10; turn += 1) await new Promise((resolve) => setImmediate(resolve));
-}
