@@ -7,7 +7,7 @@ const DEFAULTS = {
   cloudBaseUrl: '',
   /** Empty: the backend that the host started. */
   localBackendEndpoint: '',
-  /** What that backend wants to hear; empty where the host tells it. */
+  /** The secret of that backend; empty where the host provides it. */
   localCapability: '',
   proxyBaseUrl: '',
   localMode: '',

@@ -15,7 +15,7 @@ interface ActiveRunsSearch {
   fetchRuns(projectId: string, signal: AbortSignal): Promise<unknown>;
 }
 
-/** Fails when the backend can't tell. */
+/** Fails when the backend has no answer. */
 export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<ExecutionClass> {
   const { legacyActive, signal, fetchRuns } = search;
   const waiting = [...new Set(search.projectIds)].filter(Boolean);

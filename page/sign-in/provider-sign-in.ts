@@ -94,7 +94,7 @@ async function exchangeCode(code: string, inviteCode?: string): Promise<SignIn> 
 async function fetchAccessToken(code: string): Promise<string> {
   const verifier = localStorage.getItem(VERIFIER_KEY);
   localStorage.removeItem(VERIFIER_KEY);
-  if (!verifier) throw new Error('The verifier of this sign-in is missing');
+  if (!verifier) throw new Error('The verifier for this sign-in is missing');
   const answer = await parseServiceResponse(
     fetch(`${AUTHENTICATION_SERVICE}/auth/oauth/token`, {
       method: 'POST',
@@ -108,7 +108,7 @@ async function fetchAccessToken(code: string): Promise<string> {
     }),
   );
   const { access_token: accessToken } = (answer ?? {}) as { access_token?: unknown };
-  if (typeof accessToken !== 'string') throw new Error('The sign-in gave no access token');
+  if (typeof accessToken !== 'string') throw new Error('The sign-in returned no access token');
   return accessToken;
 }
 

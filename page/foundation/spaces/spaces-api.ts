@@ -86,11 +86,11 @@ export function proxyDiscardSpaceProjectOverlays(
 function record<Answer extends { id: string }>(answer: Answer): Answer {
   const { id, text } = (answer ?? {}) as { id?: unknown; text?: unknown };
   if (typeof id === 'string' && id) return answer;
-  throw new Error(typeof text === 'string' && text ? text : 'The cloud service gave no record');
+  throw new Error(typeof text === 'string' && text ? text : 'The cloud service sent no record');
 }
 
 function records<Answer extends { id: string }>(answer: Answer[]): Answer[] {
   if (Array.isArray(answer)) return answer.map(record);
   const { text } = (answer ?? {}) as { text?: unknown };
-  throw new Error(typeof text === 'string' && text ? text : 'The cloud service gave no list');
+  throw new Error(typeof text === 'string' && text ? text : 'The cloud service sent no list');
 }

@@ -9,7 +9,7 @@ export type ToneInput = Tone | StyleTone;
 export type Emphasis = 'subtle' | 'muted' | 'default' | 'strong';
 export type EmphasisInput = Emphasis | 'inverse';
 
-/** What a component takes when the caller gives no emphasis. */
+/** The default emphasis. */
 export const DEFAULT_EMPHASIS_BY_VARIANT: Readonly<Partial<Record<string, Emphasis>>> = {
   primary: 'default',
   secondary: 'subtle',

@@ -6,8 +6,8 @@ highlighter.registerLanguage('dockerfile', dockerfile);
 highlighter.registerLanguage('powershell', powershell);
 
 /**
- * Loaded when the first code block with a language is shown. The colours of the classes that it gives
- * are in markdown.css, so that code follows the theme by itself.
+ * Loaded when the first code block with a language is shown. The colours for its classes are in
+ * markdown.css, so that code follows the theme by itself.
  *
  * @returns HTML, or null for a language that it doesn't know.
  */

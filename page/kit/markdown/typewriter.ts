@@ -47,7 +47,7 @@ export function useTypewriter(
     callback.current = onTyped;
   });
   const isEmpty = isEnabled && text === '';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each text is told of when it is whole.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: called for each text once it is complete.
   useEffect(() => {
     if (isWhole && !isEmpty) callback.current?.();
   }, [isWhole, isEmpty, text]);
