@@ -7,6 +7,7 @@ import type {
 } from '#api/backend.ts';
 import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
+import type { Agent } from './agent.ts';
 import { Appearance, TodoList } from './appearance.ts';
 import {
   describeTask,
@@ -26,7 +27,6 @@ import { Browsers, pageTools } from './tools/pages.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import { TOOLS_OF, type ToolName } from './tools.ts';
-import type { Agent } from './work.ts';
 import { type Conversation, WorkLog } from './work-log.ts';
 
 const NEEDS_MODEL =

@@ -1,14 +1,12 @@
 import { mkdir } from 'node:fs/promises';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
-import type { Appearance } from './appearance.ts';
+import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
 import { readCallInText } from './model/call-in-text.ts';
-import { type Answer, type Model, ModelFailed, type ToolCall } from './model/model.ts';
+import { type Answer, ModelFailed, type ToolCall } from './model/model.ts';
 import { openOffice, type Workplace } from './office.ts';
-import type { Permissions } from './permissions.ts';
-import type { Tool, ToolResult } from './tools/tool.ts';
-import type { Conversation } from './work-log.ts';
+import type { ToolResult } from './tools/tool.ts';
 
 const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 /** What is no JSON comes as text. */
@@ -22,23 +20,6 @@ const REPETITIONS = { refused: 5, fatal: 10 };
 const LONG_CONVERSATION = 100_000;
 const SUM_UP =
   'Sum up this work for yourself, because all of it but your summary will be forgotten: what the user wants, what was found and done with which files, what is left to do. Call no tool.';
-
-/** Somebody at work on a task. */
-export interface Agent {
-  name: string;
-  /** The task in the words that it was given. */
-  task: string;
-  instructions: string;
-  model: Model;
-  tools: Record<string, Tool>;
-  conversation: Conversation;
-  appearance: Appearance;
-  permissions: Permissions;
-  /** Its model takes no pictures. */
-  isBlind?: boolean;
-  /** Gets the arguments of a call while the model writes them. */
-  onCall?(tool: string, json: string): void;
-}
 
 /**
  * The life of a task. Everything is written down before it happens, so a run that was cut off at any
