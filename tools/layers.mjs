@@ -48,19 +48,25 @@ const PACKAGES = {
 const UNBOUND =
   /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
-const faults = ['api', 'bridge', 'disk', 'host', 'page', 'standalone']
+const files = ['api', 'bridge', 'disk', 'host', 'page', 'standalone']
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
       withSlashes(join(folder, name)),
     ),
   )
-  .filter((file) => /\.tsx?$/.test(file) && !UNBOUND.test(file))
-  .flatMap((file) =>
-    importsOf(file).flatMap((target) => {
-      const reason = /^[.#]/.test(target) ? checkFile(file, target) : checkPackage(file, target);
-      return reason ? `${file} imports ${target}: ${reason}` : [];
-    }),
-  );
+  .filter((file) => /\.tsx?$/.test(file) && !UNBOUND.test(file));
+
+/** @type {Map<string, Set<string>>} */
+const usedFeatures = new Map();
+const faults = files.flatMap((file) =>
+  importsOf(file).flatMap((target) => {
+    const reason = /^[.#]/.test(target) ? checkFile(file, target) : checkPackage(file, target);
+    return reason ? `${file} imports ${target}: ${reason}` : [];
+  }),
+);
+for (const feature of usedFeatures.keys()) {
+  if (uses(feature, feature)) faults.push(`${feature} is in a circle of features`);
+}
 
 for (const fault of faults) console.error(fault);
 if (faults.length > 0) process.exitCode = 1;
@@ -84,7 +90,10 @@ function checkFile(file, target) {
   if (!layer || !allowed) return 'tools/layers.mjs has no layer for this folder';
 
   // Each feature is a layer by itself.
-  const own = layer === 'page/*' ? file.split('/', 2).join('/') : layer;
+  const own = layer === 'page/*' ? folderOf(file) : layer;
+  if (layer === 'page/*' && fits(path, 'page/*/index.ts') && folderOf(path) !== own) {
+    usedFeatures.set(own, (usedFeatures.get(own) ?? new Set()).add(folderOf(path)));
+  }
   const shared = Object.entries(SHARED).flatMap(([name, users]) =>
     users.some((user) => fits(file, user)) ? name : [],
   );
@@ -111,6 +120,28 @@ function checkPackage(file, name) {
 function fits(path, pattern) {
   const expression = pattern.replaceAll('.', '\\.').replaceAll('*', '[^/]+');
   return new RegExp(`^${expression}(/|$)`).test(path);
+}
+
+/**
+ * Whether the feature needs the other one, directly or through others.
+ * @param {string} feature
+ * @param {string} other
+ * @param {Set<string>} seen
+ * @returns {boolean}
+ */
+function uses(feature, other, seen = new Set()) {
+  if (seen.has(feature)) return false;
+  seen.add(feature);
+  const used = [...(usedFeatures.get(feature) ?? [])];
+  return used.includes(other) || used.some((next) => uses(next, other, seen));
+}
+
+/**
+ * The feature's folder, for example "page/skills".
+ * @param {string} path
+ */
+function folderOf(path) {
+  return path.split('/', 2).join('/');
 }
 
 /** @param {string} path */
