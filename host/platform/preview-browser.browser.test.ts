@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PreviewViewState } from '#bridge/preview-view.ts';
 import type { SurfaceInput, SurfacePlace } from './drawn/surface-contract.ts';
@@ -25,11 +25,19 @@ let state: PreviewViewState;
 const events: string[] = [];
 const agents = new Set<string | undefined>();
 
+/** The last file dialog. */
+let asked: object;
+
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-preview-'));
   server = createServer(({ url, headers }, response) => {
     agents.add(headers['user-agent']);
     response.setHeader('Content-Type', 'text/html');
+    if (url === '/upload') {
+      response.end(`<input type=file accept=".txt, .md" style="position: fixed; inset: 0"
+        onchange="document.title = files[0].name">`);
+      return;
+    }
     response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
       <style>a { position: fixed; inset: 0; font-size: 40px }</style>
       <a href="/popup" target="_blank" rel="opener">${url}</a>`);
@@ -45,7 +53,11 @@ beforeAll(async () => {
     },
     window: () => ({
       ask: async () => 0,
-      chooseFiles: async () => null,
+      async chooseFiles(dialog) {
+        asked = dialog;
+        return [import.meta.filename];
+      },
+      chooseFolder: async () => null,
       chooseSavePath: async () => null,
       surfaces: {
         ask: async () => 0,
@@ -128,6 +140,19 @@ test('a page that another one opens takes its place until it closes', async () =
   browser.close(view);
   // Some servers reject headless browsers.
   expect([...agents].join()).not.toContain('Headless');
+});
+
+test("a page's file input is answered by the window's dialog", async () => {
+  const view = 'upload';
+  await browser.load(view, `${site}/upload`);
+  browser.place(view, place);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
+  const click = { x: 20, y: 20, button: 'left', clickCount: 1 } as const;
+  shown?.input({ mouse: { ...click, type: 'mousePressed' } });
+  shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
+  await stands({ title: basename(import.meta.filename) });
+  expect(asked).toMatchObject({ extensions: ['txt', 'md'], multiple: false });
+  browser.close(view);
 });
 
 test('only pages of the web open, and a failure says so', async () => {

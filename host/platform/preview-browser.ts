@@ -22,7 +22,10 @@ export interface PreviewBrowserOptions {
   /** The proxy's address, including credentials. */
   proxy?: string | null;
   /** Returns the open window, if any. */
-  window(): Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseSavePath' | 'surfaces'> | null;
+  window(): Pick<
+    AppWindow,
+    'ask' | 'chooseFiles' | 'chooseFolder' | 'chooseSavePath' | 'surfaces'
+  > | null;
   onChanged(viewId: string, event: PreviewViewEvent, state: PreviewViewState): void;
 }
 

@@ -13,7 +13,7 @@ export interface PreviewPageOptions {
   screens: Screens;
   userAgent: string;
   /** Returns the open window, if any. */
-  window(): Pick<AppWindow, 'surfaces' | 'chooseFiles'> | null;
+  window(): Pick<AppWindow, 'surfaces' | 'chooseFiles' | 'chooseFolder'> | null;
 }
 
 /** One page of the user's own browsing. */
@@ -52,10 +52,7 @@ export class PreviewPage {
     session.on('Page.domContentEventFired', () => onEvent('document-ready'));
     await Promise.all([
       this.picture.start(),
-      answerFileInputs(
-        session,
-        async (dialog) => (await this.options.window()?.chooseFiles(dialog)) ?? null,
-      ),
+      answerFileInputs(session, this.options.window),
       session.send('Emulation.setUserAgentOverride', { userAgent: this.options.userAgent }),
     ]);
   }

@@ -230,6 +230,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` }).catch(() => {});
   }
 
+  const chooseFolder: AppWindow['chooseFolder'] = (dialog) => frames.layer.chooseFolder(dialog);
   let lastFolder: string | undefined;
   async function chooseFiles(dialog: FileDialog): Promise<string[] | null> {
     const paths = await frames.layer.chooseFiles({ startIn: lastFolder, ...dialog });
@@ -267,7 +268,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
         folder: join(options.profileFolder, 'downloads'),
         layer: () => frames.layer,
       }),
-      answerFileInputs(session, chooseFiles),
+      answerFileInputs(session, () => ({ chooseFiles, chooseFolder })),
       place(),
     ]);
   } catch (error) {
@@ -303,7 +304,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     },
     ask: (question) => frames.layer.ask(question),
     surfaces,
-    chooseFolder: (dialog) => frames.layer.chooseFolder(dialog),
+    chooseFolder,
     chooseSavePath: (dialog) => frames.layer.chooseSavePath(dialog),
     chooseFiles,
     pathOfPageFile: (token) =>

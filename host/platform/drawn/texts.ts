@@ -11,6 +11,7 @@ export const texts = {
   folder: 'Folder',
   file: 'File',
   files: 'Files',
+  chooseFolder: 'Select Folder',
   chooseFile: 'Select File',
   chooseFiles: 'Select Files',
   open: 'Open',
