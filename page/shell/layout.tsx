@@ -16,7 +16,7 @@ import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
 import { watchReadiness } from './installation/readiness.ts';
-import { MarkdownInPage } from './markdown-in-page.tsx';
+import { MarkdownLinks } from './markdown-links.tsx';
 import { SettingsOpenRedirect } from './redirects.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useSpaces } from './use-spaces.ts';
@@ -45,7 +45,7 @@ export default function Layout() {
   useSpaces();
 
   return (
-    <MarkdownInPage>
+    <MarkdownLinks>
       <div className="flex h-dvh flex-col overflow-hidden">
         {(pathname === '/' || isHomeOrSettingsPath(pathname)) && (
           <div inert={isBlocked} className="shrink-0 transition-opacity inert:opacity-40">
@@ -58,7 +58,7 @@ export default function Layout() {
           <InstallFailureDialog />
         </div>
       </div>
-    </MarkdownInPage>
+    </MarkdownLinks>
   );
 }
 

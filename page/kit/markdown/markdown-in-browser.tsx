@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { getPageTabStore, selectSessionPreview } from '#page/foundation/tabs/page-tab-store.ts';
-import { MarkdownInPage } from '#page/shell/markdown-in-page.tsx';
+import { MarkdownLinks } from '#page/shell/markdown-links.tsx';
 import { HostProvider } from '../../foundation/host.tsx';
 import '#page/foundation/texts/translation.ts';
 import '../../styles.css';
@@ -48,13 +48,13 @@ const screen: MarkdownScreen = {
     const drawing = (
       <StrictMode>
         <HostProvider host={withHost ? { desktopApi } : {}}>
-          <MarkdownInPage>
+          <MarkdownLinks>
             <MarkDown
               {...properties}
               onTyping={() => told.push('typed')}
               onMarkdownRenderComplete={() => told.push('complete')}
             />
-          </MarkdownInPage>
+          </MarkdownLinks>
         </HostProvider>
       </StrictMode>
     );

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { RowTooltip, useRowTooltip } from './row-tooltip.tsx';
-import { useRowWindow } from './row-window.ts';
 import { SessionListRow } from './session-list-row.tsx';
 import type { SessionRowHandlers } from './session-row-menu.tsx';
 import type { SessionListItem } from './session-rows.ts';
+import { useVisibleRows } from './visible-rows.ts';
 
 const ROW_HEIGHT = 34;
 
@@ -21,7 +21,7 @@ interface Props extends SessionRowHandlers {
 export function SessionItemList({ sessions, activeSessionId, ...row }: Props) {
   const { t } = useTranslation();
   const list = useRef<HTMLUListElement>(null);
-  const { first, end } = useRowWindow(list, ROW_HEIGHT);
+  const { first, end } = useVisibleRows(list, ROW_HEIGHT);
   // Removing the focused row would also lose the keyboard's position on the page.
   const [focusedId, setFocusedId] = useState<string>();
   const tooltip = useRowTooltip();

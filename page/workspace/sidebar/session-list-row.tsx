@@ -5,9 +5,9 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { sidebarNavItemClass } from '#page/kit/components/sidebar-nav-item.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
-import { LeadIcon, leadLabel } from './lead-icon.tsx';
 import { menuButtonId, type SessionRowHandlers, SessionRowMenu } from './session-row-menu.tsx';
 import type { SessionListItem } from './session-rows.ts';
+import { SessionStatusIcon, sessionStatusLabel } from './session-status-icon.tsx';
 
 interface Props extends SessionRowHandlers {
   session: SessionListItem;
@@ -34,7 +34,7 @@ export const SessionListRow = memo(function SessionListRow({
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const { id, title, lead, source } = session;
   const isMarked = active || isMenuOpen;
-  const status = leadLabel(lead);
+  const status = sessionStatusLabel(lead);
   return (
     <div
       className={joinClassNames(
@@ -50,7 +50,7 @@ export const SessionListRow = memo(function SessionListRow({
         onClick={() => onSessionClick(id)}
         className="flex h-full min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] px-3 text-start font-medium text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-default-default focus-visible:ring-inset"
       >
-        <LeadIcon lead={lead} />
+        <SessionStatusIcon lead={lead} />
         <span className="min-w-0 flex-1 truncate">{title}</span>
         {source === 'trigger' && (
           <IconGlyph

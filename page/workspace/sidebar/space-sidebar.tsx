@@ -10,7 +10,7 @@ import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openSession, reopenLastSession } from '../session/open-session.ts';
 import { CommandPalette, useCommandPalette } from './command-palette.tsx';
-import { useEndAndDeleteDialogs } from './end-and-delete-dialogs.tsx';
+import { useEndOrDeleteDialogs } from './end-or-delete-dialogs.tsx';
 import { usePinnedSessions } from './pinned-sessions.ts';
 import { SessionList } from './session-list.tsx';
 import { useSessionRows } from './session-rows.ts';
@@ -25,7 +25,7 @@ export function SpaceSidebar() {
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [pinnedIds, togglePinned] = usePinnedSessions();
   const sessions = useSessionRows(pinnedIds);
-  const { askToEnd, askToDelete, dialogs } = useEndAndDeleteDialogs();
+  const { askToEnd, askToDelete, dialogs } = useEndOrDeleteDialogs();
   const palette = useCommandPalette();
   useWorkingFolder(space);
   useEffect(reopenLastSession, []);

@@ -6,7 +6,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ControlVariant } from './approval/control-variant.ts';
 import type { ComposerInputProps } from './composer-input.tsx';
 import { ControlVariantSwitch } from './control-variant-switch.tsx';
-import { ENTERING_CLASS } from './entering.ts';
+import { ENTERING_CLASS } from './entrance-animation.ts';
 import { ComposerFooter } from './footer/composer-footer.tsx';
 import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
 import { PlanConfirmBar, PlanSaveBar } from './plan-countdown.tsx';

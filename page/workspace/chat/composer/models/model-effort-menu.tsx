@@ -19,7 +19,7 @@ import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { ChoiceRow } from '../choice-row.tsx';
-import { CUSTOM_ENTRIES, type ModelCategory } from './model-choice.ts';
+import { CUSTOM_ENTRIES, type ModelCategory } from './current-model.ts';
 import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
 import { useModelMenu } from './use-model-menu.ts';
 

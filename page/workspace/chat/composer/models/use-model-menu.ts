@@ -19,7 +19,7 @@ import {
   findProvider,
   type ModelCategory,
   modelTypeOf,
-} from './model-choice.ts';
+} from './current-model.ts';
 import { CODEX_SUBSCRIPTION_ID } from './provider-catalogue.ts';
 
 const NO_PROVIDERS: ModelProvider[] = [];

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ComposerInputProps } from '../composer-input.tsx';
 import { PICKER_TRIGGER } from '../composer-tool-button.tsx';
-import { ENTERING_CLASS } from '../entering.ts';
+import { ENTERING_CLASS } from '../entrance-animation.ts';
 import { focusAtEnd } from '../rich-input/focus-at-end.ts';
 import { ConnectorPicker } from './connector-picker.tsx';
 import { toggleMention } from './mentions.ts';

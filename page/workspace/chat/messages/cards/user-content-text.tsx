@@ -1,8 +1,7 @@
-import { Fragment, type ReactNode, useMemo } from 'react';
+import { Fragment, type ReactNode, use, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useHost } from '#page/foundation/host.tsx';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { normalizeRichUrl, tokenizeRichText } from '#page/kit/rich-text.ts';
 import { ConnectorChip, SkillChip } from '../../mention-chips.tsx';
 
@@ -22,7 +21,7 @@ function splitSkillPlaceholders(text: string): Segment[] {
 function renderRichTextSpans(
   text: string,
   keyPrefix: string,
-  openUrl?: (url: string) => void,
+  openAddress: (address: string) => void,
 ): ReactNode[] {
   return tokenizeRichText(text).map(({ type, text: piece }, index) => {
     const key = `${keyPrefix}-${index}`;
@@ -37,9 +36,8 @@ function renderRichTextSpans(
           className="text-ds-text-information-default-default underline underline-offset-2"
           onClick={(event) => {
             event.stopPropagation();
-            if (!openUrl) return;
             event.preventDefault();
-            openUrl(url);
+            openAddress(url);
           }}
         >
           {piece}
@@ -52,13 +50,6 @@ function renderRichTextSpans(
   });
 }
 
-function openInPreview(url: string): void {
-  const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
-  // There is no preview outside a session.
-  if (sessionPreviewProjectId) openBrowserPreview(url);
-  else window.open(url, '_blank', 'noopener,noreferrer');
-}
-
 interface Props {
   content: string;
   /** "compact" is a single muted line. */
@@ -68,17 +59,17 @@ interface Props {
 
 export function UserContentText({ content, variant = 'card', className }: Props) {
   const { t } = useTranslation();
-  const isDesktop = useHost().desktopApi !== undefined;
+  const { openAddress } = use(MarkdownContext);
   const pieces = useMemo(() => {
-    const openUrl = isDesktop ? openInPreview : undefined;
     return splitSkillPlaceholders(content).map((segment, index) => {
-      if (segment.type === 'text') return renderRichTextSpans(segment.value, `n${index}`, openUrl);
+      if (segment.type === 'text')
+        return renderRichTextSpans(segment.value, `n${index}`, openAddress);
       return (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text are known by their place.
         <SkillChip key={index} text={`#${segment.name}`} title={t('chat.open-skill-folder')} />
       );
     });
-  }, [content, isDesktop, t]);
+  }, [content, openAddress, t]);
   return (
     <div
       dir="auto"

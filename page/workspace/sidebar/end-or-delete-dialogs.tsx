@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from '../session/end-or-delete-session.ts';
 
 /** Asks for confirmation before a session is ended or deleted. */
-export function useEndAndDeleteDialogs() {
+export function useEndOrDeleteDialogs() {
   const { t } = useTranslation();
   const ending = useConfirmation(endAndLeaveSession);
   const deleting = useConfirmation(deleteAndLeaveSession);

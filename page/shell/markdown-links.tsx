@@ -5,7 +5,7 @@ import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
 
 /** Opens what texts link to in the session's preview. */
-export function MarkdownInPage({ children }: { children: ReactNode }) {
+export function MarkdownLinks({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
   const surroundings = useMemo<MarkdownSurroundings>(
     () => ({

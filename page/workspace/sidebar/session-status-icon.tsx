@@ -12,7 +12,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { NavLead, NavLeadKind } from '#page/run-engine/projects/nav-lead.ts';
 
-interface LeadStyle {
+interface StatusStyle {
   icon: LucideIcon;
   // Set as a stroke, because the row overrides the text colour of its icons.
   className: string;
@@ -22,7 +22,7 @@ interface LeadStyle {
 
 const WARNING = { icon: TriangleAlert, className: 'stroke-ds-icon-warning-default-default' };
 
-const LEAD_STYLES: Record<NavLeadKind, LeadStyle> = {
+const STATUS_STYLES: Record<NavLeadKind, StatusStyle> = {
   error: {
     icon: CircleAlert,
     className: 'stroke-ds-icon-error-default-default',
@@ -45,8 +45,8 @@ const LEAD_STYLES: Record<NavLeadKind, LeadStyle> = {
   idle: { icon: CircleDashed, className: '' },
 };
 
-export function LeadIcon({ lead }: { lead: NavLead }) {
-  const { icon, className } = LEAD_STYLES[lead.kind];
+export function SessionStatusIcon({ lead }: { lead: NavLead }) {
+  const { icon, className } = STATUS_STYLES[lead.kind];
   return (
     <IconGlyph
       icon={icon}
@@ -55,6 +55,6 @@ export function LeadIcon({ lead }: { lead: NavLead }) {
   );
 }
 
-export function leadLabel({ kind }: NavLead): ParseKeys | undefined {
-  return LEAD_STYLES[kind].label;
+export function sessionStatusLabel({ kind }: NavLead): ParseKeys | undefined {
+  return STATUS_STYLES[kind].label;
 }

@@ -7,7 +7,7 @@ const BLOCK = 12;
  * Returns which rows of a long list to render: the visible ones and some around them. All rows must
  * have the same height, and the list its full one.
  */
-export function useRowWindow(
+export function useVisibleRows(
   list: RefObject<HTMLElement | null>,
   rowHeight: number,
 ): { first: number; end: number } {
