@@ -121,11 +121,15 @@ async function askOnce(
     onCall?.(input.tool, input.json);
   }
   const { messages: said } = await result.response;
+  const parts = said
+    .flatMap(({ role, content }) => (role === 'assistant' && Array.isArray(content) ? content : []))
+    .map((part) => (part.type === 'text' ? { ...part, text: withoutThoughts(part.text) } : part))
+    .filter((part) => part.type !== 'text' || part.text);
   const usage = await result.usage;
-  const text = (await result.text).trim();
+  const text = withoutThoughts(await result.text);
   const isCut = text && (await result.finishReason) === 'length';
   return {
-    message: said.find((one) => one.role === 'assistant') ?? { role: 'assistant', content: text },
+    message: { role: 'assistant', content: parts },
     text: isCut ? `${text}\n\n(The model had no room to finish this answer.)` : text,
     calls: (await result.toolCalls).map(({ toolCallId, toolName, input }) => ({
       id: toolCallId,
@@ -134,6 +138,15 @@ async function askOnce(
     })),
     tokens: usage.totalTokens ?? (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0),
   };
+}
+
+const END_OF_THOUGHTS = '</think>';
+
+/** Many services leave in the answer what a model thinks before it, some without the first mark. */
+function withoutThoughts(text: string): string {
+  const end = text.lastIndexOf(END_OF_THOUGHTS);
+  if (end >= 0) return text.slice(end + END_OF_THOUGHTS.length).trim();
+  return text.trimStart().startsWith('<think>') ? '' : text.trim();
 }
 
 interface Failure {

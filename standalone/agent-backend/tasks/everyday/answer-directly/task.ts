@@ -7,7 +7,8 @@ export const answerDirectly: Task = {
   request: { session_mode: 'workforce' },
   check({ answer, files }) {
     assert.match(answer, /10[,. ]?080/);
+    assert.doesNotMatch(answer, /think>/, 'It holds what the model thought');
     assert.deepEqual(files, {});
   },
-  recording: { coordinator: [say('A week has 10,080 minutes.')] },
+  recording: { coordinator: [say('60 times 24 times 7…\n</think>\n\nA week has 10,080 minutes.')] },
 };

@@ -17,7 +17,10 @@ export const mendFailingTest: Task = {
         call('read_file', { path: 'test/price.js' }),
       );
     },
-    call('edit_file', { path: 'price.js', old_text: 'pieces > 10', new_text: 'pieces >= 10' }),
+    {
+      text: '<think>It begins at eleven pieces.</think>',
+      ...call('edit_file', { path: 'price.js', old_text: 'pieces > 10', new_text: 'pieces >= 10' }),
+    },
     call('run_command', { command: 'npm test' }),
     (sent) => {
       assert.match(sent.result, /fail 0/);
