@@ -1,10 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
-import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { markWrittenFiles } from './written-files.ts';
-
-beforeEach(() => vi.stubGlobal('localStorage', memoryStorage()));
 
 test('a written file marks the Files tab, unless the user is on it', async () => {
   const stop = markWrittenFiles();
