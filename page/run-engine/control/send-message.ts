@@ -34,7 +34,7 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
 /** Opens a stream for the message. */
 async function startRun(message: OutgoingMessage): Promise<void> {
   try {
-    await startTask(message);
+    await sendAsNewTask(message);
   } catch (error) {
     console.error('Failed to start task:', error);
     throw new Refusal(error, translate('layout.failed-to-start-task'));
@@ -106,7 +106,7 @@ async function continueQueued(message: OutgoingMessage, taskId: string): Promise
 async function startQueued(message: OutgoingMessage, taskId: string, shownId: string) {
   const chat = chatOf(message.projectId);
   try {
-    await startTask(message, taskId);
+    await sendAsNewTask(message, taskId);
     const task = chat.getState().tasks[taskId];
     const hasBegun = task?.status !== 'finished' || task.durableRunStatus !== undefined;
     if (task && !hasBegun) throw new Error(translate('chat.backend-not-ready'));
@@ -117,8 +117,8 @@ async function startQueued(message: OutgoingMessage, taskId: string, shownId: st
   }
 }
 
-/** Under a given id it is over only when the backend has admitted the run. */
-async function startTask(message: OutgoingMessage, taskId?: string): Promise<void> {
+/** With a given id, resolves only once the backend has admitted the run. */
+async function sendAsNewTask(message: OutgoingMessage, taskId?: string): Promise<void> {
   const { projectId, text: question, attaches, reviewHandoffIds } = message;
   const sessionMode = findSessionMode(projectId) ?? 'single-agent';
   const { getProjectById, updateProject } = getProjectStore();

@@ -72,11 +72,11 @@ export async function replayTask(
   // The run is still in progress.
   if (detachAfterCatchUp && reopenPlan(store, taskId, projectId)) return;
   void state.handleConfirmTask(projectId, taskId, 'replay');
-  if (detachAfterCatchUp) state.updateTask(taskId, showWork);
+  if (detachAfterCatchUp) state.updateTask(taskId, markAsRunning);
 }
 
 /** Marks the task as running, so that the user can pause and stop it after a reload. */
-function showWork({ status, taskAssigning, taskTime }: ChatTask): Partial<ChatTask> {
+function markAsRunning({ status, taskAssigning, taskTime }: ChatTask): Partial<ChatTask> {
   if (status !== 'pending' || taskAssigning.length === 0) return {};
   return { status: 'running', taskTime: taskTime || Date.now() };
 }
