@@ -5,10 +5,12 @@ import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
 import { ConnectionProvider } from './foundation/requests/connection-provider.tsx';
 import { TooltipProvider } from './kit/components/tooltip.tsx';
+import { calmLastingAnimations } from './kit/lasting-animations.ts';
 import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';
 import './styles.css';
 
+calmLastingAnimations();
 // The sign-in page needs none of them, and must not wait.
 import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
 // A table that can't be loaded leaves the page in English.
