@@ -1,6 +1,6 @@
 /** For so long an endless animation is smooth: most waits are over by then. */
 const SMOOTH_MS = 3000;
-const STEP_MS = 200;
+const STEP_MS = 250;
 /** Fast animations are slowed down to this many steps a round, so that none of them jumps. */
 const STEPS_A_ROUND = 12;
 

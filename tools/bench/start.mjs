@@ -106,8 +106,8 @@ export async function measure({ env: desktop, figure, median }) {
     name: 'processor time while an agent waits',
     value: await median(3, async () => {
       const before = await processorSeconds(window.host.process.pid);
-      await sleep(5000);
-      return ((await processorSeconds(window.host.process.pid)) - before) * 20;
+      await sleep(10_000);
+      return ((await processorSeconds(window.host.process.pid)) - before) * 10;
     }),
     unit: '%',
     atMost: 5,

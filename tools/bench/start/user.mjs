@@ -4,8 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { connect } from 'puppeteer-core';
 
 const COMPOSER = '[role=textbox][contenteditable=true]';
-/** Until nothing moves but what shows that the agent is at work, and that no longer smoothly. */
-const SETTLE_MS = 4000;
+/** Until the start has no after-effects, and nothing moves smoothly any more. */
+const SETTLE_MS = 10_000;
 const AGENT = { agent_id: 'agent', agent_name: 'developer_agent', process_task_id: '1', state: '' };
 const WAITING_AGENT = [
   { step: 'confirmed', data: { question: 'Write a report on tea' } },
