@@ -98,7 +98,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const backend = createBackend(context, {
     program: settings.agentBackend
       ? outsideBackendProgram(folders, settings.agentBackend)
-      : { ...program('agent-backend.js'), readsSecrets: true },
+      : { ...program('agent-backend.js'), isOwn: true },
     surroundings: async () => ({
       pageOrigin: PAGE_ORIGIN,
       serverUrl:

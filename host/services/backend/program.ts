@@ -12,8 +12,11 @@ export interface Program {
   parameters: string[];
   /** The folder it works in. */
   folder?: string;
-  /** It reads its secrets from its standard input. Others find them in their environment. */
-  readsSecrets?: boolean;
+  /**
+   * It comes with the application: it reads its secrets from its standard input, not from its
+   * environment, and writes a line once it listens.
+   */
+  isOwn?: boolean;
 }
 
 interface ProgramOptions {

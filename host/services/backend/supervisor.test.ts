@@ -66,7 +66,7 @@ async function supervise(script?: string, times = {}) {
       program: {
         command: process.execPath,
         parameters: [script ? file : bundle],
-        readsSecrets: !script,
+        isOwn: !script,
       },
       surroundings: () => ({
         pageOrigin: 'https://page.test',

@@ -113,16 +113,22 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     const startedAt = Date.now();
     const hide = secretHider(capability, surroundings);
     const secrets = { capability, brokerCapability: surroundings.broker?.capability };
-    const { readsSecrets } = options.program;
+    const { isOwn = false } = options.program;
+    let holdsPort = !isOwn;
     const started = startProgram(options.program, {
       env: backendEnvironment(process.env, {
         port: candidate,
-        secrets: readsSecrets ? {} : secrets,
+        secrets: isOwn ? {} : secrets,
         folders,
         surroundings,
       }),
-      input: readsSecrets ? JSON.stringify(secrets) : undefined,
+      input: isOwn ? JSON.stringify(secrets) : undefined,
       onErrorLine: (line) => log.info(`BACKEND: ${hide(line)}`),
+      onOutputLine: isOwn
+        ? () => {
+            holdsPort = true;
+          }
+        : undefined,
     });
     current = started;
     if (started.pid) record.write(candidate, started.pid);
@@ -132,7 +138,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       const early = started.ended.then(({ reason }) => {
         throw new EarlyEnd(candidate, `The agent backend could not start: ${hide(reason)}`);
       });
-      await Promise.race([early, untilHealthy(candidate, decided.signal)]);
+      await Promise.race([early, untilHealthy(candidate, () => holdsPort, decided.signal)]);
     } catch (error) {
       if (current === started) await endCurrent();
       throw error;
@@ -148,13 +154,18 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     return candidate;
   }
 
-  async function untilHealthy(candidate: number, decided: AbortSignal): Promise<void> {
+  async function untilHealthy(
+    candidate: number,
+    holdsPort: () => boolean,
+    decided: AbortSignal,
+  ): Promise<void> {
     const startedAt = Date.now();
     const signal = AbortSignal.any([decided, stopped.signal]);
     let pause = times.firstLookMs;
     while (Date.now() - startedAt < times.healthLimitMs) {
       await sleep(pause, null, { signal });
-      if (await isHealthy(candidate)) return;
+      // Before, another program could answer there, and be told the capability.
+      if (holdsPort() && (await isHealthy(candidate))) return;
       // The user waits for a quick start; a slow one isn't hurried by more questions.
       const waited = Date.now() - startedAt;
       pause = Math.min(times.lookMs, Math.max(times.firstLookMs / 2, waited / 3));
