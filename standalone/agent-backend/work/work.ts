@@ -128,7 +128,8 @@ async function askModel(run: Run, agent: Agent): Promise<Answer> {
     tools,
     signal: run.signal,
     onCall: agent.onCall,
-    onRetry: (reason: string) => agent.appearance.note(`${reason} Trying again.`),
+    onRetry: (reason: string) =>
+      agent.appearance.note(`${reason.replace(/\.?$/, '.')} Trying again.`),
   };
   async function ask(): Promise<Answer> {
     const messages = await conversation.messages({ hasPictures: !agent.isBlind });

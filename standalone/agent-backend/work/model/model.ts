@@ -162,7 +162,8 @@ const TOO_LONG = /context.{0,20}(length|window|size)|too (long|many tokens)|maxi
 async function explain(error: unknown, model: string): Promise<Failure> {
   const { APICallError } = await import('ai');
   const passing = { isPassing: true, refused: null, retryAfterMs: 0 };
-  if (!APICallError.isInstance(error)) {
+  // A connection that breaks early fails with the status of success.
+  if (!APICallError.isInstance(error) || error.statusCode === 200) {
     return { ...passing, message: `${model} broke off its answer: ${reasonOf(error)}` };
   }
   const { statusCode, isRetryable, message, responseBody = '', responseHeaders } = error;
