@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
-import { Session, scriptNextRun } from './session.ts';
+import { Session, scriptNextRun, sentTo } from './session.ts';
 import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
@@ -28,11 +28,7 @@ inWindow('so they do in the desktop window', async ({ quelix }) => {
 inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix }) => {
   await quelix.start();
   await enter(quelix.page);
-  const starts = async () => {
-    const answer = await fetch(`${await quelix.backend()}/__control/requests`);
-    const asked: { path: string }[] = await answer.json();
-    return asked.filter(({ path }) => path === '/chat').length;
-  };
+  const starts = async () => (await sentTo(await quelix.backend(), /^POST \/chat$/)).length;
   await scriptNextRun(await quelix.backend(), [
     { step: 'confirmed', data: { question: 'Write a report on tea' } },
     {
@@ -115,7 +111,7 @@ async function writeReport(page: Page, backend: string): Promise<void> {
         interaction_id: 'order',
         interaction_type: 'approval',
         question: 'May I order a book?',
-        allowed_scopes: ['once'],
+        allowed_scopes: ['once', 'space'],
       },
     },
     { waitFor: 'human-reply' },
@@ -127,8 +123,12 @@ async function writeReport(page: Page, backend: string): Promise<void> {
 
   await session.begin();
   await session.workWithTeam();
+  await session.attach('kinds.txt');
   await session.say('Write a report on tea');
   await session.expectPlan('Read about tea');
+  const [start] = await sentTo(backend, /^POST \/chat$/);
+  expect(start?.body.attaches).toEqual([expect.stringMatching(/./)]);
+  const { project_id: projectId, run_id: runId } = start?.body ?? {};
   await session.changeStep(1, 'Read about green tea');
   await session.startPlan();
   await session.expectToSee('I look for books on tea.');
@@ -137,12 +137,19 @@ async function writeReport(page: Page, backend: string): Promise<void> {
   await session.say('One page');
   await session.expectToSee('May I order a book?');
   await session.approve();
+  const decisions = new RegExp(`^POST /runs/${runId}/interactions/order/decisions$`);
+  await expect.poll(() => sentTo(backend, decisions)).toHaveLength(1);
+  expect((await sentTo(backend, decisions))[0]?.body).toMatchObject({
+    decision: { decision: 'approved', scope: 'once' },
+  });
 
   await session.pause();
   await session.resume();
   await session.expectToSee('I write the report.');
 
   await session.say('Run `echo green > tea.txt`');
+  const queue = new RegExp(`^POST /projects/${projectId}/follow-ups$`);
+  await expect.poll(() => sentTo(backend, queue)).toHaveLength(1);
   await session.stop();
   await session.startPlan();
   await session.reopen('Report on tea');

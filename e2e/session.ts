@@ -10,6 +10,19 @@ export async function scriptNextRun(backend: string, steps: Script['steps']): Pr
   expect(answer.ok).toBe(true);
 }
 
+/** What the page has sent to a service since this was started, by method and path. */
+export async function sentTo(service: string, name: RegExp): Promise<SentRequest[]> {
+  const answer = await fetch(`${service}/__control/requests`);
+  const all: SentRequest[] = await answer.json();
+  return all.filter(({ method, path }) => name.test(`${method} ${path}`));
+}
+
+interface SentRequest {
+  method: string;
+  path: string;
+  body: Record<string, unknown>;
+}
+
 const COMPOSER = '[role=textbox][contenteditable=true]';
 
 /** A session, from the first words on, as the user deals with it. */
@@ -32,6 +45,17 @@ export class Session {
     await this.page.keyboard.press('Enter');
     const elsewhere = this.page.locator(`:not(${COMPOSER}, ${COMPOSER} *)`);
     await expect(this.page.getByText(text).and(elsewhere).last()).toBeVisible();
+  }
+
+  /** From the clipboard. */
+  async attach(name: string): Promise<void> {
+    await this.page.locator(COMPOSER).evaluate((composer, fileName) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(['Green, black, white'], fileName));
+      const paste = { clipboardData, bubbles: true, cancelable: true };
+      composer.dispatchEvent(new ClipboardEvent('paste', paste));
+    }, name);
+    await expect(this.page.getByText(name)).toBeVisible();
   }
 
   async expectPlan(...steps: string[]): Promise<void> {

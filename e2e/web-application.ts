@@ -135,7 +135,7 @@ export class WebApplication {
   }
 }
 
-/** One server for the tests of a worker; each test begins with an empty cloud and a new browser. */
+/** One server for the tests of a worker; each test begins with empty services and a new browser. */
 export const test = base.extend<{ quelix: WebApplication }, { addresses: Addresses }>({
   addresses: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
@@ -162,7 +162,9 @@ export const test = base.extend<{ quelix: WebApplication }, { addresses: Address
     });
     const context = await browser.newContext();
     const application = new WebApplication(await context.newPage(), context, addresses);
-    await fetch(`${addresses.cloud}/__control/reset`, { method: 'POST' });
+    for (const service of [addresses.cloud, addresses.backend]) {
+      await fetch(`${service}/__control/reset`, { method: 'POST' });
+    }
     await application.open();
     await use(application);
     await browser.close();

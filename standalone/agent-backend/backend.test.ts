@@ -253,6 +253,15 @@ test('stops when the user says so, also while it waits', async () => {
   await expect(chat.next()).rejects.toThrow('ended');
 });
 
+test('a session that is forgotten stops its agents', async () => {
+  const step = { step: 'notice', data: { notice: 'At work' }, afterMs: 5 };
+  await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
+  const chat = await open('/chat', request());
+  await chat.until('notice');
+  await send('DELETE', '/chat/p1');
+  await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('cancelled');
+});
+
 test('a run that is forgotten while it waits leaves nothing behind', async () => {
   const forgotten = await open('/chat', request());
   await forgotten.until('to_sub_tasks');

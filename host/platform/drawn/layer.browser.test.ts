@@ -379,6 +379,8 @@ describe('links', () => {
     const { page, told } = await open(files);
     await page.click('#outside');
     await page.click('#outside', { button: 'middle' });
+    await page.click('#outside', { button: 'right' });
+    await press('Escape');
     await page.focus('#outside');
     await press('Enter');
     await page.click('#quiet');

@@ -245,6 +245,7 @@ test('agents that ask at the same time share one refresh', async () => {
   // The provider sent no new refresh token, so the first one stays valid.
   vi.setSystemTime(Date.now() + 60 * MINUTE);
   await subscription.accessToken(EMAIL);
+  expect(provider.requests).toHaveLength(3);
   expect(provider.requests.at(-1)?.get('refresh_token')).toBe('refresh 1');
 });
 

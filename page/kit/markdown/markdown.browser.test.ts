@@ -184,6 +184,9 @@ test.each<[string, { link: string; opens: string }]>([
   ['a page without its scheme', { link: '[x](//example.com/)', opens: 'https://example.com/' }],
 ])('a click opens %s in the preview', async (_, { link, opens }) => {
   await show(link, { contentBasePath: '/notes' });
+  // The right button has a menu of its own.
+  await page.click('.markdown-body a', { button: 'right' });
+  expect(await page.evaluate(() => markdown.previews())).toEqual([]);
   await page.focus('.markdown-body a');
   await page.keyboard.press('Enter');
   expect(await page.evaluate(() => markdown.previews())).toEqual([opens]);

@@ -25,7 +25,11 @@ test('a session provides the history of its project, and a new one provides noth
       ),
     );
   await show(PROJECT);
-  await act(() => vi.waitFor(() => expect(container.textContent).toBe(`${PROJECT} ready 1`)));
+  await vi.waitFor(async () => {
+    // React draws what has come at the end of each act.
+    await act(async () => {});
+    expect(container.textContent).toBe(`${PROJECT} ready 1`);
+  });
   await show('');
   expect(container.textContent).toBe('null idle undefined');
   await act(async () => root.unmount());

@@ -33,10 +33,9 @@ async function send(task: Partial<ChatTask>, text = 'Go on') {
 }
 
 const queue = () => getProjectStore().projects[PROJECT]?.queuedMessages ?? [];
-const sent = () =>
-  services.asked
-    .filter(({ method, path }) => method === 'POST' && /^\/(chat|projects)/.test(path))
-    .map(({ path }) => path);
+const messages = () =>
+  services.asked.filter(({ method, path }) => method === 'POST' && /^\/(chat|projects)/.test(path));
+const sent = () => messages().map(({ path }) => path);
 
 const asked = userMessage('Write a report');
 const plan = (isConfirm: boolean) => agentMessage('', { step: 'to_sub_tasks', isConfirm });
@@ -87,8 +86,11 @@ test.each<[string, Partial<ChatTask>, string[]]>([
     [],
   ],
 ])('after %s', async (_, task, paths) => {
-  await send(task);
+  await send({ ...task, attaches: [FILE] });
   expect(sent()).toEqual(paths);
+  // An answer has no files; they wait for the next message.
+  const files = messages().map(({ body }) => body?.attaches ?? body?.attachment_paths);
+  expect(files).toEqual(paths.map((path) => (path === REPLY ? undefined : [FILE.filePath])));
   expect(getDraft(PROJECT).text).toBe(paths.length > 0 ? '' : 'Go on');
 });
 
