@@ -94,11 +94,13 @@ export class Team {
     const isTaken = (id: string) => earlier.some((task) => task.id === id);
     const rename = (id: string) => (isTaken(id) ? `${id}-${this.plans.length + 1}` : id);
     const own = new Set(given.map(({ id }) => id));
+    /** Whether an id means a task of this plan. A task that names its own id means an earlier one. */
+    const isOwn = (task: Task, id: string) => own.has(id) && id !== task.id;
     if (own.size < given.length) throw new Error('Two tasks have the same id.');
     const checked = new Set<string>();
     for (let left = given; left.length > 0; ) {
-      const ready = left.filter(({ depends_on }) =>
-        depends_on.every((id) => (own.has(id) ? checked.has(id) : isTaken(id))),
+      const ready = left.filter((task) =>
+        task.depends_on.every((id) => (isOwn(task, id) ? checked.has(id) : isTaken(id))),
       );
       const [first] = left;
       if (ready.length === 0)
@@ -108,7 +110,7 @@ export class Team {
     }
     return given.map((task) => {
       if (!this.office.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
-      const depends_on = task.depends_on.map((id) => (own.has(id) ? rename(id) : id));
+      const depends_on = task.depends_on.map((id) => (isOwn(task, id) ? rename(id) : id));
       return { ...task, id: rename(task.id), depends_on };
     });
   }
