@@ -34,8 +34,8 @@ beforeAll(async () => {
     agents.add(headers['user-agent']);
     response.setHeader('Content-Type', 'text/html');
     if (url === '/upload') {
-      response.end(`<input type=file accept=".txt, .md" style="position: fixed; inset: 0"
-        onchange="document.title = files[0].name">`);
+      response.end(`<input type=file accept=".txt, .md" style="position: fixed; inset: 0; font-size: 40px"
+        onchange="location.hash = files[0].name">`);
       return;
     }
     response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
@@ -150,7 +150,7 @@ test("a page's file input is answered by the window's dialog", async () => {
   const click = { x: 20, y: 20, button: 'left', clickCount: 1 } as const;
   shown?.input({ mouse: { ...click, type: 'mousePressed' } });
   shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
-  await stands({ title: basename(import.meta.filename) });
+  await stands({ url: `${site}/upload#${basename(import.meta.filename)}` });
   expect(asked).toMatchObject({ extensions: ['txt', 'md'], multiple: false });
   browser.close(view);
 });
