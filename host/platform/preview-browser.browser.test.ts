@@ -40,7 +40,8 @@ beforeAll(async () => {
     }
     response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
       <style>a { position: fixed; inset: 0; font-size: 40px }</style>
-      <a href="/popup" target="_blank" rel="opener">${url}</a>`);
+      <a href="/popup" target="_blank" rel="opener">${url}</a>
+      <script>if (location.hash) setTimeout(() => { document.title = 'Later'; }, 100);</script>`);
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -117,6 +118,9 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   await browser.load(view, `${site}/one#part`);
   await stands({ url: `${site}/one#part` });
   expect(events).toContain('navigated-in-page');
+
+  browser.go(view, 'reload');
+  await stands({ url: `${site}/one#part`, title: 'Later' });
 
   browser.place(view, null);
   await vi.waitFor(() => expect(shown).toBeNull());

@@ -140,9 +140,6 @@ async function signIn(control: CDPSession, proxy: string | null): Promise<void> 
 /** Adds the pages that a view's page opens to that view, and removes closed ones. */
 async function watchPages(running: Running, views: Map<string, PreviewPages>): Promise<void> {
   const { control } = running;
-  control.on('Target.targetInfoChanged', ({ targetInfo }) => {
-    for (const pages of views.values()) pages.rename(targetInfo.targetId, targetInfo.title);
-  });
   control.on('Target.targetDestroyed', ({ targetId }) => {
     for (const pages of views.values()) pages.remove(targetId);
   });

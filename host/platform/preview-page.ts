@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
 import type { SurfacePlace } from './drawn/surface-contract.ts';
@@ -6,6 +7,8 @@ import { ignoreGone } from './ignore-gone.ts';
 import { PaintedView } from './views/painted-view.ts';
 import type { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
+
+const HISTORY_PAUSE_MS = 50;
 
 export interface PreviewPageOptions {
   /** The session of the page's browser. */
@@ -18,7 +21,9 @@ export interface PreviewPageOptions {
 
 /** One page of the user's own browsing. */
 export class PreviewPage {
-  title = '';
+  /** As the document last reported it. */
+  private title: string | undefined;
+  private onEvent: (event: PreviewViewEvent) => void = () => {};
   private readonly picture: PaintedView;
   private isLoading = true;
   private isShown = false;
@@ -31,10 +36,21 @@ export class PreviewPage {
   ) {
     const { control, screens, window } = options;
     const surfaces = () => window()?.surfaces ?? null;
-    this.picture = new PaintedView({ control, session, targetId, screens, surfaces });
+    this.picture = new PaintedView({
+      control,
+      session,
+      targetId,
+      screens,
+      surfaces,
+      onTitle: (title) => {
+        this.title = title;
+        this.onEvent('title-changed');
+      },
+    });
   }
 
   async start(onEvent: (event: PreviewViewEvent) => void): Promise<void> {
+    this.onEvent = onEvent;
     const { session, targetId } = this;
     const onLoading = (isLoading: boolean) => (frame: { frameId: string }) => {
       if (frame.frameId !== targetId) return;
@@ -44,7 +60,9 @@ export class PreviewPage {
     session.on('Page.frameStartedLoading', onLoading(true));
     session.on('Page.frameStoppedLoading', onLoading(false));
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) onEvent('navigated');
+      if (frame.parentId) return;
+      this.title = undefined;
+      onEvent('navigated');
     });
     session.on('Page.navigatedWithinDocument', ({ frameId }) => {
       if (frameId === targetId) onEvent('navigated-in-page');
@@ -58,14 +76,17 @@ export class PreviewPage {
   }
 
   async readState(): Promise<PreviewViewState> {
-    const { isLoading } = this;
     const { entries, current } = await this.readHistory();
-    const { url = '', title = '' } = entries[current] ?? {};
+    const entry = entries[current];
+    const { url = '' } = entry ?? {};
+    // The history misses what a page calls itself later.
+    const title = this.title ?? entry?.title ?? '';
     return {
       url,
       // Chromium uses the address as the title of a page that has none.
       title: url.includes(title) ? '' : title,
-      isLoading,
+      // Read last, so that a slow answer can't bring back an old state.
+      isLoading: this.isLoading,
       canGoBack: current > 0,
       canGoForward: current < entries.length - 1,
     };
@@ -106,7 +127,9 @@ export class PreviewPage {
 
   /** Leaves out the blank page that every view starts with. */
   private async readHistory() {
-    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
+    const read = () => this.session.send('Page.getNavigationHistory');
+    // Chromium has none for a moment while a page changes its process.
+    const { entries, currentIndex } = await read().catch(() => delay(HISTORY_PAUSE_MS).then(read));
     const start = entries[0]?.url === 'about:blank' ? 1 : 0;
     return { entries: entries.slice(start), current: currentIndex - start };
   }

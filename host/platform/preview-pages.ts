@@ -48,13 +48,6 @@ export class PreviewPages {
     this.showLast();
   }
 
-  rename(targetId: string, title: string): void {
-    const page = this.find(targetId);
-    if (!page || page.title === title) return;
-    page.title = title;
-    this.report(page, 'title-changed');
-  }
-
   remove(targetId: string): void {
     const gone = this.find(targetId);
     if (!gone) return;

@@ -2,10 +2,11 @@ import type { CDPSession } from 'puppeteer-core';
 import type { EditCommand } from '../drawn/editing.ts';
 
 /**
- * What a headless browser doesn't report about a page: the cursor's shape, copied text, and where a
+ * What a headless browser doesn't report about a page: a new title, the cursor's shape, copied text, and where a
  * context menu should open. A script in an isolated world of the page watches for it.
  */
-export type PageReport = { cursor: string } | { copied: string } | { menu: EditCommand[] };
+export type PageReport =
+  { title: string } | { cursor: string } | { copied: string } | { menu: EditCommand[] };
 
 const WORLD = 'quelix-view';
 const BINDING = 'quelixViewReport';
@@ -74,6 +75,19 @@ function watch(names: { BINDING: string; PASTE: string }): void {
     `:is(select:not([multiple], [size]):active, select:open), ::picker(select) { appearance: base-select }`,
   );
   document.adoptedStyleSheets.push(sheet);
+
+  if (self === top) {
+    let title: string | undefined;
+    const checkTitle = () => {
+      if (document.title !== title) report({ title: document.title });
+      title = document.title;
+    };
+    addEventListener('DOMContentLoaded', () => {
+      checkTitle();
+      const inside = { childList: true, characterData: true, subtree: true };
+      new MutationObserver(checkTitle).observe(document.head ?? document, inside);
+    });
+  }
 
   let cursor = '';
   const onMove = ({ target }: MouseEvent) => {

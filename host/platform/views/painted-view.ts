@@ -27,6 +27,7 @@ interface PaintedViewOptions {
   screens: Screens;
   /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
+  onTitle?(title: string): void;
 }
 
 /**
@@ -164,7 +165,8 @@ export class PaintedView {
   }
 
   private onReport(report: PageReport): void {
-    if ('cursor' in report) this.surface?.setCursor(report.cursor);
+    if ('title' in report) this.options.onTitle?.(report.title);
+    else if ('cursor' in report) this.surface?.setCursor(report.cursor);
     else if ('copied' in report) this.surface?.copy(report.copied);
     else this.surface?.openMenu(report.menu);
   }
