@@ -54,6 +54,7 @@ export async function createAutomationBrowser(
   let isClosed = false;
   const agentsPort = await openAgentsPort(options.firstPort, async () => {
     await options.openViews();
+    if (isClosed) throw new Error('The application is ending');
     return run();
   });
 

@@ -175,7 +175,8 @@ async function listenFrom(server: Server, firstPort: number): Promise<number> {
     try {
       await once(server, 'listening');
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') continue;
+      // Taken, or kept back by the system.
+      if (port < 65_535) continue;
       throw error;
     }
     // Such as too many open files: the next connection may get through.

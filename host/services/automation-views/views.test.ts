@@ -138,26 +138,25 @@ test('a view hidden while it was still being opened stays hidden', async () => {
   expect(page('3').place).toBeNull();
 });
 
-test('a view that was destroyed, closed or lost stands ready again', async () => {
-  const [first, second] = [page('4'), page('5')];
+test('a view that was destroyed stands ready again, and one that was lost when it is wanted', async () => {
+  const [first, second, third] = [page('4'), page('5'), page('6')];
   first.go(SITE);
   second.go(SITE);
   await destroy('4');
-  second.end();
   expect(first.isOpen).toBe(false);
-  expect([page('4').address(), page('5').address()]).toEqual([start('4'), start('5')]);
+  expect(page('4').address()).toBe(start('4'));
+
+  second.end();
+  third.end();
+  expect(() => page('5')).toThrow();
+  expect(await show('5')).toEqual({ success: true });
+  await views.openAll();
+  expect([page('5').address(), page('6').address()]).toEqual([start('5'), start('6')]);
 
   // What the old one still says is no news.
   const before = told.length;
   first.go(`${SITE}late`);
   expect(told).toHaveLength(before);
-});
-
-test('a view that ends at once is not opened for ever, but again when it is wanted', async () => {
-  for (let count = 0; count < 4; count++) page('6').end();
-  expect(() => page('6')).toThrow();
-  expect(await show('6')).toEqual({ success: true });
-  expect(page('6').address()).toBe(start('6'));
 });
 
 test('what cannot be shown or captured is told', async () => {

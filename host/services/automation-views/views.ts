@@ -7,9 +7,6 @@ const MINIMUM_SIZE = 100;
 /** So long an agent leaves a page alone only when it has forgotten it. */
 const IDLE_MS = 10 * 60_000;
 const CAPTURE_QUALITY = 60;
-/** A view that is lost more often than this in a minute stays lost until somebody wants it. */
-const MAXIMUM_RENEWALS = 3;
-const RENEWAL_PERIOD_MS = 60_000;
 
 const startAddress = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
 
@@ -33,7 +30,6 @@ export function createAutomationViews(
   browser: AutomationBrowser,
 ): Service & { openAll(): Promise<void>; hideAll(): Promise<void>; stop(): Promise<void> } {
   const views = new Map<string, View>();
-  const renewals = new Map<string, number[]>();
   let place: Rectangle = { x: 0, y: 0, width: MINIMUM_SIZE, height: MINIMUM_SIZE };
   let isStopped = false;
 
@@ -79,14 +75,9 @@ export function createAutomationViews(
     notify('webview-navigated', view.id, address);
   }
 
+  /** It comes back when somebody wants it: the agents may have ended the whole browser. */
   function lost(view: View): void {
-    if (isStopped || views.get(view.id) !== view) return;
-    views.delete(view.id);
-    const now = Date.now();
-    const recent = (renewals.get(view.id) ?? []).filter((at) => now - at < RENEWAL_PERIOD_MS);
-    if (recent.length >= MAXIMUM_RENEWALS) return;
-    renewals.set(view.id, [...recent, now]);
-    open(view.id);
+    if (views.get(view.id) === view) views.delete(view.id);
   }
 
   async function renew(view: View): Promise<void> {
