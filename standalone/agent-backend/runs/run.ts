@@ -234,7 +234,8 @@ export class Run {
     else this.stopping.abort(new Stopped(why));
   }
 
-  private unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
+  /** Leaves work that nobody waits for any more to itself. */
+  unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const stop = () => reject(this.signal.reason);
       if (this.signal.aborted) return stop();

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { PermissionProfile } from '#api/backend.ts';
+import type { PermissionProfile, SessionMode } from '#api/backend.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type Conversation, textOf } from './model/conversation.ts';
@@ -34,10 +34,19 @@ afterEach(async () => {
   await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
-function openChat(recording: Recording, user: Partial<User> = {}): Chat {
+function openChat(
+  recording: Recording,
+  user: Partial<User> = {},
+  session_mode: SessionMode = 'single-agent',
+): Chat {
   const chat = new Chat(
     backend.address,
-    { api_url: models.play('model', recording), space_id: 'space', space_root_path: folder },
+    {
+      api_url: models.play('model', recording),
+      space_id: 'space',
+      space_root_path: folder,
+      session_mode,
+    },
     { reply: () => '', allows: () => true, ...user },
   );
   chats.push(chat);
@@ -160,4 +169,63 @@ test('a task that outgrows what the model can keep in mind is finished all the s
   };
   const { text } = await openChat(Array(20).fill(answer)).ask('What are the six secrets?');
   for (const word of secrets) expect(text).toContain(word);
+});
+
+const plan = (...tasks: [id: string, content: string, ...depends_on: string[]][]) =>
+  call('make_plan', {
+    title: 'Breakfast',
+    tasks: tasks.map(([id, content, ...depends_on]) => ({
+      id,
+      content,
+      agent: 'developer_agent',
+      depends_on,
+    })),
+  });
+
+const openTeam = (recording: Recording) => openChat(recording, {}, 'workforce');
+
+test('results go to those who need them, and a failed task is planned anew', async () => {
+  const chat = openTeam({
+    coordinator: [
+      plan(['1', 'Boil water'], ['2', 'Buy milk'], ['3', 'Make tea', '1', '2']),
+      (sent) => {
+        expect(sent.result).toMatch(/Buy milk \(failed\)[\s\S]*Make tea \(failed\)/);
+        return plan(['1', 'Make black tea', '1']);
+      },
+      (sent) => say(`Served: ${sent.result}`),
+    ],
+    'Boil water': [say('The water is at 95 degrees.')],
+    'Buy milk': [refused(400, 'No money')],
+    'Make black tea': [(sent) => say(`Black tea of ${sent.find(/at (\d+) degrees/)}`)],
+  });
+  const { text } = await chat.ask('Make breakfast');
+  expect(text).toContain('Black tea of 95');
+  const states = chat.steps.flatMap(({ step, data }) =>
+    step === 'task_state' ? [`${data.task_id} ${data.state}`] : [],
+  );
+  expect(states.sort()).toEqual(['1 DONE', '1-2 DONE', '2 FAILED', '3 FAILED']);
+});
+
+test('killed in the middle, the team neither plans anew nor repeats what was done', async () => {
+  const chat = openTeam({
+    coordinator: [plan(['1', 'Boil water'], ['2', 'Make tea', '1']), say('Tea is ready.')],
+    'Boil water': [call('run_command', { command: 'echo boiled >> log.txt' }), say('Boiled.')],
+    'Make tea': [
+      call('run_command', { command: 'echo made >> log.txt; sleep 20' }),
+      (sent) => say(sent.result),
+    ],
+  });
+  await chat.send('Make tea');
+  await chat.until('activate_toolkit');
+  await chat.until('activate_toolkit');
+  await vi.waitFor(async () => expect(await read('log.txt')).toBe('boiled\nmade\n'));
+  await backend.kill();
+  backend = await program.start(join(folder, '.backend'));
+
+  const before = chat.steps.length;
+  expect(await chat.resume(backend.address)).toMatchObject({ text: 'Tea is ready.' });
+  const steps = chat.steps.slice(before);
+  expect(steps.map(({ step }) => step)).not.toContain('to_sub_tasks');
+  expect(JSON.stringify(steps)).toContain('may or may not have taken effect');
+  expect(await read('log.txt')).toBe('boiled\nmade\n');
 });

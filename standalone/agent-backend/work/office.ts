@@ -27,7 +27,7 @@ import { Browsers, pageTools } from './tools/pages.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import { TOOLS_OF, type ToolName } from './tools.ts';
-import { type Conversation, WorkLog } from './work-log.ts';
+import { type Conversation, type Entry, WorkLog } from './work-log.ts';
 
 const NEEDS_MODEL =
   'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".';
@@ -49,18 +49,24 @@ export interface Workplace {
 
 type CarryOut = (agent: Agent) => Promise<string>;
 
-const MEMBERS: Member[] = [
+/** As the page names them. */
+const ALL_KITS = ['Terminal Toolkit', 'File Toolkit', 'Browser Toolkit'];
+
+const MEMBERS: (Member & { tools: string[] })[] = [
   {
     name: 'developer_agent',
     description: 'writes and runs code and commands, works with files and data of any kind.',
+    tools: ['Terminal Toolkit', 'File Toolkit'],
   },
   {
     name: 'browser_agent',
     description: 'opens web pages, reads them, clicks and fills in forms; also writes files.',
+    tools: ALL_KITS,
   },
   {
     name: 'document_agent',
     description: 'reads and compares documents, writes texts, tables, reports and web pages.',
+    tools: ['File Toolkit', 'Terminal Toolkit'],
   },
 ];
 
@@ -99,8 +105,8 @@ class Office {
     this.earlier = place.earlier(run);
   }
 
-  /** Works out the user's request. `hasWorked` is false for an answer that needed no work. */
-  lead(carryOut: CarryOut): Promise<{ answer: string; hasWorked: boolean }> {
+  /** Works out the user's request; `isDirect` tells that a team answered it without a plan. */
+  lead(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
     const isTeam = this.run.request.session_mode === 'workforce';
     return isTeam ? this.leadTeam(carryOut) : this.leadOne(carryOut);
   }
@@ -115,8 +121,11 @@ class Office {
     const { question, installed_mcp } = run.request;
     const name = 'single_agent';
     const id = `${run.id}:${name}`;
-    const skills = await this.place.skillsOf(run.request, name);
+    run.step('create_agent', { agent_name: name, agent_id: id, tools: ALL_KITS });
     const todos = new TodoList(run, id, question, this.log);
+    // From here on the user can stop it.
+    todos.begin();
+    const skills = await this.place.skillsOf(run.request, name);
     const tools = {
       ...this.ownTools(name, TOOLS_OF.single_agent, skills),
       ...(await this.connectorTools(installed_mcp?.mcpServers)),
@@ -128,9 +137,6 @@ class Office {
         canBeginAgain: true,
       }),
     };
-    run.step('create_agent', { agent_name: name, agent_id: id, tools: Object.keys(tools) });
-    // From here on the user can stop it.
-    todos.begin();
     const conversation = this.log.of(name);
     if (conversation.isEmpty) await this.begin(conversation);
     const answer = await carryOut({
@@ -144,20 +150,15 @@ class Office {
       permissions,
     });
     todos.finish();
-    return { answer, hasWorked: true };
+    return { answer, isDirect: false };
   }
 
   private async leadTeam(carryOut: CarryOut) {
     const { run, folder, model, permissions } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
-    for (const member of this.members()) {
-      const tools = this.toolNamesOf(member.name);
-      run.step('create_agent', {
-        agent_name: member.name,
-        agent_id: this.idOf(member.name),
-        tools,
-      });
+    for (const { name: agent_name, tools } of this.members()) {
+      run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
     const team = new Team({
       run,
@@ -185,7 +186,7 @@ class Office {
       permissions,
       onCall: (tool, json) => team.showPlan(tool, json),
     });
-    return { answer, hasWorked: team.hasPlan };
+    return { answer, isDirect: !team.hasPlan };
   }
 
   /** A member of the team with one task of the plan. */
@@ -216,7 +217,7 @@ class Office {
     };
   }
 
-  private members(): Member[] {
+  private members(): typeof MEMBERS {
     return [...MEMBERS, ...this.run.request.new_agents];
   }
 
@@ -258,9 +259,8 @@ class Office {
   private async connectorTools(servers: Record<string, McpServer> = {}, areChosen = false) {
     const { run, place } = this;
     const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
-    return place.connectors.tools(all, (notice) =>
-      run.step('notice', { process_task_id: '', notice }),
-    );
+    const tell = (notice: string) => run.step('notice', { process_task_id: '', notice });
+    return run.unlessStopped(place.connectors.tools(all, tell));
   }
 
   private askTool(agent: string): Tool {
@@ -276,14 +276,16 @@ class Office {
   /** What was said in the session, then the user's new words. */
   private async begin(conversation: Conversation): Promise<void> {
     const { question, project_context } = this.run.request;
-    for (const { question: told, attaches, answer, files } of this.earlier) {
-      conversation.add({ told: withFiles(told, 'Attached', attaches) });
+    const before = this.earlier.flatMap(({ question: told, attaches, answer, files }): Entry[] => {
       const content = withFiles(answer, 'Files', files);
-      conversation.add({ said: { role: 'assistant', content }, calls: [] });
-    }
+      return [
+        { told: withFiles(told, 'Attached', attaches) },
+        { said: { role: 'assistant', content }, calls: [] },
+      ];
+    });
     const context = this.earlier.length === 0 && project_context;
     const words = context ? `<before>\n${context}\n</before>\n\n${question}` : question;
-    conversation.add(await this.describe(words));
+    conversation.add(...before, await this.describe(words));
   }
 
   private describe(words: string) {

@@ -10,7 +10,7 @@ const CHARACTERS_PER_TOKEN = 4;
 const SHORT_RESULT = 1000;
 
 /** One thing that an agent was told, said or did; pictures are files. */
-type Entry =
+export type Entry =
   | { told: string; pictures?: string[] }
   | { said: AssistantModelMessage; calls: ToolCall[] }
   /** The id of a call that may have taken effect from here on. */
@@ -19,7 +19,7 @@ type Entry =
   /** Takes the place of everything before. */
   | { summary: string };
 
-type Line = { agent: string; entry: Entry } | { fact: string; value: unknown };
+type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown };
 
 /**
  * What a run must know to go on after it was cut off at any moment: what its agents said and did, and
@@ -35,7 +35,7 @@ export class WorkLog {
     for (const text of readWholeLines(file)) {
       const line = JSON.parse(text) as Line;
       if ('fact' in line) this.facts.set(line.fact, line.value);
-      else this.of(line.agent).entries.push(line.entry);
+      else this.of(line.agent).entries.push(...line.entries);
     }
     this.descriptor = openSync(file, 'a', 0o600);
   }
@@ -43,7 +43,7 @@ export class WorkLog {
   of(agent: string): Conversation {
     let conversation = this.conversations.get(agent);
     if (!conversation) {
-      conversation = new Conversation((entry) => this.write({ agent, entry }));
+      conversation = new Conversation((entries) => this.write({ agent, entries }));
       this.conversations.set(agent, conversation);
     }
     return conversation;
@@ -74,11 +74,12 @@ export class WorkLog {
 export class Conversation {
   readonly entries: Entry[] = [];
 
-  constructor(private readonly write: (entry: Entry) => void) {}
+  constructor(private readonly write: (entries: Entry[]) => void) {}
 
-  add(entry: Entry): void {
-    this.write(entry);
-    this.entries.push(entry);
+  /** All of them, or none when the program ends meanwhile. */
+  add(...entries: Entry[]): void {
+    this.write(entries);
+    this.entries.push(...entries);
   }
 
   get isEmpty(): boolean {

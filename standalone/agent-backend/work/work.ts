@@ -35,9 +35,9 @@ export function createWork(place: Workplace): Work {
     const office = await openOffice(run, place, folder);
     if (!office) return;
     try {
-      const { answer, hasWorked } = await office.lead((agent) => carryOutTask(run, agent));
+      const { answer, isDirect } = await office.lead((agent) => carryOutTask(run, agent));
       run.remember({ answer });
-      if (!hasWorked) {
+      if (isDirect) {
         run.step('wait_confirm', { question, content: answer });
         return;
       }
@@ -113,7 +113,10 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     if (wish) await permissions.obtain(wish, agent.name);
     await run.mayGoOn();
     if (!tool.canBeginAgain) conversation.add({ begun: call.id });
-    return await appearance.use(tool.label?.(input), (how) => tool.use(input, how));
+    // A page that loads, or a server far away, may not know how to stop.
+    return await run.unlessStopped(
+      appearance.use(tool.label?.(input), (how) => tool.use(input, how)),
+    );
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;
