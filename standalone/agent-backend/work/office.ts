@@ -92,6 +92,7 @@ class Office {
   private readonly permissions;
   private readonly browsers;
   private readonly earlier;
+  private readonly told = new Set<string>();
 
   constructor(
     private readonly run: Run,
@@ -259,7 +260,11 @@ class Office {
   private async connectorTools(servers: Record<string, McpServer> = {}, areChosen = false) {
     const { run, place } = this;
     const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
-    const tell = (notice: string) => run.step('notice', { process_task_id: '', notice });
+    const tell = (notice: string) => {
+      // Every agent that would use it meets the same.
+      if (!this.told.has(notice)) run.step('notice', { process_task_id: '', notice });
+      this.told.add(notice);
+    };
     return run.unlessStopped(place.connectors.tools(all, tell));
   }
 

@@ -31,7 +31,7 @@ test('offers the tools of the servers that work, and keeps them running', async 
   const find = () => connectors.tools(servers, (message) => failures.push(message));
   const tools = await find();
   expect(Object.keys(tools)).toEqual(['my_tea__brew_tea', 'my_tea__look']);
-  expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .*ENOENT/)]);
+  expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const brew = tools.my_tea__brew_tea;

@@ -65,7 +65,8 @@ export class Connectors {
       // The next task tries it anew.
       forget();
       void client.close();
-      throw error;
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+      throw isMissing ? new Error(`${server.command} isn't installed.`) : error;
     }
   }
 
