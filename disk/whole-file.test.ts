@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { writeWholeFile } from './whole-file.ts';
+import { checkWritable, writeWholeFile } from './whole-file.ts';
 
 let folder: string;
 
@@ -34,4 +34,11 @@ test('a failure is reported and leaves no temporary file', async () => {
   await mkdir(join(folder, 'taken', 'inside'), { recursive: true });
   await expect(writeWholeFile(join(folder, 'taken'), 'text')).rejects.toThrow();
   expect(await readdir(folder)).toEqual(['taken']);
+});
+
+test('a folder counts as writable when a file fits into it, which leaves no trace', async () => {
+  await checkWritable(join(folder, 'new'));
+  expect(await readdir(join(folder, 'new'))).toEqual([]);
+  await writeFile(join(folder, 'file'), '');
+  await expect(checkWritable(join(folder, 'file'))).rejects.toThrow();
 });

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
 import { parseFirstPaint } from '#bridge/first-paint.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
@@ -59,8 +59,7 @@ export function createApplication(options: ApplicationOptions) {
   let window: AppWindow | null = null;
   let isClosing = false;
   let pageStopped = false;
-  /** Where nothing can be saved, until the user knows. */
-  let unusableFolder: string | null = null;
+  let isFolderChecked = false;
   let ending: Promise<void> | null = null;
   let stopRunningInBackground = () => {};
 
@@ -157,7 +156,7 @@ export function createApplication(options: ApplicationOptions) {
       'page-painted'() {
         log.info('[WINDOW] Page painted');
         if (pageStopped) void offerReload();
-        else if (unusableFolder) void explainUnusableFolder(unusableFolder);
+        else if (!isFolderChecked) void checkFolder();
       },
       'first-paint-changed'(firstPaint: string) {
         writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
@@ -279,14 +278,20 @@ export function createApplication(options: ApplicationOptions) {
     else await shutDown();
   }
 
-  async function explainUnusableFolder(folder: string): Promise<void> {
-    unusableFolder = null;
-    await window?.ask({
-      title: 'Quelix can’t save your work',
-      message: `Nothing can be saved in “${folder}”.`,
-      detail: 'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
-      buttons: ['OK'],
-    });
+  /** Without a place to save anything, all else fails in less obvious ways. */
+  async function checkFolder(): Promise<void> {
+    isFolderChecked = true;
+    try {
+      await checkWritable(folders.settings);
+    } catch (error) {
+      log.error(`[WINDOW] ${(error as Error).message}`);
+      await window?.ask({
+        title: 'Quelix can’t save your work',
+        message: `Nothing can be saved in “${folders.settings}”.`,
+        detail: 'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
+        buttons: ['OK'],
+      });
+    }
   }
 
   async function endEverything(): Promise<void> {
@@ -313,12 +318,9 @@ export function createApplication(options: ApplicationOptions) {
 
   return {
     async start(): Promise<void> {
-      for (const folder of [folders.settings, folders.output]) {
-        await checkWritable(folder).catch((error: Error) => {
-          unusableFolder ??= folder;
-          log.error(`[WINDOW] Can't write to ${folder}: ${error.message}`);
-        });
-      }
+      await mkdir(folders.settings, { recursive: true, mode: 0o700 }).catch((error: Error) =>
+        log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
+      );
       await showWindow();
       // They report to the page, so the page has to exist first.
       const opened = await openingServices;
