@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -63,4 +63,15 @@ test('a disk without room for a second copy loses no record', () => {
   expect(third.notes.get('a')).toBe(10_100);
   third.records.close();
   expect(readFileSync(file, 'utf8')).toBe('["notes","a",10100]\n');
+});
+
+test('a damaged line costs its change, and the file is kept aside', () => {
+  const file = join(folder, 'records');
+  const damaged = '["notes","a",1]\n\0\0\0["notes","b",2]\n["notes","c",3]\n';
+  writeFileSync(file, damaged);
+  const records = new Records(file);
+  expect(records.table('notes').all()).toEqual([1, 3]);
+  records.close();
+  const [copy = ''] = readdirSync(folder).filter((name) => name.includes('damaged'));
+  expect(readFileSync(join(folder, copy), 'utf8')).toBe(damaged);
 });

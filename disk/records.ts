@@ -1,4 +1,12 @@
-import { closeSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  copyFileSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 import { appendLine, readWholeLines } from './append-line.ts';
 
@@ -30,9 +38,10 @@ export class Records {
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     const lines = readWholeLines(file);
-    for (const line of lines) this.change(...(JSON.parse(line) as Change));
+    const changes = lines.map(parseChange).filter((change) => change !== null);
+    for (const change of changes) this.change(...change);
     // Deleted records don't stay on the disk.
-    if (lines.length > this.size()) this.tryToCompact();
+    if (lines.length > this.size()) this.tryToCompact({ hasDamage: changes.length < lines.length });
     this.descriptor ??= openSync(file, 'a', 0o600);
   }
 
@@ -103,8 +112,10 @@ export class Records {
   }
 
   /** A disk without room for a second file keeps the old one, which is still good. */
-  private tryToCompact(): void {
+  private tryToCompact({ hasDamage = false } = {}): void {
     try {
+      // Kept aside, because the file is about to lose what can't be read.
+      if (hasDamage) copyFileSync(this.file, `${this.file}.damaged-${Date.now()}`);
       this.compact();
     } catch {
       // The next attempt comes after as many changes.
@@ -133,5 +144,15 @@ export class Records {
     this.close();
     this.descriptor = next;
     this.outdated = 0;
+  }
+}
+
+/** A power cut can damage lines. Without this, one of them would make all records inaccessible. */
+function parseChange(line: string): Change | null {
+  try {
+    const change = JSON.parse(line);
+    return Array.isArray(change) ? (change as Change) : null;
+  } catch {
+    return null;
   }
 }
