@@ -90,7 +90,9 @@ function answer(text: string): Answer {
   return { message: { role: 'assistant', content: text }, text, calls: [], tokens: 0 };
 }
 
-function fenced(text: string): string {
+/** The refs in a page are for agents. */
+function fenced(result: string): string {
+  const text = result.replace(/^\[e\d+\] \w+ /gm, '');
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((ticks) => ticks.length));
   const fence = '`'.repeat(longest + 1);
   return `${fence}\n${text}\n${fence}`;

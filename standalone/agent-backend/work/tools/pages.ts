@@ -13,6 +13,8 @@ const LONGEST_PAGE = 40_000;
 export class Browsers {
   private readonly offered: RunBrowser[];
   private readonly connected: Browser[] = [];
+  /** The first addresses of the views that an agent has; it may not have left them yet. */
+  private readonly taken = new Set<string>();
 
   constructor({ cdp_browsers = [], browser_port }: ChatRunRequest) {
     this.offered = [...cdp_browsers];
@@ -34,13 +36,12 @@ export class Browsers {
       const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
       if (browser) this.connected.push(browser);
       const isFree = (address: string) =>
-        targetUrl ? address === targetUrl : address.startsWith('about:blank#');
-      const page = isExternal
-        ? await browser?.newPage()
-        : await browser
-            ?.targets()
-            .find((one) => one.type() === 'page' && isFree(one.url()))
-            ?.page();
+        targetUrl
+          ? address === targetUrl
+          : address.startsWith('about:blank#') && !this.taken.has(address);
+      const view = browser?.targets().find((one) => one.type() === 'page' && isFree(one.url()));
+      if (view) this.taken.add(view.url());
+      const page = isExternal ? await browser?.newPage() : await view?.page();
       if (page) return page;
       if (!targetUrl) this.offered.shift();
     }
