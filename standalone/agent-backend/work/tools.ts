@@ -108,10 +108,11 @@ export const TOOLS = {
       tasks: z
         .array(
           z.object({
-            id: z.string().min(1),
+            // Many models write numbers.
+            id: z.coerce.string().min(1),
             content: z.string().min(1).describe('What to do and what to hand back, complete'),
             agent: z.string().min(1),
-            depends_on: z.array(z.string()).default([]).describe('Ids of tasks'),
+            depends_on: z.array(z.coerce.string()).default([]).describe('Ids of tasks'),
           }),
         )
         .min(1),

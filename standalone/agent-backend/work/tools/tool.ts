@@ -61,12 +61,27 @@ export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolI
   const { description, input } = TOOLS[name];
   return {
     description,
-    schema: z.toJSONSchema(input, { io: 'input' }) as JSONSchema7,
+    schema: plainSchema(input),
     read(given) {
-      const { data, error } = input.safeParse(given);
+      // Some models give null for what they leave out.
+      const known = Object.entries(Object(given)).filter(([, value]) => value !== null);
+      const { data, error } = input.safeParse(Object.fromEntries(known));
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
       return data;
     },
     ...(deeds as Deeds<unknown>),
   };
+}
+
+const LIMITS = ['minLength', 'minItems', 'exclusiveMinimum', 'maximum', 'default'] as const;
+
+/** Without limits, which some model services don't know and refuse: calls are checked when they come. */
+function plainSchema(input: z.ZodType): JSONSchema7 {
+  const { $schema: _, ...schema } = z.toJSONSchema(input, {
+    io: 'input',
+    override({ jsonSchema }) {
+      for (const limit of LIMITS) delete jsonSchema[limit];
+    },
+  });
+  return schema as JSONSchema7;
 }
