@@ -18,11 +18,11 @@ export interface LaunchOptions {
   /** How the window looks until it shows the page. */
   firstPaint: FirstPaint;
   bounds: { x?: number; y?: number; width: number; height: number };
-  /** The address of the proxy to the network, with its credentials. */
+  /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** Hosts, with their ports, that are to be looked for elsewhere. */
+  /** Hosts with ports, and where requests to them go instead. */
   detours?: Record<string, string>;
-  /** Without a window, for tests on machines without a display. */
+  /** Runs without a window, for tests on machines without a display. */
   headless?: boolean;
   /** Opens a debugging port beside the private pipe, for tests only. */
   debuggable?: boolean;
@@ -31,13 +31,13 @@ export interface LaunchOptions {
 export interface StartedBrowser {
   browser: Browser;
   ended: Promise<void>;
-  /** By force when it takes too long. `ask` takes the place of the plain request to end. */
+  /** Ends the browser, by force if it takes too long. `ask` replaces the plain request to quit. */
   end(ask?: () => Promise<unknown>): Promise<void>;
 }
 
 const END_LIMIT_MS = 5000;
 
-/** Starts Chromium, driven over a pipe that nobody else has. Ending it is up to the caller. */
+/** Starts Chromium, controlled over a private pipe. The caller has to end it. */
 export async function startChromium(
   executablePath: string,
   args: string[],
@@ -58,7 +58,7 @@ export async function startChromium(
     handleSIGTERM: false,
     handleSIGHUP: false,
   });
-  // The pipe is closed earlier, while the profile is still being written.
+  // The pipe closes earlier, while Chromium is still writing its profile.
   const ended = new Promise<void>((resolve) => {
     browser.process()?.once('exit', () => resolve());
   });
@@ -75,10 +75,10 @@ export async function startChromium(
 }
 
 interface BrowserProcess extends StartedBrowser {
-  /** Drives the browser and its window. */
+  /** The browser's own session. */
   control: CDPSession;
   windowId: number;
-  /** Drives the page in the window. */
+  /** The session of the page in the window. */
   session: CDPSession;
   targetId: string;
 }
@@ -88,7 +88,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
   }
-  // Without it, only its look suffers.
+  // A failure only affects the look.
   await quietBrowser(options.profileFolder, options.firstPaint.mode).catch(() => {});
   let started: StartedBrowser | undefined;
   try {
@@ -106,13 +106,13 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     const { targetId } = targetInfo;
     const control = await browser.target().createCDPSession();
     const { windowId } = await control.send('Browser.getWindowForTarget', { targetId });
-    // On macOS, and without a display, a browser outlives its last window.
+    // On macOS, and in headless mode, the browser keeps running without a window.
     browser.on('targetdestroyed', (gone) => {
       if (gone === target) browser.close().catch(() => {});
     });
     return { ...started, control, windowId, session, targetId };
   } catch (error) {
-    // It would keep the profile from the next one.
+    // A browser left running would lock the profile.
     await started?.end();
     throw new DesktopError(`The browser could not be started (${options.browser}).`, {
       cause: error,
@@ -131,13 +131,13 @@ function hasDisplay(): boolean {
 }
 
 /**
- * What no window of the application shows. The last two are lists below an address bar: hidden pages,
- * two for each window.
+ * Features that the application never shows. The last two are lists below an address bar, for which
+ * every window gets two hidden pages.
  */
 export const UNUSED_FEATURES =
   'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup';
 
-/** Every browser of the application starts with these, whether it shows a window or not. */
+/** The switches that all of the application's browsers share, with or without a window. */
 export function browserSwitches(profileFolder: string): string[] {
   return [
     `--user-data-dir=${profileFolder}`,
@@ -152,13 +152,14 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-quic',
     '--disable-search-engine-choice-screen',
     '--disable-sync',
-    // Runs go on while the window is covered or minimised.
+    // Tasks continue while the window is covered or minimised.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
-    // The page talks to the services on this machine's loopback address.
+    // The page talks to services on the loopback address.
     `--disable-features=LocalNetworkAccessChecks,${UNUSED_FEATURES}`,
-    // The profile holds no password; without these the system would ask for its keyring's.
+    // The profile contains no passwords. Without these switches, the system would ask the user to
+    // unlock the keyring.
     '--password-store=basic',
     '--use-mock-keychain',
     // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.

@@ -14,7 +14,7 @@ interface WindowlessOptions {
   proxy?: string | null;
 }
 
-/** Starts a browser whose pages are painted in the application's window, if anywhere. */
+/** Starts a headless browser. The application's window can show its pages. */
 export function startWindowless(
   { browser, profileFolder, proxy }: WindowlessOptions,
   moreSwitches: string[] = [],
@@ -24,15 +24,16 @@ export function startWindowless(
     ...proxySwitches(proxy ?? null),
     '--headless',
     '--no-startup-window',
-    // The last of its kind counts: pages from the web keep away from this computer's services.
+    // The last switch of a kind wins. It leaves out `LocalNetworkAccessChecks`, so that web pages
+    // can't reach this computer's services.
     `--disable-features=${UNUSED_FEATURES}`,
     ...moreSwitches,
   ];
-  // Its pages are driven by sessions of their own.
+  // Pages are controlled through sessions of their own.
   return startChromium(browser, switches, (target) => target.type() === 'browser');
 }
 
-/** Starts a browser when it is first needed, and again when it is needed after it has ended. */
+/** Starts a browser when it is first needed, and again if it has ended since. */
 export function startWhenNeeded<Started extends StartedBrowser>(start: () => Promise<Started>) {
   let running: Promise<Started> | null = null;
   return {
@@ -59,7 +60,7 @@ export function startWhenNeeded<Started extends StartedBrowser>(start: () => Pro
 }
 
 export async function openPage(control: CDPSession, url: string) {
-  // Of the tabs of one window only one would be painted.
+  // Only one tab of a window is painted, so each page needs its own.
   const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
   const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
   const session = control.connection()?.session(sessionId);
@@ -67,7 +68,7 @@ export async function openPage(control: CDPSession, url: string) {
   return { session, sessionId, targetId };
 }
 
-/** Stops each page that another one opens, before it loads anything, until it is told to go on. */
+/** Pauses every page opened by another page before it loads anything, until it is resumed. */
 export async function catchOpenedPages(
   control: CDPSession,
   onPage: (page: CDPSession, info: Protocol.Target.TargetInfo) => void,

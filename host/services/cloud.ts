@@ -10,28 +10,28 @@ import { listenOnLoopback } from './loopback-server.ts';
 import type { ServiceContext } from './service.ts';
 
 const END_LIMIT_MS = 5000;
-/** After unexpected ends it is started anew at most once in this time. */
+/** After crashes, it is restarted at most once in this time. */
 const RECOVERY_PAUSE_MS = 60_000;
-/** Below the ports that systems give to outgoing connections. */
+/** Below the range that systems use for outgoing connections. */
 const NEW_PORTS = [20_000, 32_000] as const;
 
 interface CloudOptions {
   program: Program;
-  /** In place of the one that belongs to this installation. */
+  /** Replaces this installation's own port. */
   port: number | null;
   pageOrigin: string;
 }
 
 /**
- * Keeps the cloud service running that comes with the application. Its port is held here from the
- * start to the end, so that no other program can pass for it and be told the user's password.
+ * Keeps the built-in cloud service running. The host itself holds the port the whole time, so that
+ * no other program can pose as the service and receive the user's password.
  */
 export async function createCloud(context: ServiceContext, options: CloudOptions) {
   const { folders, log } = context;
   let running: RunningProgram | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
   let recovery: NodeJS.Timeout | undefined;
-  /** Null once it has been started: those that came before wait for it. */
+  /** Connections that arrived before the service was started. Null afterwards. */
   let early: Socket[] | null = [];
 
   const server = createServer({ pauseOnConnect: true }, (connection) => {
@@ -62,9 +62,9 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
     for (const connection of early ?? []) started.giveConnection(connection);
     early = null;
     void started.ended.then(({ reason }) => {
-      // Ended on purpose.
+      // It was ended on purpose.
       if (running !== started) return;
-      // In the end another process may have its id.
+      // Its process id may be reused by then.
       running = null;
       log.error(`[CLOUD] Ended unexpectedly: ${reason}`);
       const pause = Math.max(0, lastRecovery + RECOVERY_PAUSE_MS - Date.now());
@@ -78,11 +78,11 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   }
 
   return {
-    /** The same at every start: the page's stores belong to it. */
+    /** The same at every start, because the page's stores belong to it. */
     address: `http://${known}`,
-    /** Where others than the page find it. */
+    /** The address for everybody but the page. */
     actualAddress: `http://${actual}`,
-    /** Where the page's browser finds it, when another program has its port. */
+    /** Redirects the page's requests when another program has the usual port. */
     detours: known === actual ? {} : { [known]: actual },
     start,
     async stop(): Promise<void> {
@@ -95,11 +95,11 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   };
 }
 
-/** An installation keeps the port that it began with. */
+/** Every installation keeps its first port. */
 async function findOwnPort({ folders, log }: ServiceContext): Promise<number> {
   const kept = Number(await readFile(folders.cloudPort, 'utf8').catch(() => ''));
   if (kept) return kept;
-  // Before each installation chose its own, all had the same one, moved by the user's id.
+  // Older installations use a fixed port plus an offset for the user.
   if (existsSync(folders.cloud)) return CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
   const port = await findFreePort(randomInt(...NEW_PORTS));
   await writeWholeFile(folders.cloudPort, String(port)).catch((error: Error) =>

@@ -2,13 +2,13 @@ import { CLOUD_ENVIRONMENT, CLOUD_PORT, TEST_CONTROL } from '#api/cloud-environm
 import { endOnSignal } from '../http/service.ts';
 import { startCloud } from './server.ts';
 
-/** The life of the cloud, from its environment to its end. */
+/** Runs the cloud service, from its environment to its end. */
 async function main(env: NodeJS.ProcessEnv): Promise<void> {
   const folder = env[CLOUD_ENVIRONMENT.data];
   if (!folder) throw new Error(`${CLOUD_ENVIRONMENT.data} is not set`);
   const cloud = await startCloud({
     folder,
-    // The host accepts the connections itself, and hands them over.
+    // The host accepts the connections itself and passes them on.
     port: process.connected ? null : Number(env[CLOUD_ENVIRONMENT.port] || CLOUD_PORT),
     origins: (env[CLOUD_ENVIRONMENT.pageOrigins] ?? '').split(/\s+/).filter(Boolean),
     controlled: env[TEST_CONTROL] === '1',

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { BrowserCookie } from '#host/platform/index.ts';
 import type { ServiceContext } from '../service.ts';
 
-/** What the backend kept of the browser in which the user signs in to sites for the agents. */
+/** Reads the cookies of the sites that the user signed in to for the agents. */
 export async function readSavedCookies({
   folders,
   log,
@@ -14,7 +14,7 @@ export async function readSavedCookies({
     log.warn(`[PROJECT BROWSER] ${file} holds no list of cookies`);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    // The text of a failed parsing would show a piece of the file.
+    // A parser's message would quote part of the file.
     const reason = code ?? 'not JSON';
     if (code !== 'ENOENT') log.warn(`[PROJECT BROWSER] ${file} can't be read: ${reason}`);
   }

@@ -4,7 +4,7 @@ import type { Service, ServiceContext } from '../service.ts';
 
 const VIEW_IDS = ['1', '2', '3', '4', '5', '6', '7', '8'];
 const MINIMUM_SIZE = 100;
-/** So long an agent leaves a page alone only when it has forgotten it. */
+/** An agent that leaves a page alone for this long has forgotten it. */
 const IDLE_MS = 10 * 60_000;
 const CAPTURE_QUALITY = 60;
 
@@ -13,14 +13,14 @@ const startAddress = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
 interface View {
   id: string;
   opened: Promise<AutomationView>;
-  /** Once it is there. */
+  /** Null until it has opened. */
   page: AutomationView | null;
   address: string;
   capture: Promise<Uint8Array> | null;
   isShown: boolean;
-  /** A run was told that it may take this view. */
+  /** Whether a run was offered this view. */
   isOffered: boolean;
-  /** When it last went somewhere, or was last seen. */
+  /** When it last navigated or was last shown. */
   usedAt: number;
 }
 
@@ -33,7 +33,7 @@ export function createAutomationViews(
   let place: Rectangle = { x: 0, y: 0, width: MINIMUM_SIZE, height: MINIMUM_SIZE };
   let isStopped = false;
 
-  /** It has left its start address: an agent is at work there. */
+  /** Whether an agent is working there: the page has left its start address. */
   const isActive = (view: View) => view.address !== startAddress(view.id);
 
   function open(id: string): View {
@@ -75,7 +75,7 @@ export function createAutomationViews(
     notify('webview-navigated', view.id, address);
   }
 
-  /** It comes back when somebody wants it: the agents may have ended the whole browser. */
+  /** Reopened on demand, because the agents may have ended the whole browser. */
   function lost(view: View): void {
     if (views.get(view.id) === view) views.delete(view.id);
   }
@@ -88,10 +88,10 @@ export function createAutomationViews(
     await attempt(view, 'close', page?.close());
   }
 
-  /** What fails here fails because the view is going away, or the window is. */
-  async function attempt(view: View, deed: string, work?: Promise<void>): Promise<void> {
+  /** Failures here only mean that the view or the window is closing. */
+  async function attempt(view: View, action: string, work?: Promise<void>): Promise<void> {
     await work?.catch((error: Error) =>
-      log.warn(`[PROJECT BROWSER] Could not ${deed} view ${view.id}: ${error.message}`),
+      log.warn(`[PROJECT BROWSER] Could not ${action} view ${view.id}: ${error.message}`),
     );
   }
 
@@ -105,13 +105,13 @@ export function createAutomationViews(
     );
   }
 
-  /** Settles when every view is there, or has failed and was logged. */
+  /** Resolves when every view has opened, or has failed and been logged. */
   async function openAll(): Promise<void> {
     if (isStopped) return;
     await Promise.allSettled(VIEW_IDS.map((id) => (views.get(id) ?? open(id)).opened));
   }
 
-  /** The views that a run may take. */
+  /** Returns the views that a run may use. */
   async function offer(): Promise<View[]> {
     await openAll();
     const free = [...views.values()].filter((view) => !isActive(view));
@@ -156,7 +156,7 @@ export function createAutomationViews(
           view.isShown = true;
           const page = await view.opened;
           notify('webview-navigated', id, view.address);
-          // All may have been hidden again while this one was opened.
+          // It may have been hidden again while it was opening.
           if (view.isShown && isActive(view)) await page.show(place);
           return { success: true };
         } catch (error) {
@@ -172,7 +172,7 @@ export function createAutomationViews(
       async 'capture-webview'(id) {
         const view = views.get(id);
         if (!view?.page) return null;
-        // Asked for again and again, also of a page that hangs.
+        // The page asks repeatedly, even while a view hangs.
         view.capture ??= view.page.capture({ quality: CAPTURE_QUALITY }).finally(() => {
           view.capture = null;
         });
@@ -180,7 +180,7 @@ export function createAutomationViews(
           const picture = await view.capture;
           return `data:image/jpeg;base64,${Buffer.from(picture).toString('base64')}`;
         } catch (error) {
-          // Closed meanwhile.
+          // It was closed in the meantime.
           if (views.get(id) !== view) return null;
           throw error;
         }

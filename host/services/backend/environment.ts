@@ -8,18 +8,18 @@ const LOOPBACK = 'localhost,127.0.0.1,::1';
 export interface BackendSurroundings {
   pageOrigin: string;
   serverUrl?: string | null;
-  /** Port of the browser that shows the automation views. */
+  /** The port of the agents' browser. */
   browserPort?: number | null;
   browserCookies?: string | null;
   /** Where the backend gets secrets and subscription tokens. */
   broker?: { url: string; capability: string } | null;
-  /** With its credentials, if it has any. */
+  /** Including credentials. */
   proxy?: string | null;
 }
 
 interface BackendStart {
   port: number;
-  /** Empty for a backend that is told them in another way. */
+  /** Empty for a backend that gets them in another way. */
   secrets: Partial<BackendSecrets>;
   folders: Pick<Folders, 'settings' | 'output' | 'programs'>;
   surroundings: BackendSurroundings;
@@ -46,19 +46,19 @@ export function backendEnvironment(
   const env = { ...inherited };
   for (const [key, name] of Object.entries(BACKEND_ENVIRONMENT)) {
     const value = values[key as keyof typeof BACKEND_ENVIRONMENT];
-    // What the host was started with itself must not pass for what it provides.
+    // Removed, so that the backend doesn't inherit the host's own value.
     if (value) env[name] = String(value);
     else delete env[name];
   }
 
-  // Windows writes it "Path", and a copy of the environment minds the difference.
+  // On Windows it is called "Path", and a copy of `process.env` is case-sensitive.
   const path = Object.keys(env).find((name) => name.toUpperCase() === 'PATH') ?? 'PATH';
   env[path] = [folders.programs, env[path]].filter(Boolean).join(delimiter);
 
   return withProxy(env, proxy);
 }
 
-/** Never asks the proxy for this computer itself. */
+/** Adds the proxy to an environment. Loopback addresses are always reached directly. */
 export function withProxy(
   inherited: NodeJS.ProcessEnv,
   proxy: string | null | undefined,
@@ -67,7 +67,7 @@ export function withProxy(
   if (proxy) setBothCases(env, { HTTP_PROXY: proxy, HTTPS_PROXY: proxy });
   const direct = env.NO_PROXY || env.no_proxy;
   setBothCases(env, { NO_PROXY: direct ? `${direct},${LOOPBACK}` : LOOPBACK });
-  // Node asks a proxy only when told to.
+  // Node ignores the proxy without this.
   env.NODE_USE_ENV_PROXY ??= '1';
   return env;
 }

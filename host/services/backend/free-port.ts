@@ -1,6 +1,6 @@
 import { createServer } from 'node:net';
 
-/** The first port from `first` on that nobody holds on this computer. */
+/** Finds the first free port from `first` on. */
 export async function findFreePort(first: number): Promise<number> {
   for (let port = first; port < 65_536; port++) {
     if (await isFree(port)) return port;

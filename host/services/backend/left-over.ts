@@ -3,8 +3,8 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { endProcessTree, identify, stillRuns } from './process-tree.ts';
 
 /**
- * Remembers the running backend on disk, so that the next start of the application can end one that
- * was left behind by a crash, and nothing else.
+ * Records the running backend on disk, so that the next start can end exactly that process if a
+ * crash has left it behind.
  */
 export function createBackendRecord(file: string, warn: (text: string) => void) {
   let writing = Promise.resolve();
@@ -15,7 +15,7 @@ export function createBackendRecord(file: string, warn: (text: string) => void) 
   }
 
   return {
-    /** Goes on by itself: some systems take long to tell when a process began. */
+    /** Runs in the background, because finding out a process's start time can take long. */
     write(port: number, pid: number): void {
       writing = write(port, pid).catch((error: Error) =>
         warn(`[BACKEND] Could not note the process: ${error.message}`),
@@ -27,11 +27,11 @@ export function createBackendRecord(file: string, warn: (text: string) => void) 
       await rm(file, { force: true });
     },
 
-    /** Whether there was one to end. */
+    /** Returns whether there was a backend to end. */
     async endLeftOver(patienceMs: number): Promise<boolean> {
       await writing;
       const record = parseRecord(await readFile(file, 'utf8').catch(() => ''));
-      // Anybody may hold the port or the process id by now.
+      // Another program may have the port or the process id by now.
       if (!record || !(await stillRuns(record))) return false;
       await endProcessTree(record.pid, patienceMs);
       return true;
@@ -42,7 +42,7 @@ export function createBackendRecord(file: string, warn: (text: string) => void) 
 function parseRecord(text: string): { pid: number; startedAt: string } | null {
   try {
     const { pid, startedAt } = JSON.parse(text);
-    // 0 and 1 name far more than one process when a whole group is ended.
+    // With 0 or 1, far more than one process group would be ended.
     const isRecord = Number.isInteger(pid) && pid > 1 && typeof startedAt === 'string';
     return isRecord ? { pid, startedAt } : null;
   } catch {

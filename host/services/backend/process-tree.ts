@@ -7,13 +7,13 @@ import { promisify } from 'node:util';
 const run = promisify(execFile);
 const LOOK_MS = 25;
 
-/** A process that can be told from a later one with the same id. */
+/** Identifies a process, even if a later one has the same id. */
 export interface ProcessIdentity {
   pid: number;
   startedAt: string;
 }
 
-/** Null when no such process runs. */
+/** Returns null when no such process is running. */
 export async function identify(pid: number): Promise<ProcessIdentity | null> {
   try {
     const startedAt = await startTime(pid);
@@ -33,10 +33,10 @@ async function startTime(pid: number): Promise<string> {
       readFile('/proc/sys/kernel/random/boot_id', 'utf8'),
       readFile(`/proc/${pid}/stat`, 'utf8'),
     ]);
-    // The program's name, in brackets, can hold blanks: the fields are counted after it.
+    // The program's name, in brackets, may contain spaces, so the fields are counted from its end.
     const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
     const hasEnded = fields[0] === 'Z';
-    // Counted from the machine's start, which alone would repeat itself.
+    // The time counts from the system's start, so it needs the boot id to be unique.
     return hasEnded ? '' : `${bootId.trim()} ${fields[19]}`;
   }
   if (process.platform === 'win32') {
@@ -53,16 +53,16 @@ async function startTime(pid: number): Promise<string> {
 }
 
 /**
- * Ends a process with all that it started: asks first, and uses force when that took too long. The
- * process must lead a group of its own.
+ * Ends a process and everything that it started, by force if it takes too long. The process must
+ * lead its own group.
  */
 export async function endProcessTree(pid: number, patienceMs: number): Promise<void> {
   if (process.platform === 'win32') {
-    // A program without a window can't be asked there.
+    // Windows can't ask a program without a window to quit.
     const parameters = ['/PID', String(pid), '/T', '/F'];
     await run(windowsProgram('System32\\taskkill.exe'), parameters, { windowsHide: true }).catch(
       () => {
-        // It had ended by itself.
+        // It has ended by itself.
       },
     );
     return;
@@ -76,7 +76,7 @@ export async function endProcessTree(pid: number, patienceMs: number): Promise<v
   if (isThere) signalGroup(pid, 'SIGKILL');
 }
 
-/** False when nothing of the group is left. */
+/** Returns false when no process in the group is left. */
 function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
   try {
     process.kill(-leader, signal);

@@ -4,17 +4,17 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { endProcessTree } from './process-tree.ts';
 
-/** How long a program's last words may be on their way after its end. */
+/** How long a program's last output may arrive after its end. */
 const LAST_WORDS_MS = 200;
 
 export interface Program {
   command: string;
   parameters: string[];
-  /** The folder it works in. */
+  /** Its working directory. */
   folder?: string;
   /**
-   * It comes with the application: it reads its secrets from its standard input, not from its
-   * environment, and writes a line once it listens.
+   * True for a program that ships with the application. It reads its secrets from standard input
+   * instead of its environment, and prints a line once it is listening.
    */
   isOwn?: boolean;
 }
@@ -23,30 +23,30 @@ interface ProgramOptions {
   env: NodeJS.ProcessEnv;
   onErrorLine(line: string): void;
   onOutputLine?(line: string): void;
-  /** What it reads from its standard input: unlike its environment nobody else can look it up. */
+  /** Its standard input. Unlike the environment, other programs can't read it. */
   input?: string;
-  /** For a Node program that serves connections which this one has accepted. */
+  /** For a Node program that serves connections accepted by this one. */
   takesConnections?: boolean;
 }
 
 interface ProgramEnd {
   success: boolean;
-  /** Its last error line, if it had one. */
+  /** Its last error line, if any. */
   reason: string;
 }
 
 export interface RunningProgram {
-  /** Undefined when it could not be started. */
+  /** Undefined when it couldn't be started. */
   pid: number | undefined;
   /** Never rejects. */
   ended: Promise<ProgramEnd>;
-  /** Ends it with all that it started, by force when it takes longer than `patienceMs`. */
+  /** Ends it and everything that it started, by force after `patienceMs`. */
   end(patienceMs: number): Promise<void>;
-  /** The connection must not have been read from. */
+  /** Nothing may have been read from the connection yet. */
   giveConnection(connection: Socket): void;
 }
 
-/** Starts a program without a shell and hands on what it says, line by line. */
+/** Starts a program without a shell, and passes on its output line by line. */
 export function startProgram(program: Program, options: ProgramOptions): RunningProgram {
   const child = spawn(program.command, program.parameters, {
     cwd: program.folder,
@@ -57,13 +57,13 @@ export function startProgram(program: Program, options: ProgramOptions): Running
       'pipe',
       ...(options.takesConnections ? ['ipc' as const] : []),
     ],
-    // Leads a group of its own, so that all it starts can be ended with it. Windows ends the tree of
-    // a process as it is, and would open a console here.
+    // With its own process group, everything that it starts can be ended with it. Windows ends
+    // whole process trees anyway, and would open a console here.
     detached: process.platform !== 'win32',
     windowsHide: true,
   });
 
-  // It may end before it has read anything.
+  // It may end before reading its input.
   child.stdin?.on('error', () => {});
   child.stdin?.end(options.input);
 
@@ -81,7 +81,7 @@ export function startProgram(program: Program, options: ProgramOptions): Running
         clearTimeout(timer);
         resolve({ success: code === 0, reason: lastLine || `it ended with ${signal ?? code}` });
       };
-      // What it started may keep its output open for long.
+      // Programs that it started may keep its output open.
       const timer = setTimeout(tell, LAST_WORDS_MS);
       child.once('close', tell);
     });

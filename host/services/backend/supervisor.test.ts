@@ -114,7 +114,7 @@ test('the real backend starts once for all who ask, serves page and host, and en
 
   const pid = await vi.waitFor(pidOnDisk);
   if (process.platform === 'linux') {
-    // The agents' commands can look it up.
+    // The agents' commands can read it.
     const environment = await readFile(`/proc/${pid}/environ`, 'utf8');
     expect(environment).toContain(`QUELIX_BACKEND_PORT=${port}`);
     expect(environment).not.toContain(capability);
@@ -153,7 +153,7 @@ test('a backend that dies is started again once, then given up', async () => {
     error: 'The agent backend ended unexpectedly: Out of memory',
   });
   expect(await starts()).toHaveLength(2);
-  // The user's own wish still counts.
+  // The user can still restart it.
   expect(await backend.start()).toMatchObject({ success: true });
 });
 

@@ -13,29 +13,29 @@ const FIRST_PORT = 5001;
 const ANSWER_LIMIT_MS = 5000;
 const UNFINISHED_RUNS = '/runs?status=pending&status=running&status=waiting_for_user&limit=1';
 const TIMES = {
-  /** When it is first asked whether it is ready. */
+  /** The delay before the first health check. */
   firstLookMs: 100,
-  /** The longest pause between two such questions. */
+  /** The longest pause between health checks. */
   lookMs: 1000,
   healthLimitMs: 5 * 60_000,
-  /** How long it may take to end before force is used. */
+  /** How long it may take to end before it is killed. */
   endLimitMs: 5000,
-  /** After an unexpected end it is started by itself at most once in this time. */
+  /** After crashes, it is restarted automatically at most once in this time. */
   recoveryPauseMs: 60_000,
 };
 
 interface BackendOptions {
   program: Program;
-  /** Asked at every start: the user may have changed them since the last one. */
+  /** Called at every start, because the user may have changed them. */
   surroundings(): BackendSurroundings | Promise<BackendSurroundings>;
   /** For tests. */
   times?: Partial<typeof TIMES>;
 }
 
 interface Backend extends Service {
-  /** Tells the page the outcome, also when it runs already. Never fails. */
+  /** Reports the outcome to the page, even if the backend is already running. Never rejects. */
   start(): Promise<BackendStartResult>;
-  /** Fails when the backend doesn't answer. */
+  /** Rejects when the backend doesn't answer. */
   hasUnfinishedRuns(): Promise<boolean>;
   stop(): Promise<void>;
 }
@@ -49,13 +49,13 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
   const stopped = new AbortController();
 
   let current: RunningProgram | null = null;
-  /** 0: no backend answers. */
+  /** 0 while no backend answers. */
   let port = 0;
   let bringingUp: Promise<BackendStartResult> | null = null;
   let lastFailure: string | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
 
-  /** One at a time: whoever asks meanwhile gets the same outcome. */
+  /** Simultaneous calls share one start and its outcome. */
   function bringUp(begin: () => Promise<BackendStartResult>): Promise<BackendStartResult> {
     bringingUp ??= begin()
       .catch((error: Error): BackendStartResult => {
@@ -88,13 +88,13 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     return result;
   }
 
-  /** Gives the port of a backend that answers. */
+  /** Starts a backend and returns its port once it answers. */
   async function launch(firstPort = FIRST_PORT): Promise<number> {
     try {
       return await launchOnce(firstPort);
     } catch (error) {
       if (!(error instanceof EarlyEnd)) throw error;
-      // Another program was faster to take it.
+      // Another program was faster to take the port.
       if (error.message.includes('EADDRINUSE')) return launch(error.port + 1);
       if (!mayRecover()) throw error;
       log.warn(`[BACKEND] ${error.message}; trying once more`);
@@ -145,7 +145,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     } finally {
       decided.abort();
     }
-    // Ended on purpose while its last answer was on the way.
+    // It was ended on purpose during the last health check.
     if (current !== started) throw new Error('The agent backend was stopped');
 
     log.info(`[BACKEND] Ready on port ${candidate} after ${Date.now() - startedAt} ms`);
@@ -164,9 +164,9 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     let pause = times.firstLookMs;
     while (Date.now() - startedAt < times.healthLimitMs) {
       await sleep(pause, null, { signal });
-      // Before, another program could answer there, and be told the capability.
+      // Until then, another program could be listening there and would receive the capability.
       if (holdsPort() && (await isHealthy(candidate))) return;
-      // The user waits for a quick start; a slow one isn't hurried by more questions.
+      // Checks often at first, because the user is waiting, and less often when the start is slow.
       const waited = Date.now() - startedAt;
       pause = Math.min(times.lookMs, Math.max(times.firstLookMs / 2, waited / 3));
     }
@@ -183,7 +183,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     }
   }
 
-  /** With the capability, so that the backend of another application doesn't pass for this one. */
+  /** Sends the capability, which the backend of another application would reject. */
   function ask(candidate: number, path: string): Promise<Response> {
     return fetch(`http://127.0.0.1:${candidate}${path}`, {
       headers: { [CAPABILITY_HEADER]: capability },
@@ -193,7 +193,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
 
   async function recover(lost: RunningProgram, reason: string): Promise<void> {
     await bringingUp;
-    // Ended on purpose.
+    // It was ended on purpose.
     if (current !== lost) return;
     log.error(`[BACKEND] Ended unexpectedly: ${reason}`);
     await endCurrent();
@@ -213,7 +213,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     return true;
   }
 
-  /** Also what the process has left behind when it is gone itself. */
+  /** Also ends what a crashed process has left running. */
   async function endCurrent(): Promise<void> {
     const ending = current;
     current = null;
@@ -245,7 +245,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
   };
 }
 
-/** The process is gone before it ever answered. */
+/** The process ended before it ever answered. */
 class EarlyEnd extends Error {
   constructor(
     readonly port: number,
@@ -255,7 +255,7 @@ class EarlyEnd extends Error {
   }
 }
 
-/** A program in trouble may print what it was given. */
+/** Returns a function that removes secrets from a line, because a failing program may print them. */
 function secretHider(capability: string, { broker, proxy }: BackendSurroundings) {
   const secrets = new Map([[capability, '***']]);
   if (broker) secrets.set(broker.capability, '***');
