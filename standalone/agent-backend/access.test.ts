@@ -40,18 +40,19 @@ test.each([
   expect(response.status).toBe(status);
 });
 
-test('the page may send its own headers', async () => {
-  const asked = 'authorization,last-event-id,x-quelix-local-capability';
+test('the page may send its own headers, and no others', async () => {
   const answer = await app.request(`${local}/runs`, {
     method: 'OPTIONS',
     headers: {
       ...page,
       Host: 'localhost:5001',
       'Access-Control-Request-Method': 'PATCH',
-      'Access-Control-Request-Headers': asked,
+      'Access-Control-Request-Headers': 'authorization,x-other',
     },
   });
   expect(answer.status).toBe(204);
-  expect(answer.headers.get('access-control-allow-headers')).toBe(asked);
+  const allowed = answer.headers.get('access-control-allow-headers');
+  expect(allowed).toContain('X-Quelix-Local-Capability');
+  expect(allowed).not.toMatch(/\*|x-other/i);
   expect(answer.headers.get('access-control-allow-methods')).toContain('PATCH');
 });

@@ -59,7 +59,7 @@ async function send(method: string, path: string, body?: unknown) {
     headers: PAGE,
     body: body === undefined ? undefined : JSON.stringify(body),
   });
-  return { status: response.status, body: await response.json() };
+  return { status: response.status, body: response.status === 204 ? {} : await response.json() };
 }
 
 interface Opened {
@@ -82,6 +82,13 @@ async function open(path: string, body?: unknown, headers = {}): Promise<Opened>
   const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
   let text = '';
   async function next() {
+    for (;;) {
+      const message = await nextMessage();
+      // Comments have none.
+      if (message.data) return { ...message, data: JSON.parse(message.data) };
+    }
+  }
+  async function nextMessage() {
     while (!text.includes('\n\n')) {
       const { value, done } = (await reader?.read()) ?? { done: true };
       if (done) throw new Error('The stream has ended');
@@ -96,8 +103,7 @@ async function open(path: string, body?: unknown, headers = {}): Promise<Opened>
         return [name, rest.join(': ')];
       });
     text = text.slice(end + 2);
-    const { data, ...message } = Object.fromEntries(fields);
-    return { ...message, data: JSON.parse(data) };
+    return Object.fromEntries(fields);
   }
   return {
     status: response.status,

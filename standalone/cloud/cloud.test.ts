@@ -38,7 +38,10 @@ async function send(method: string, path: string, body?: unknown, headers = {}) 
   const text = await response.text();
   return {
     status: response.status,
-    body: text.startsWith('data') ? text : JSON.parse(text || '{}'),
+    body:
+      response.headers.get('content-type') === 'text/event-stream'
+        ? text
+        : JSON.parse(text || '{}'),
   };
 }
 
@@ -131,7 +134,7 @@ test('groups what was asked by session, and plays it back to whoever has the lin
   expect((await send('GET', `${shared}/info/${share.share_token}`)).body.question).toBe(
     run.question,
   );
-  expect((await send('GET', `${shared}/playback/${share.share_token}`)).body).toBe(
+  expect((await send('GET', `${shared}/playback/${share.share_token}`)).body).toContain(
     `data: ${JSON.stringify(steps[0])}\n\n`,
   );
 });

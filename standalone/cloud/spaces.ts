@@ -107,9 +107,12 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
       const space = spaceOf(caller, parameters.spaceId);
       const id = requiredText(body, 'id');
       const existing = projects.get(id);
-      if (existing) return projectOf(caller, { spaceId: space.id, projectId: id });
+      if (existing) {
+        projectOf(caller, { spaceId: space.id, projectId: id });
+        return {};
+      }
       const now = new Date().toISOString();
-      return projects.put(id, {
+      projects.put(id, {
         id,
         user_id: caller.id,
         space_id: space.id,
@@ -122,6 +125,7 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
         updated_at: now,
         metadata: body.metadata ?? {},
       });
+      return {};
     },
     'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': ({ caller, parameters, body }) => {
       const project = projectOf(caller, parameters);

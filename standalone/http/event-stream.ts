@@ -15,6 +15,8 @@ export interface OpenStream {
   wait(ms: number): Promise<void>;
 }
 
+const KEEP_ALIVE_MS = 15_000;
+
 /** Streams server-sent events until `run` is done. */
 export function eventStream(
   request: Request,
@@ -28,12 +30,19 @@ export function eventStream(
       const send = (event: ServerEvent) => {
         if (!gone.signal.aborted) controller.enqueue(encoder.encode(format(event)));
       };
+      // Proxies and browsers close connections on which nothing happens.
+      const stayAlive = () => controller.enqueue(encoder.encode(': keep-alive\n\n'));
+      stayAlive();
+      const heartbeat = setInterval(stayAlive, KEEP_ALIVE_MS);
+      gone.signal.addEventListener('abort', () => clearInterval(heartbeat));
       const wait = (ms: number) => sleep(ms, undefined, { signal: gone.signal }).catch(() => {});
       try {
         await run(send, { signal: gone.signal, wait });
         if (!gone.signal.aborted) controller.close();
       } catch (error) {
         if (!gone.signal.aborted) controller.error(error);
+      } finally {
+        clearInterval(heartbeat);
       }
     },
     cancel: () => gone.abort(),

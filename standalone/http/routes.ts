@@ -56,7 +56,10 @@ export function addRoutes<Table, Caller>(
         body: await readBody(context),
         request: context.req.raw,
       });
-      return result instanceof Response ? result : context.json(result as object);
+      if (result instanceof Response) return result;
+      // Nobody reads more of it than that it went well.
+      const isDone = method !== 'GET' && Object.keys(result as object).length === 0;
+      return isDone ? context.body(null, 204) : context.json(result as object);
     });
   }
 }

@@ -3,9 +3,24 @@ import type { Socket } from 'node:net';
 import { createAdaptorServer, type HttpBindings, serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
+import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
+
+/** Other services know no more than these either, and the page must get by with them. */
+const REQUEST_HEADERS = [
+  'Authorization',
+  'Content-Type',
+  'If-None-Match',
+  'Last-Event-ID',
+  'Range',
+  'X-Channel',
+  'X-Remote-Control-Token',
+  'X-Session-ID',
+  'X-User-ID',
+  CAPABILITY_HEADER,
+];
 
 /** Response headers that the page may read in addition to the standard ones. */
 const ANSWER_HEADERS = [
@@ -52,7 +67,7 @@ export function createService({ origins, control }: ServiceOptions): Hono {
   app.use(
     cors({
       origin: origins,
-      // Without `allowHeaders`, the page may send any header. Only our own pages get this far.
+      allowHeaders: REQUEST_HEADERS,
       exposeHeaders: ANSWER_HEADERS,
       // Otherwise each request of the page would need a preflight.
       maxAge: 7200,

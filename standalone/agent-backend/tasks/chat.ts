@@ -145,7 +145,11 @@ async function* readSteps(response: Response): AsyncGenerator<ChatStep, undefine
   for await (const piece of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
     const events = (text + piece).split('\n\n');
     text = events.pop() ?? '';
-    for (const event of events) yield JSON.parse(event.slice(event.indexOf('data: ') + 6));
+    for (const event of events) {
+      const start = event.indexOf('data: ');
+      // Comments have none.
+      if (start >= 0) yield JSON.parse(event.slice(start + 6));
+    }
   }
 }
 

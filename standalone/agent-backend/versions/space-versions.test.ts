@@ -27,7 +27,7 @@ test('a new repository needs consent, and leaves the files alone', async () => {
   expect((await turnOn(false)).status).toBe(409);
   expect(await readdir(folder)).toEqual(['a.txt', 'node_modules']);
 
-  expect((await turnOn()).status).toBe(200);
+  expect((await turnOn()).status).toBe(204);
   expect((await get(`${SPACE}/status`)).body).toMatchObject({
     enabled: true,
     state: 'ready',
@@ -49,7 +49,7 @@ test('a repository of the user is used as it is, once the user turns versions on
     consent_required: false,
   });
 
-  expect((await turnOn(false)).status).toBe(200);
+  expect((await turnOn(false)).status).toBe(204);
   await write({ 'a.txt': 'changed', 'ä\n"b".txt': 'b', 'c.txt': 'c' });
   await rm(join(folder, 'c.txt'));
   expect((await save()).body).toEqual({ paths: ['a.txt', 'ä\n"b".txt'] });

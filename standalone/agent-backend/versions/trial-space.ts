@@ -75,7 +75,7 @@ export async function post(path: string, body: object) {
     method: 'POST',
     body: JSON.stringify({ ...USER, ...body }),
   });
-  return { status: response.status, body: await response.json() };
+  return { status: response.status, body: response.status === 204 ? {} : await response.json() };
 }
 
 export const turnOn = (allow_init = true) =>
