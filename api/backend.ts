@@ -328,12 +328,12 @@ export interface NewFollowUp {
 
 export interface FollowUpRequest extends Required<Omit<NewFollowUp, 'source_command_id'>> {
   project_id: string;
-  source_command_id: string | null;
+  source_command_id?: string | null;
   /** In seconds. */
   created_at: number;
   status: 'pending' | 'admitted' | 'cancelled';
-  admitted_run_id: string | null;
-  last_error: string | null;
+  admitted_run_id?: string | null;
+  last_error?: string | null;
 }
 
 export interface ProjectFilesQuery extends User {
@@ -456,10 +456,10 @@ export interface GitChangedFile {
   path: string;
   status: 'added' | 'modified' | 'deleted';
   binary: boolean;
-  before_size: number | null;
-  after_size: number | null;
-  added_lines: number | null;
-  removed_lines: number | null;
+  before_size?: number | null;
+  after_size?: number | null;
+  added_lines?: number | null;
+  removed_lines?: number | null;
 }
 
 /** Only a run that can't be reviewed says whether it can. */
@@ -475,7 +475,7 @@ export type GitChanges =
     };
 
 interface GitChangeSide {
-  content: string | null;
+  content?: string | null;
   too_large: boolean;
   binary: boolean;
 }

@@ -33,10 +33,10 @@ export interface CloudRequests {
     answer: CloudSpace;
   };
   'GET /api/v1/spaces/{spaceId}/projects': { answer: CloudProject[] };
-  'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: CloudProject };
+  'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: object };
   'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': {
     body: ProjectChange;
-    answer: CloudProject;
+    answer: Partial<CloudProject>;
   };
   'POST /api/v1/spaces/{spaceId}/projects/{projectId}/promote': {
     body: object;
@@ -173,11 +173,11 @@ export interface SpaceChange extends Partial<Omit<NewSpace, 'id'>> {
 export interface CloudSpace {
   id: string;
   name: string;
-  description: string | null;
+  description?: string | null;
   user_id: number;
   source_type: NewSpace['source_type'];
-  root_path: string | null;
-  root_fingerprint: string | null;
+  root_path?: string | null;
+  root_fingerprint?: string | null;
   status: 'active' | 'archived';
   schema_version: number;
   created_at: string;
@@ -204,9 +204,9 @@ export interface CloudProject {
   user_id: number;
   space_id: string;
   name: string;
-  description: string | null;
-  mode: SessionMode | null;
-  workdir_mode: WorkdirMode | null;
+  description?: string | null;
+  mode?: SessionMode | null;
+  workdir_mode?: WorkdirMode | null;
   status: string;
   created_at: string;
   updated_at: string;
@@ -234,7 +234,7 @@ export interface HistoryRecord {
   project_id: string;
   task_id: string;
   run_id: string;
-  user_id: number | null;
+  user_id?: number | null;
   mode?: SessionMode;
   workdir_mode?: WorkdirMode;
   question: string;
@@ -259,16 +259,16 @@ export interface HistoryChange {
 
 export interface StoredHistory extends HistoryRecord {
   id: number;
-  project_name: string | null;
-  summary: string | null;
+  project_name?: string | null;
+  summary?: string | null;
   created_at: string;
   updated_at: string;
 }
 
 export interface GroupedHistoryProject {
   project_id: string;
-  space_id: string | null;
-  project_name: string | null;
+  space_id?: string | null;
+  project_name?: string | null;
   total_tokens: number;
   task_count: number;
   total_triggers: number;
@@ -363,10 +363,10 @@ export interface UserConnector {
   mcp_name: string;
   mcp_key: string;
   mcp_desc: string;
-  command: string | null;
-  args: string | null;
-  env: Record<string, string> | null;
-  server_url: string | null;
+  command?: string | null;
+  args?: string | null;
+  env?: Record<string, string> | null;
+  server_url?: string | null;
   /** 2: reached over the network. */
   type: number;
   /** 1 enabled, 2 disabled. */
@@ -375,7 +375,7 @@ export interface UserConnector {
 
 export interface ServerCapabilities {
   features: {
-    connector_gateway: { enabled: boolean; provider: string | null; reason: string | null };
+    connector_gateway: { enabled: boolean; provider?: string | null; reason?: string | null };
   };
 }
 
@@ -417,11 +417,11 @@ export interface NewTrigger {
 export interface CloudTrigger extends NewTrigger {
   id: number;
   status: 'pending_verification' | 'inactive' | 'active';
-  webhook_url: string | null;
+  webhook_url?: string | null;
   created_at: string;
   updated_at: string;
-  last_executed_at: string | null;
-  last_execution_status: TriggerExecution['status'] | null;
+  last_executed_at?: string | null;
+  last_execution_status?: TriggerExecution['status'] | null;
   execution_count: number;
 }
 
@@ -429,9 +429,9 @@ export interface TriggerExecution {
   id: string;
   status: 'pending' | 'running' | 'completed' | 'failed' | 'cancelled' | 'missed';
   created_at: string;
-  started_at: string | null;
-  duration_seconds: number | null;
-  error_message: string | null;
+  started_at?: string | null;
+  duration_seconds?: number | null;
+  error_message?: string | null;
 }
 
 export interface ExecutionChange {

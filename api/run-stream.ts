@@ -187,7 +187,7 @@ export interface RunEvent {
   event_type: string;
   payload: Record<string, unknown>;
   /** The chat step that this event mirrors. */
-  legacy_step: StepName | null;
+  legacy_step?: StepName | null;
   /** In seconds. */
   created_at: number;
   origin: 'local' | 'cloud_restore' | 'remote';

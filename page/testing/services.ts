@@ -60,7 +60,9 @@ export function startServices<Names extends RequestName = never>(
   setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     init.signal?.throwIfAborted();
-    const { pathname, search, searchParams } = new URL(address);
+    const { hostname, pathname, search, searchParams } = new URL(address);
+    // The page finds out whether streams may have names of their own.
+    if (hostname === 's0.localhost') return Response.json({});
     const { method = 'GET', body, signal } = init;
     const request: SentRequest = {
       name: `${method} ${pathname}`,

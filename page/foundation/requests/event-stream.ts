@@ -24,13 +24,15 @@ export type StreamMessage = Pick<EventSourceMessage, 'event' | 'data' | 'id'>;
 
 const PIECE_BYTES = 32 * 1024;
 let openedStreams = 0;
+/** By the backend's address. */
+const namesAccepted = new Map<string, boolean>();
 
 /** Reads server-sent events until the stream ends or is aborted. */
 export async function localEventStream(options: EventStreamOptions): Promise<void> {
   const { url, method = 'POST', body, extraHeaders, signal, openWhenHidden = true } = options;
   const headers = await buildLocalHeaders(url, extraHeaders);
   const isRelative = !/^https?:\/\//.test(url);
-  const address = isRelative ? ownName(await resolveLocalBaseUrl()) + url : url;
+  const address = isRelative ? (await findStreamBase()) + url : url;
 
   await fetchEventSource(address, {
     method,
@@ -43,7 +45,10 @@ export async function localEventStream(options: EventStreamOptions): Promise<voi
       if (isRelativeRequestPath(url)) trackSessionId(response);
       await options.onopen?.(response);
     },
-    onmessage: ({ event, data, id }) => options.onmessage({ event, data, id }),
+    onmessage({ event, data, id }) {
+      // Comments that keep the connection alive arrive as messages without data.
+      if (data) options.onmessage({ event, data, id });
+    },
     onclose: () => options.onclose?.(),
     onerror: options.onerror as (error: unknown) => number,
   });
@@ -53,9 +58,28 @@ export async function localEventStream(options: EventStreamOptions): Promise<voi
  * Chromium allows six connections per host name, and every open stream holds one. Giving each stream
  * its own name leaves those six to ordinary requests.
  */
-function ownName(base: string): string {
+async function findStreamBase(): Promise<string> {
+  const base = await resolveLocalBaseUrl();
+  const port = /^http:\/\/(?:localhost|127\.0\.0\.1)(?=:|$)(.*)/.exec(base)?.[1];
+  if (port === undefined || !(await acceptsOwnNames(base, port))) return base;
   openedStreams += 1;
-  return base.replace(/^http:\/\/localhost(?=:|$)/, `http://s${openedStreams}.localhost`);
+  return `http://s${openedStreams}.localhost${port}`;
+}
+
+/** Backends that check the host's name may know only the plain one. */
+async function acceptsOwnNames(base: string, port: string): Promise<boolean> {
+  const known = namesAccepted.get(base);
+  if (known !== undefined) return known;
+  const isHealthy = (address: string) =>
+    fetch(`${address}/health`).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  const isAccepted = await isHealthy(`http://s0.localhost${port}`);
+  // A backend that is away refuses nothing.
+  if (!isAccepted && !(await isHealthy(base))) return true;
+  namesAccepted.set(base, isAccepted);
+  return isAccepted;
 }
 
 /**
@@ -63,7 +87,10 @@ function ownName(base: string): string {
  * run would otherwise arrive all at once and block the page.
  */
 async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  const response = await fetch(input, init);
+  const headers = new Headers(init?.headers);
+  // The client adds it when it asks again, and services needn't allow it.
+  if (init?.method === 'GET') headers.delete('last-event-id');
+  const response = await fetch(input, { ...init, headers });
   if (!response.body) return response;
   const pieces = new TransformStream<Uint8Array, Uint8Array>({
     async transform(bytes, controller) {

@@ -80,8 +80,12 @@ test.each<[Reply, unknown]>([
 test('a stream is opened again after a failure, and not after its end', async () => {
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('document', { addEventListener() {}, removeEventListener() {} });
-  const events = 'id: 7\nevent: step\ndata: {"a":1}\n\n'.repeat(3000);
-  replies = [{ status: 503 }, { headers: { 'Content-Type': 'text/event-stream' }, body: events }];
+  const events = ': ping\n\nid: 7\nevent: step\ndata: {"a":1}\n\n'.repeat(3000);
+  replies = [
+    {},
+    { status: 503 },
+    { headers: { 'Content-Type': 'text/event-stream' }, body: events },
+  ];
   const messages: unknown[] = [];
   const closed = vi.fn();
   await localEventStream({
@@ -96,6 +100,26 @@ test('a stream is opened again after a failure, and not after its end', async ()
   });
   expect(messages).toHaveLength(3000);
   expect(messages[0]).toEqual({ event: 'step', data: '{"a":1}', id: '7' });
-  expect(asked.map(({ url }) => url)).toEqual(Array(2).fill('http://s1.localhost:5001/chat'));
+  expect(asked.slice(1).map(({ url }) => url)).toEqual(
+    Array(2).fill('http://s1.localhost:5001/chat'),
+  );
   expect(closed).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['http://127.0.0.1:5002', [{}], 'http://s2.localhost:5002'],
+  ['http://localhost:5003', [{ status: 400 }, {}], 'http://localhost:5003'],
+  ['http://backend.test:5004', [], 'http://backend.test:5004'],
+])('a stream of %s has a name of its own where that is accepted', async (base, health, address) => {
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('document', { addEventListener() {}, removeEventListener() {} });
+  setConnectionConfig({ backendEndpoint: base });
+  replies = [...health, { body: 'data: 1\n\n' }];
+  await localEventStream({ url: '/runs', onmessage() {}, onerror: () => 1 });
+  expect(asked.at(-1)?.url).toBe(`${address}/runs`);
+});
+
+test('what is null is absent', async () => {
+  replies = [{ body: { runs: [{ run_id: 'r1', status: null }, null], text: null } }];
+  expect(await localGet('/runs')).toEqual({ runs: [{ run_id: 'r1' }] });
 });

@@ -1,3 +1,5 @@
+import { readJson } from './read-json.ts';
+
 interface Failure {
   status: number;
   /** The parsed body, or the response itself. */
@@ -40,13 +42,13 @@ async function readResponse(response: Response): Promise<unknown> {
     return body && { isStream: true, body, reader: body.getReader() };
   }
 
-  const body = (await response.json()) as Record<string, unknown> | null;
+  const body = readJson(await response.text()) as Record<string, unknown> | null;
   if (body === null) {
     if (!ok) throw new RequestError(`HTTP ${status}`, { status, response: { data: body, status } });
     return null;
   }
   // Callers must check the shape of an answer before they store it: this may be a refusal.
-  if (REFUSALS.includes(body.code as number)) return body;
+  if (isRefusal(body)) return body;
   const details = { status, response: { data: body, status } };
   if (body.code === FAILURE) throw new RequestError(String(body.text), details);
   if (!ok) throw new RequestError(reasonOf(body) ?? `HTTP ${status}`, details);
@@ -76,8 +78,21 @@ function reasonOf(body: Record<string, unknown>): string | undefined {
   return typeof body.message === 'string' && body.message ? body.message : undefined;
 }
 
+export function isRefusal(answer: unknown): boolean {
+  return REFUSALS.includes((answer as { code?: number } | null)?.code ?? 0);
+}
+
 /** Reads a list that a service sends either bare or as `items`; empty for anything else. */
 export function listOf<Item>(answer: unknown): Item[] {
+  return findList<Item>(answer) ?? [];
+}
+
+/** Whether the answer is a list at all, and not for example a refusal. */
+export function isList(answer: unknown): boolean {
+  return findList(answer) !== undefined;
+}
+
+function findList<Item>(answer: unknown): Item[] | undefined {
   const items = Array.isArray(answer) ? answer : (answer as { items?: unknown } | null)?.items;
-  return Array.isArray(items) ? items : [];
+  return Array.isArray(items) ? items : undefined;
 }

@@ -2,6 +2,7 @@ import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { cloudGet } from '../requests/cloud.ts';
 import { once } from '../requests/once.ts';
+import { listOf } from '../requests/service-response.ts';
 
 interface HistoryChoice {
   includeTasks?: boolean;
@@ -39,9 +40,9 @@ export async function fetchGroupedHistoryTasks(
 /** Groups the plain list, for a service that can't do it. */
 async function fetchLegacyHistoryGroups(spaceId?: string): Promise<GroupedHistoryProject[]> {
   try {
-    const { items } = await cloudGet('/api/v1/chat/histories');
+    const tasks = listOf<StoredHistory>(await cloudGet('/api/v1/chat/histories'));
     return groupHistoryTasksByProject(
-      items.filter((task) => !spaceId || task.space_id === spaceId),
+      tasks.filter((task) => !spaceId || task.space_id === spaceId),
     );
   } catch (error) {
     console.error('Failed to fetch grouped history tasks:', error);

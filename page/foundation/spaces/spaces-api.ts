@@ -7,6 +7,7 @@ import type {
 } from '#api/cloud.ts';
 import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
 import { at } from '../requests/paths.ts';
+import { isList, isRefusal, listOf } from '../requests/service-response.ts';
 import { type Space, toLocalSpace } from './space-records.ts';
 
 export async function proxyFetchSpaces(): Promise<Space[]> {
@@ -46,16 +47,17 @@ export async function proxyFetchSpaceProjects(spaceId: string) {
 }
 
 export async function proxyCreateSpaceProject(spaceId: string, project: NewProject) {
-  return record(await cloudPost(at('/api/v1/spaces/{spaceId}/projects', { spaceId }), project));
+  requireAccepted(await cloudPost(at('/api/v1/spaces/{spaceId}/projects', { spaceId }), project));
 }
 
+/** Returns the changed record, or what the service tells of it. */
 export async function proxyUpdateSpaceProject(
   spaceId: string,
   projectId: string,
   change: ProjectChange,
 ) {
   const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}', { spaceId, projectId });
-  return record(await cloudPatch(path, change));
+  return requireAccepted(await cloudPatch(path, change));
 }
 
 /** Files that runs keep apart from the Space until they are applied or discarded. */
@@ -84,13 +86,22 @@ export function proxyDiscardSpaceProjectOverlays(
 
 /** Refusals look like ordinary answers, and must not be stored. */
 function record<Answer extends { id: string }>(answer: Answer): Answer {
-  const { id, text } = (answer ?? {}) as { id?: unknown; text?: unknown };
-  if (typeof id === 'string' && id) return answer;
-  throw new Error(typeof text === 'string' && text ? text : 'The cloud service sent no record');
+  if (typeof answer?.id === 'string' && answer.id) return answer;
+  throw new Error(textOf(answer) ?? 'The cloud service sent no record');
 }
 
 function records<Answer extends { id: string }>(answer: Answer[]): Answer[] {
-  if (Array.isArray(answer)) return answer.map(record);
+  if (isList(answer)) return listOf<Answer>(answer).map(record);
+  throw new Error(textOf(answer) ?? 'The cloud service sent no list');
+}
+
+/** Some services confirm a change without a record. */
+function requireAccepted<Answer>(answer: Answer): Answer {
+  if (isRefusal(answer)) throw new Error(textOf(answer) ?? 'The cloud service refused the change');
+  return answer;
+}
+
+function textOf(answer: unknown): string | undefined {
   const { text } = (answer ?? {}) as { text?: unknown };
-  throw new Error(typeof text === 'string' && text ? text : 'The cloud service sent no list');
+  return typeof text === 'string' && text ? text : undefined;
 }

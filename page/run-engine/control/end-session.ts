@@ -50,7 +50,7 @@ async function setProjectAchieved(end: SessionEnd): Promise<void> {
   write(metadata, before.status);
   try {
     const { status } = await proxyUpdateSpaceProject(before.spaceId, projectId, { metadata });
-    updateProjectMeta(projectId, { metadata, status });
+    if (status) updateProjectMeta(projectId, { metadata, status });
   } catch (error) {
     write(
       { status: before.metadata?.status, achievedAt: before.metadata?.achievedAt },

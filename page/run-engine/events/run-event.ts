@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+import { readJson } from '#page/foundation/requests/read-json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
 import type { JsonRecord } from './json-value.ts';
 
@@ -46,7 +47,7 @@ function parseTransportMessage(raw: unknown): JsonRecord {
   let message = raw;
   if (typeof raw === 'string') {
     try {
-      message = JSON.parse(raw);
+      message = readJson(raw);
     } catch (error) {
       throw new TransportMessageError(`Transport message is not valid JSON: ${error}`);
     }

@@ -1,6 +1,5 @@
-import { cloudPatch } from '#page/foundation/requests/cloud.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import {
   changeProject,
   findProject,
@@ -42,8 +41,7 @@ export function saveProjectMetadata(
   projectId: string,
   metadata: Pick<ProjectMetadata, 'modelSelection' | 'thinkingEffort'>,
 ) {
-  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}', { spaceId, projectId });
-  return cloudPatch(path, { metadata });
+  return proxyUpdateSpaceProject(spaceId, projectId, { metadata });
 }
 
 function isSameModel(one: ModelSelection | undefined, other: ModelSelection): boolean {

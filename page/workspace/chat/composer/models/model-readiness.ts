@@ -3,6 +3,7 @@ import { useLocation } from 'react-router';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 
 /** Whether a model is set up. Only meaningful once `isConfigLoaded` is true. */
@@ -48,7 +49,7 @@ async function isModelConfigured(modelType: string): Promise<boolean> {
     }
     case 'local':
     case 'custom':
-      return (await cloudGet('/api/v1/providers', { prefer: true })).items?.length > 0;
+      return listOf(await cloudGet('/api/v1/providers', { prefer: true })).length > 0;
     default:
       return false;
   }

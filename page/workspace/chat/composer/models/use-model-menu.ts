@@ -6,6 +6,7 @@ import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -174,6 +175,5 @@ function useCodexSubscription(): boolean {
 }
 
 async function checkWebSearchConfigured(): Promise<boolean> {
-  const entries: unknown = await cloudGet('/api/v1/configs');
-  return isWebSearchConfigured(Array.isArray(entries) ? entries : []);
+  return isWebSearchConfigured(listOf(await cloudGet('/api/v1/configs')));
 }

@@ -45,7 +45,9 @@ async function fetchCounts(
   const byPath = new Map<string, LineChangeCounts>();
   for (const { path, added_lines: added, removed_lines: removed } of changes.files) {
     const relative = normalizeRelativePath(path);
-    if (relative && added !== null && removed !== null) byPath.set(relative, { added, removed });
+    // Unknown for files that aren't text.
+    if (!relative || added == null || removed == null) continue;
+    byPath.set(relative, { added, removed });
   }
   return { totals: changes.totals, byPath };
 }
