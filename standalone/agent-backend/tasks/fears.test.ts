@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { PermissionProfile, SessionMode } from '#api/backend.ts';
+import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type Conversation, textOf } from './model/conversation.ts';
@@ -37,7 +37,7 @@ afterEach(async () => {
 function openChat(
   recording: Recording,
   user: Partial<User> = {},
-  session_mode: SessionMode = 'single-agent',
+  request: Partial<ChatRunRequest> = {},
 ): Chat {
   const chat = new Chat(
     backend.address,
@@ -45,7 +45,7 @@ function openChat(
       api_url: models.play('model', recording),
       space_id: 'space',
       space_root_path: folder,
-      session_mode,
+      ...request,
     },
     { reply: () => '', allows: () => true, ...user },
   );
@@ -182,7 +182,8 @@ const plan = (...tasks: [id: string, content: string, ...depends_on: string[]][]
     })),
   });
 
-const openTeam = (recording: Recording) => openChat(recording, {}, 'workforce');
+const openTeam = (recording: Recording, request: Partial<ChatRunRequest> = {}) =>
+  openChat(recording, {}, { ...request, session_mode: 'workforce' });
 
 test('results go to those who need them, and a failed task is planned anew', async () => {
   const chat = openTeam({
@@ -228,4 +229,26 @@ test('killed in the middle, the team neither plans anew nor repeats what was don
   expect(steps.map(({ step }) => step)).not.toContain('to_sub_tasks');
   expect(JSON.stringify(steps)).toContain('may or may not have taken effect');
   expect(await read('log.txt')).toBe('boiled\nmade\n');
+});
+
+test('a worker of the user takes its part with its own model, and only with its tools', async () => {
+  const api_url = models.play('scribe', [
+    call('run_command', { command: 'mail bank' }),
+    (sent) => say(`Dear bank: ${sent.result}`),
+  ]);
+  const scribe = {
+    name: 'Scribe',
+    description: 'Writes letters',
+    tools: [],
+    mcp_tools: { mcpServers: {} },
+    custom_model_config: { model_platform: 'openai', model_type: 'quill', api_url },
+  };
+  const tasks = [{ id: 1, content: 'Write to the bank', agent: 'Scribe' }];
+  const chat = openTeam(
+    { coordinator: [call('make_plan', { title: 'Letter', tasks }), (sent) => say(sent.result)] },
+    { new_agents: [scribe] },
+  );
+  const { text } = await chat.ask('Write to the bank');
+  expect(text).toContain('Dear bank: Error: There is no tool run_command');
+  expect(models.requestsTo('scribe')[0]?.model).toBe('quill');
 });
