@@ -134,7 +134,10 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     proxy,
     window,
   });
-  const browserPool = createBrowserPool(context, { ownPort: () => automationBrowser.port });
+  const browserPool = createBrowserPool(context, {
+    ownPort: () => automationBrowser.port,
+    launcher: fileURLToPath(new URL('launched-browser.js', programs)),
+  });
   const updates = createUpdates(context, {
     version,
     feed: settings.releaseFeed,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer as createHttpServer, type IncomingMessage } from 'node:http';
-import { type AddressInfo, createServer, type Server } from 'node:net';
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import type { CDPSession } from 'puppeteer-core';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
@@ -58,9 +58,12 @@ export async function openAgentsPort(
     }
   });
 
+  const connections = new Set<Socket>();
   // Nothing is read before it is known who sends it.
   const server = createServer({ pauseOnConnect: true }, async (socket) => {
+    connections.add(socket);
     socket.on('error', () => {});
+    socket.on('close', () => connections.delete(socket));
     if (!(await isOwnProgram(socket))) return socket.destroy();
     http.emit('connection', socket);
     socket.resume();
@@ -69,8 +72,7 @@ export async function openAgentsPort(
     port: await listenFrom(server, firstPort),
     close() {
       server.close();
-      http.closeAllConnections();
-      for (const client of sockets.clients) client.terminate();
+      for (const connection of connections) connection.destroy();
     },
   };
 }

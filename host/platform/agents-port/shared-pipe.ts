@@ -12,6 +12,8 @@ interface Message {
 interface Client {
   /** The session that the client takes for the browser, or the page, itself. */
   root: string;
+  /** Null: it drives the whole browser. */
+  targetId: string | null;
   onMessage(text: string): void;
   onEnd(): void;
 }
@@ -46,11 +48,14 @@ export class SharedPipe {
   }
 
   /** Without the id of a page the client drives the whole browser. */
-  async join(targetId: string | null, events: Omit<Client, 'root'>): Promise<PipeClient> {
+  async join(
+    targetId: string | null,
+    events: Pick<Client, 'onMessage' | 'onEnd'>,
+  ): Promise<PipeClient> {
     const { sessionId: root } = targetId
       ? await this.control.send('Target.attachToTarget', { targetId, flatten: true })
       : await this.control.send('Target.attachToBrowserTarget');
-    const client = { ...events, root };
+    const client = { ...events, root, targetId };
     this.clients.set(root, client);
     return {
       send: (text) => this.send(client, text),
@@ -91,7 +96,8 @@ export class SharedPipe {
     const isDetached = message.method === 'Target.detachedFromTarget';
     const ended = isDetached && this.clients.get(child);
     if (ended && ended.root === child) {
-      // The page is gone that the client was there for.
+      // A browser that is ending tells so first, and is gone a little later.
+      if (!ended.targetId) return;
       this.forget(ended);
       ended.onEnd();
       return;

@@ -73,7 +73,10 @@ async function startHost(): Promise<void> {
   lists = [];
   const notify = (_name: string, list: CdpBrowserEntry[]) => lists.push(list);
   const context = { notify, log, folders: { browserPool: file, userData: folder } };
-  const service = createBrowserPool(context as unknown as ServiceContext, { ownPort: () => own });
+  const service = createBrowserPool(context as unknown as ServiceContext, {
+    ownPort: () => own,
+    launcher: '',
+  });
   await service.start();
   pool = service.operations as typeof pool;
   stop = service.stop;

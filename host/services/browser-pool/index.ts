@@ -15,12 +15,14 @@ const LAST_PORT = 9299;
 interface BrowserPoolOptions {
   /** The port of the application's own browser, which nobody may close. */
   ownPort(): number | null;
+  /** The script that starts a browser and keeps it. */
+  launcher: string;
 }
 
 /** The browsers beside the application's own that agents may drive. */
 export function createBrowserPool(
   { folders, log, notify }: ServiceContext,
-  { ownPort }: BrowserPoolOptions,
+  { ownPort, launcher }: BrowserPoolOptions,
 ): Service & { start(): Promise<void>; stop(): Promise<void> } {
   let browsers: CdpBrowserEntry[] = [];
   const savingInTurn = createTurns();
@@ -89,7 +91,7 @@ export function createBrowserPool(
       return { success: false, error: `No available port in ${FIRST_PORT}-${LAST_PORT}` };
     }
     try {
-      await launchBrowser(port, join(folders.userData, 'profiles', `pool-${port}`));
+      await launchBrowser(launcher, port, join(folders.userData, 'profiles', `pool-${port}`));
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }

@@ -1,10 +1,29 @@
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findBrowser } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { createBrowserPool } from './index.ts';
+
+const root = fileURLToPath(new URL('../../..', import.meta.url));
+// Within the repository, so that the bundle finds its packages.
+const launcher = join(root, 'node_modules', '.cache', `launched-browser-${process.pid}.mjs`);
+
+beforeAll(() =>
+  build({
+    absWorkingDir: root,
+    entryPoints: ['host/platform/agents-port/launched-browser.ts'],
+    outfile: launcher,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+  }),
+);
+afterAll(() => rm(launcher, { force: true }));
 
 let folder: string;
 let pool: Required<Service['operations']>;
@@ -16,7 +35,10 @@ beforeEach(async () => {
     log: { warn: vi.fn(), error: vi.fn() },
     folders: { browserPool: join(folder, 'list'), userData: folder },
   };
-  const service = createBrowserPool(context as unknown as ServiceContext, { ownPort: () => null });
+  const service = createBrowserPool(context as unknown as ServiceContext, {
+    ownPort: () => null,
+    launcher,
+  });
   pool = service.operations as typeof pool;
 });
 afterEach(async () => {

@@ -6,9 +6,17 @@ import { answersOn } from './devtools.ts';
 const START_LIMIT_MS = 5000;
 const CHECK_MS = 100;
 
-/** Starts a browser that can be driven on `port` and outlives the application. */
-export async function launchBrowser(port: number, profileFolder: string): Promise<void> {
-  const browser = spawn(programPath(), commandLine(port, profileFolder), {
+/**
+ * Starts a browser that can be driven on `port` and outlives the application. `launcher` is the script that
+ * keeps it.
+ */
+export async function launchBrowser(
+  launcher: string,
+  port: number,
+  profileFolder: string,
+): Promise<void> {
+  const parameters = [launcher, programPath(), String(port), profileFolder];
+  const browser = spawn(process.execPath, parameters, {
     detached: true,
     stdio: 'ignore',
   });
@@ -21,7 +29,7 @@ export async function launchBrowser(port: number, profileFolder: string): Promis
     if (await answersOn(port)) return;
     await sleep(CHECK_MS);
   }
-  browser.kill('SIGKILL');
+  browser.kill();
   throw new Error(`The browser did not answer on port ${port}`);
 }
 
@@ -31,21 +39,4 @@ function programPath(): string {
   } catch {
     throw new Error('No Chromium browser was found on this computer');
   }
-}
-
-function commandLine(port: number, profileFolder: string): string[] {
-  const switches = [
-    `--remote-debugging-port=${port}`,
-    `--user-data-dir=${profileFolder}`,
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--hide-crash-restore-bubble',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-quic',
-    '--disable-sync',
-  ];
-  // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-  if (process.getuid?.() === 0) switches.push('--no-sandbox', '--test-type');
-  return [...switches, 'about:blank'];
 }
