@@ -8,7 +8,7 @@ test.each([
   ['a comma', 'name,note\nAnn,"x, ""y""\nz"\n\nBob\n'],
   ['a semicolon', 'name;note\r\nAnn;"x, ""y""\nz"\r\n\r\nBob;\r\n'],
   ['a tab', 'name\tnote\nAnn\t"x, ""y""\nz"\nBob\t\n'],
-])('columns parted by %s are told apart', async (_, text) => {
+])('columns separated by %s are recognised', async (_, text) => {
   expect(await whole(text)).toMatchObject({
     columns: ['name', 'note'],
     rows: [
@@ -23,7 +23,7 @@ test('an empty file has neither columns nor rows', async () => {
   expect(await whole('')).toMatchObject({ columns: [], rows: [], truncated: false, bytesRead: 0 });
 });
 
-test('only so many rows, columns and characters are kept', async () => {
+test('rows, columns and characters are limited', async () => {
   const rows = (count: number) => `a,b\n${'1,2\n'.repeat(count)}`;
   expect(await whole(rows(500))).toMatchObject({ truncated: false, rows: { length: 500 } });
   expect(await whole(rows(501))).toMatchObject({ truncated: true, rows: { length: 500 } });

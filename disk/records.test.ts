@@ -23,7 +23,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-test('a full disk costs the change that met it, and nothing else', () => {
+test('a full disk loses only the change that could not be written', () => {
   const file = join(folder, 'records');
   const records = new Records(file);
   const notes = records.table<string>('notes');
@@ -65,7 +65,7 @@ test('a disk without room for a second copy loses no record', () => {
   expect(readFileSync(file, 'utf8')).toBe('["notes","a",10100]\n');
 });
 
-test('a damaged line costs its change, and the file is kept aside', () => {
+test('a damaged line loses only its change, and the file is kept aside', () => {
   const file = join(folder, 'records');
   const damaged = '["notes","a",1]\n\0\0\0["notes","b",2]\n["notes","c",3]\n';
   writeFileSync(file, damaged);

@@ -21,7 +21,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('writers at the same time leave one whole file and nothing else', async () => {
+test('simultaneous writers leave one complete file and nothing else', async () => {
   const path = join(folder, 'state');
   await writeFile(path, 'old');
   const texts = ['a', 'b', 'c', 'd'].map((letter) => letter.repeat(200_000));

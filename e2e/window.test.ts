@@ -189,7 +189,7 @@ test('addresses outside never load in the window', async ({ quelix }) => {
   expect(page.context().pages()).toHaveLength(1);
 });
 
-test('the page can start the application anew', async ({ quelix }) => {
+test('the page can restart the application', async ({ quelix }) => {
   await quelix.start();
   await quelix.restartBy(() => window.desktopApi.restartApp());
   await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
@@ -197,7 +197,7 @@ test('the page can start the application anew', async ({ quelix }) => {
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
 });
 
-test('a page whose process dies comes back, but not for ever', async ({ quelix }) => {
+test('a crashed page is reloaded, but not forever', async ({ quelix }) => {
   await quelix.start();
   for (let crash = 1; crash <= 4; crash++) await quelix.crashPage();
   // After the fourth time in a minute the user is asked; Escape is "Quit".
@@ -239,7 +239,7 @@ test('the window comes back where it was', async ({ quelix }) => {
   await expect.poll(() => quelix.windowPlace()).toMatchObject(place);
 });
 
-test('what is missing is told in one sentence', async ({ quelix }) => {
+test('whatever is missing is explained in one sentence', async ({ quelix }) => {
   const file = join(quelix.userData, '..', 'file');
   await writeFile(file, '');
   const cases: [NodeJS.ProcessEnv, RegExp][] = [

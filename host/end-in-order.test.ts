@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { endInOrder } from './end-in-order.ts';
 
-test('ends everything in its order, whatever fails or hangs on the way', async () => {
+test('runs all steps in order, whatever fails or hangs', async () => {
   const ended: string[] = [];
   const errors: string[] = [];
   const steps = {

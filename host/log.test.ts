@@ -29,7 +29,7 @@ test('lines reach file and console in order', () => {
   expect(console.error).toHaveBeenCalledWith('[error]BACKEND: port taken');
 });
 
-test('a full log makes way for a new one, and one older file stays', () => {
+test('a full log is rotated, and one older file is kept', () => {
   const file = join(folder, 'quelix.log');
   const log = openLog(file);
   for (const name of ['first', 'second']) {
@@ -41,7 +41,7 @@ test('a full log makes way for a new one, and one older file stays', () => {
   expect(statSync(`${file}.1`).size).toBe(10 * 1024 * 1024);
 });
 
-test('without a usable folder the console goes on', () => {
+test('without a usable folder, the console still gets every line', () => {
   const notAFolder = join(folder, 'file');
   writeFileSync(notAFolder, '');
   openLog(join(notAFolder, 'quelix.log')).warn('[ENV] still here');

@@ -24,7 +24,7 @@ test('takes the preferred browser on the PATH, whichever folder comes first', ()
   expect(findBrowserPath({ env, platform: 'linux' })).toBe(chromium);
 });
 
-test('passes over what cannot be run', () => {
+test('skips what cannot be run', () => {
   install('a/chromium', 0o644);
   mkdirSync(join(folder, 'b/chromium'), { recursive: true });
   const chrome = install('b/google-chrome');
@@ -32,7 +32,7 @@ test('passes over what cannot be run', () => {
   expect(findBrowserPath({ env, platform: 'linux' })).toBe(chrome);
 });
 
-test('the setting decides alone', () => {
+test('the setting overrides everything else', () => {
   install('bin/chromium');
   const own = install('own/my-browser');
   const find = (QUELIX_BROWSER: string) =>

@@ -63,7 +63,7 @@ function run(keyring: string, script: string): string[] {
 }
 
 describe.skipIf(!hasKeyring)('the keyring', () => {
-  test('gives starts at the same time one key, and the next session the same', () => {
+  test('creates one key for simultaneous starts, and keeps it for the next session', () => {
     const sealed = run(unlock, 'for i in 1 2 3 4; do $PROGRAM encrypt "gehéim $i" & done; wait');
     expect(new Set(sealed).size).toBe(4);
     const opened = run(unlock, sealed.map((text) => `$PROGRAM decrypt ${text}`).join('\n'));
@@ -83,12 +83,12 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
   test.each([
     ['absent', ''],
     ['locked', 'gnome-keyring-daemon --start --components=secrets >&2'],
-  ])('is not there while it is %s', (_state, keyring) => {
+  ])('is unavailable while it is %s', (_state, keyring) => {
     run(unlock, '$PROGRAM encrypt secret');
     expect(run(keyring, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
   });
 
-  test('does not count when it has no password and is a readable file', () => {
+  test('is refused when it has no password and is a readable file', () => {
     const folder = join(home, 'data', 'keyrings');
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'default'), 'login');

@@ -145,7 +145,7 @@ test('a fenced document can neither read nor frame a local file, and nobody fram
   expect(outside).toEqual([]);
 });
 
-test('servers that allow no page are asked in its place, for models and browsers only', async () => {
+test('the host asks servers that allow no page, for models and browsers only', async () => {
   const server = addressOf(otherServer);
   const ask = (path: string, to: string) =>
     `fetch('${server}${path}', { headers: { Authorization: 'Bearer key' } }).then(

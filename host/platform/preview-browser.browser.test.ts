@@ -97,7 +97,7 @@ const stands = (expected: Partial<PreviewViewState>) =>
   vi.waitFor(() => expect(state).toMatchObject({ isLoading: false, ...expected }));
 const place = { x: 10, y: 20, width: 300, height: 200, radius: 12, opacity: 1 };
 
-test('a view browses, tells where it stands, and is painted only while it has a place', async () => {
+test('a view browses, reports its state, and is painted only while it has a place', async () => {
   const view = 'browsing';
   await browser.load(view, `${site}/one`);
   await stands({ url: `${site}/one`, title: 'Title of /one', canGoBack: false });
@@ -127,7 +127,7 @@ test('a view browses, tells where it stands, and is painted only while it has a 
   browser.close(view);
 });
 
-test('a page that another one opens takes its place until it closes', async () => {
+test('a page opened by another one covers it until it closes', async () => {
   const view = 'popups';
   await browser.load(view, `${site}/opener`);
   browser.place(view, place);
@@ -159,7 +159,7 @@ test("a page's file input is answered by the window's dialog", async () => {
   browser.close(view);
 });
 
-test('only pages of the web open, and a failure says so', async () => {
+test('only web pages open, and failures are explained', async () => {
   await expect(browser.load('files', 'file:///etc/passwd')).rejects.toThrow('Only web pages');
   await expect(browser.load('nowhere', 'http://127.0.0.1:9/')).rejects.toThrow(/can’t be opened/);
 });

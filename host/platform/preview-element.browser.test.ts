@@ -69,7 +69,7 @@ test('a view follows its element and looks like it, until nobody can see it', as
   await nextCall('place', null);
 });
 
-test('listeners find the state that belongs to the event', async () => {
+test('listeners see the state that belongs to the event', async () => {
   const heard = await page.evaluate(`
     heard = [];
     stop = view.on('title-changed', () => heard.push(view.state.title));

@@ -19,7 +19,7 @@ afterEach(async () => {
   await rm(profile, { recursive: true, force: true });
 });
 
-test('every page goes through a proxy that wants credentials, but not to this computer', async () => {
+test('every page uses a proxy that requires credentials, except for this computer', async () => {
   const key = `Basic ${Buffer.from('me@work:a:b').toString('base64')}`;
   proxy = createServer((request, response) => {
     if (request.url?.startsWith('/')) return void response.end('Directly');

@@ -122,7 +122,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
   });
 });
 
-test('what is started again outlives the process that started it', async () => {
+test('a relaunched program outlives the process that started it', async () => {
   const mark = join(folder, 'mark');
   const program = `setTimeout(() => require('fs').writeFileSync(process.argv[1], 'alive'), 300)`;
   await relaunch([process.execPath, '-e', program, mark]);

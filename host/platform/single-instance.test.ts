@@ -109,7 +109,7 @@ test('a released lock is free at once, also in a folder too deep for a socket', 
   await next?.release();
 });
 
-test('who starts while the first instance is ending becomes the next one', async () => {
+test('an instance started while the first one is ending takes over', async () => {
   const ending = await takeInstanceLock(folder, () => false);
   const next = takeInstanceLock(folder, () => true);
   setTimeout(() => ending?.release(), 300);
@@ -118,7 +118,7 @@ test('who starts while the first instance is ending becomes the next one', async
   await lock?.release();
 });
 
-test('nobody else can connect, and what is no list of arguments is not heard', async () => {
+test('nobody else can connect, and anything but a list of arguments is ignored', async () => {
   const heard: string[][] = [];
   const lock = await takeInstanceLock(folder, (argv) => heard.push(argv) > 0);
   const place = join(folder, 'instance');

@@ -41,13 +41,13 @@ test.each([
   expect(await startHost()(legacyId)).toEqual(id);
 });
 
-test('writers at the same time agree', async () => {
+test('simultaneous writers agree on one id', async () => {
   const ids = await Promise.all(Array.from({ length: 10 }, () => startHost()()));
   expect(new Set(ids).size).toBe(1);
   expect(await readdir(join(folder, 'user-data'))).toEqual(['id']);
 });
 
-test('a damaged file is told, not replaced', async () => {
+test('a damaged file is reported, not replaced', async () => {
   await startHost()();
   await writeFile(file, 'desk_');
   const getId = startHost();

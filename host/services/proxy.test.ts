@@ -57,7 +57,7 @@ test.each([
   expect(lines.join()).not.toContain('secret');
 });
 
-test('the host asks through the proxy, but not for this computer', async () => {
+test('the host uses the proxy, except for this computer', async () => {
   await use(`HTTP_PROXY=http://me%40work:a%3Ab@127.0.0.1:${site}`);
   const answer = await fetch('http://example.test/there');
   expect(await answer.json()).toMatchObject({ url: 'http://example.test/there' });
@@ -66,7 +66,7 @@ test('the host asks through the proxy, but not for this computer', async () => {
   expect(await own.json()).toMatchObject({ url: '/here' });
 });
 
-test('a SOCKS proxy with credentials serves as an ordinary one, for nobody else', async () => {
+test('a SOCKS proxy with credentials works as an ordinary one, for nobody else', async () => {
   const asked: string[] = [];
   const socks = await listen(createSocksServer(asked));
   const proxy = await use(`HTTP_PROXY=socks5://me:secret@127.0.0.1:${socks}`);

@@ -76,14 +76,14 @@ test('without a feed there is no update', async () => {
   expect(notify.mock.calls).toEqual([['update-available', none]]);
 });
 
-test('a feed that others could change on its way is not asked', async () => {
+test('a feed that could be tampered with is not requested', async () => {
   const fetched = vi.spyOn(globalThis, 'fetch');
   onTestFinished(() => fetched.mockRestore());
   expect(await open('http://releases.test/feed.json').check()).toBeNull();
   expect(fetched).not.toHaveBeenCalled();
 });
 
-test('an update is downloaded once, told as it comes, and handed over whole', async () => {
+test('an update is downloaded once, with its progress, and handed over complete', async () => {
   const updates = await publish(release('1.0.0'));
   await expect(updates.install()).rejects.toThrow('No update has been downloaded');
   await Promise.all([updates.download(), updates.download()]);
@@ -106,7 +106,7 @@ test('an update is downloaded once, told as it comes, and handed over whole', as
 test.each([
   ['a package that is not the announced one', { sha256: '0'.repeat(64) }, /checksum/],
   ['a package that is gone', { url: 'gone.tar.gz' }, /404/],
-])('%s is told and not kept', async (_what, more, message) => {
+])('%s is reported and not kept', async (_what, more, message) => {
   const updates = await publish(release('1.0.0', more));
   await updates.check();
   await expect(updates.download()).rejects.toThrow(message);

@@ -97,7 +97,7 @@ test('a command delivered twice, or meant for another page load, is not carried 
   expect(delivered).toHaveLength(2);
 });
 
-test('of more than a hundred waiting commands the oldest give way', () => {
+test('beyond a hundred waiting commands, the oldest are dropped', () => {
   commands.send('open-settings');
   for (let count = 0; count < 100; count += 1) commands.send('navigate-home');
   loadPage('first').listenersChanged(1, 1);

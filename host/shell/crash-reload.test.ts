@@ -5,7 +5,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the fourth loss within a minute is left to the user', () => {
+test('the fourth crash within a minute is left to the user', () => {
   vi.useFakeTimers();
   const reload = vi.fn();
   const askUser = vi.fn();

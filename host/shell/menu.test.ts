@@ -125,7 +125,7 @@ function nativeMenu(systemLocale: string) {
   });
 }
 
-test('the menu is built again only for another locale that it knows', () => {
+test('the menu is rebuilt only for another supported locale', () => {
   const { setLocale } = nativeMenu('de_AT.UTF-8');
   for (const code of ['de', 'pt-BR', 'en', '']) setLocale(code);
   expect(setMenu).not.toHaveBeenCalled();

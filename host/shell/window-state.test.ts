@@ -35,7 +35,7 @@ test.each([
   expect(placeOnDisplay(display, restored)).toEqual(expected);
 });
 
-test('a missing or broken file gives the first place, which fits the display', async () => {
+test('a missing or broken file leads to the default place, which fits the display', async () => {
   const state = createWindowState(file, log);
   const first = await state.restore();
   await writeFile(file, '{"x": 1');

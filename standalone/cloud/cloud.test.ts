@@ -52,7 +52,7 @@ async function signUp(user = ALICE) {
     send(method, `/api/v1${path}`, data, headers);
 }
 
-test('lets in only who signed up, with the right password', async () => {
+test('lets in only users who signed up, with the right password', async () => {
   await signUp();
   expect(await send('POST', '/api/v1/user/sign-in', ALICE)).toMatchObject({
     status: 200,
@@ -75,7 +75,7 @@ test('lets in only who signed up, with the right password', async () => {
   }
 });
 
-test('refuses pages and names of others', async () => {
+test('refuses foreign pages and host names', async () => {
   expect((await send('GET', '/health', undefined, { Origin: 'https://evil.test' })).status).toBe(
     403,
   );

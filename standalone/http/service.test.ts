@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import { expect, test, vi } from 'vitest';
 import { endOnSignal } from './service.ts';
 
-test('ends when its parent was gone before it could look for it', async () => {
+test('ends when its parent is gone before the first check', async () => {
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never);
   const close = vi.fn();
   const { pid: gone } = spawnSync(process.execPath, ['--version']);

@@ -231,7 +231,7 @@ describe('folder dialogs', () => {
     expect(await chosen).toBe(join(home, 'Pictures'));
   });
 
-  test('an existing file is only given after the question', async () => {
+  test('an existing file is only returned after a confirmation', async () => {
     const chosen = save();
     await drawn('Projects').wait();
     await press('Enter');
@@ -290,7 +290,7 @@ describe('menus', () => {
     await frame?.waitForFunction('document.querySelector("input").value === ""');
   });
 
-  test('Alt shows the menu bar, where arrows, letters and the mouse find the way', async () => {
+  test('Alt shows the menu bar, which works with arrows, letters and the mouse', async () => {
     await opened.page.click('#field', { count: 2 });
     await press('Alt');
     await press('ArrowRight');
@@ -325,7 +325,7 @@ describe('menus', () => {
 });
 
 describe('keys', () => {
-  test('menu keys work everywhere, the rest is first the page’s and never the browser’s', async () => {
+  test('shortcuts of the menu work everywhere; others go to the page, never to the browser', async () => {
     await open();
     await opened.page.click('#field');
     await press('Control', 'Comma');

@@ -90,7 +90,7 @@ test('a picked file can be read at once, others beside it cannot', async () => {
   });
 });
 
-test('a cancelled choice of a folder is told as one', async () => {
+test('a cancelled folder dialog is reported as cancelled', async () => {
   const answer = await ask('select-file', { properties: ['openDirectory'] });
   expect(answer).toEqual({ success: false, canceled: true });
   expect(dialogs.chooseFolder).toHaveBeenCalledOnce();

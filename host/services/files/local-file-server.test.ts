@@ -60,7 +60,7 @@ test.each([
   expect(await text(response)).toBe(body);
 });
 
-test('the end of a film comes without its beginning', async () => {
+test('the end of a video is sent without its beginning', async () => {
   const response = await ask('large.mp4', { headers: { range: 'bytes=-4' } });
   expect(response.headers['content-range']).toBe('bytes 5368709116-5368709119/5368709120');
   expect(await text(response)).toBe('\0\0\0\0');
@@ -69,7 +69,7 @@ test('the end of a film comes without its beginning', async () => {
 test.each([
   ['ten.txt', '10'],
   ['empty.png', '0'],
-])('the size of %s is told without its content', async (path, size) => {
+])('the size of %s is sent without its content', async (path, size) => {
   const response = await ask(path, { method: 'HEAD' });
   expect([response.statusCode, response.headers['content-length']]).toEqual([200, size]);
   expect(await text(response)).toBe('');

@@ -118,7 +118,7 @@ test('diagnostics hold the report and the log, without secrets', async () => {
   expect(files['quelix.log']).not.toContain('hunter2');
 });
 
-test('a place that can’t be written is told and leaves nothing behind', async () => {
+test('a place that can’t be written to is reported, and nothing is left behind', async () => {
   await write(folders.log, '[info]new\n');
   await mkdir(savedPath);
   expect(await open().exportLog()).toMatchObject({ success: false });

@@ -19,7 +19,7 @@ test.each([
   expect(masked).not.toContain('hunter2');
 });
 
-test('what helps to find a fault stays', () => {
+test('everything else stays readable', () => {
   for (const line of [
     '[info][WINDOW] Page painted',
     '[error]BACKEND: exit code=1, max_tokens=4096, used 12 tokens',
@@ -29,7 +29,7 @@ test('what helps to find a fault stays', () => {
   }
 });
 
-test('a very long line takes no long time', () => {
+test('a very long line is masked quickly', () => {
   for (const part of ['a', 'sk-', 'token ', 'eyJ-', '://', 'bearer ']) {
     // Unlike the clock, it doesn't run faster on a busy machine.
     const start = process.cpuUsage();

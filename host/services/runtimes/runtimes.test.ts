@@ -98,7 +98,7 @@ const notices = (name: string) =>
   notify.mock.calls.filter(([given]) => given === name).map(([, payload]) => payload);
 const asked = async () => (await readFile(join(home, 'asked'), 'utf8')).trim().split('\n');
 
-test('the backend that ships needs nothing and bothers nobody', async () => {
+test('the built-in backend needs no installation, and none is shown', async () => {
   const { runtimes } = await prepare({ outside: false });
   expect(await runtimes.needsInstallation()).toBe(false);
   expect(await runtimes.provide()).toEqual({ success: true });
@@ -158,7 +158,7 @@ test('a download with a wrong checksum is never installed', async () => {
   expect(await runtimes.provide()).toEqual({ success: true });
 });
 
-test('a failed installation tells its last error line and goes on from there', async () => {
+test('a failed installation reports its last error line, and continues from there', async () => {
   const { site, runtimes } = await prepare();
   await writeFile(join(home, 'offline'), '');
   expect(await runtimes.provide()).toEqual({ success: false, error: 'No connection' });

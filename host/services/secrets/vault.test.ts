@@ -52,7 +52,7 @@ async function damage(text = '{"version":1,"records":[{}]}'): Promise<void> {
   await writeFile(file, text);
 }
 
-test('a secret is given back for its own binding only, until it is deleted', async () => {
+test('a secret is returned only for its own binding, until it is deleted', async () => {
   const { vault, put, remove } = openVault();
   const stored = await put(secret);
   expect(stored).toMatchObject({ ...scope, state: 'available' });
@@ -83,7 +83,7 @@ test('a secret that can’t be decrypted here must be entered again', async () =
   expect(await vault.resolve(stored)).toEqual({ state: 'needs_rebind' });
 });
 
-test('a put is refused for the first of its faults', async () => {
+test('an invalid secret is refused with the first reason', async () => {
   const { put } = openVault();
   await damage();
   const faults: { refusal: string; wrong?: Partial<typeof secret>; noKeyring?: true }[] = [
@@ -124,7 +124,7 @@ test('a damaged vault is left as it is, and its place is logged', async () => {
   expect(log.error).toHaveBeenCalledWith(expect.stringContaining(file));
 });
 
-test('a full vault takes nothing more and still gives up what it holds', async () => {
+test('a full vault accepts nothing more, but still returns what it contains', async () => {
   const { vault, put, remove } = openVault();
   const first = await put({ ...secret, value: 'x'.repeat(65_536) });
   const { records } = JSON.parse(await readFile(file, 'utf8'));
@@ -139,7 +139,7 @@ test('a full vault takes nothing more and still gives up what it holds', async (
   await put({ ...secret, value: 'x'.repeat(65_536) });
 });
 
-test('changes at the same time all count', async () => {
+test('simultaneous changes are all kept', async () => {
   const { vault, put, remove } = openVault();
   const old = await Promise.all([put(secret), put(secret), put(secret)]);
   const [kept, ...deleted] = old;

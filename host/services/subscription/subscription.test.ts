@@ -140,7 +140,7 @@ async function signIn(): Promise<void> {
   expect(await outcome()).toBeUndefined();
 }
 
-test('a user signs in through the browser, and out again', async () => {
+test('a user signs in through the browser, and signs out again', async () => {
   const back = await beginSignIn();
   const page = await fetch(back);
   expect(await page.text()).toContain('return to Quelix');
@@ -249,7 +249,7 @@ test('agents that ask at the same time share one refresh', async () => {
   expect(provider.requests.at(-1)?.get('refresh_token')).toBe('refresh 1');
 });
 
-test('a provider that can’t be reached for a while ends no sign-in', async () => {
+test('a provider that is unreachable for a while doesn’t end the sign-in', async () => {
   await signIn();
   vi.setSystemTime(Date.now() + 59.5 * MINUTE);
   provider.answerNext(503);
@@ -287,7 +287,7 @@ test.each<[string, () => void | Promise<void>]>([
   expect(await status()).toMatchObject({ connected: false, last_error_code: 'token_expired' });
 });
 
-test('a token without a refresh token ends with its time', async () => {
+test('a token without a refresh token is used until it expires', async () => {
   provider.give({ access_token: 'access 1', expires_in: 3600 });
   await signIn();
   vi.setSystemTime(Date.now() + 59.5 * MINUTE);

@@ -141,7 +141,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(host['terminal-dispose']('unknown')).toEqual({ success: true });
   });
 
-  test('stopping ends even a shell that will not go', async () => {
+  test('stopping ends even a shell that ignores it', async () => {
     await useShell(`trap '' HUP; echo $$; while :; do sleep 0.05; done`);
     await host['terminal-create']({ id: 'one' });
     await host.page.has('\n');
@@ -151,7 +151,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(() => process.kill(processId, 0)).toThrow();
   });
 
-  test('what keeps a shell from starting is told', async () => {
+  test('a shell that cannot start says why', async () => {
     expect(await host['terminal-create']({ id: '' })).toEqual({
       success: false,
       error: 'Missing terminal id',

@@ -51,7 +51,7 @@ b</t></is></c><c r="B2" s="1"><v>45292</v></c>
   );
 });
 
-test('a huge sheet is shown as far as a page can, and says that it goes on', async () => {
+test('a huge sheet is cut to what a page can show, and says so', async () => {
   const row = '<row><c><v>1234567</v></c><c><v>1234567</v></c></row>';
   const html = await convertDocument('xlsx', await workbook(row.repeat(90_000)));
   expect(html.length).toBeLessThan(5_000_000);
@@ -101,13 +101,13 @@ test('a letter becomes text', async () => {
   expect(await convertDocument('docx', content)).toBe('<p>Dear &lt;b&gt; Ann</p>');
 });
 
-test('many escaped characters are no reason to fail', async () => {
+test('many escaped characters don’t fail', async () => {
   const cell = '<c t="inlineStr"><is><t>&amp;&#65;</t></is></c>';
   const html = await convertDocument('xlsx', await workbook(`<row>${cell.repeat(5000)}</row>`));
   expect(html.split('<td>&amp;A</td>')).toHaveLength(5001);
 });
 
-test('archives that unpack to too much fail, also when they lie about it', async () => {
+test('archives that are too large when unpacked fail, even if they claim otherwise', async () => {
   const bomb = { ...letter('text'), 'word/media/a.png': Buffer.alloc(201 * 1024 * 1024) };
   const packed = await pack(bomb);
   await expect(convertDocument('docx', packed)).rejects.toThrow('too large when unpacked');
