@@ -84,6 +84,9 @@ test('a second start brings its link to the window that is open', async ({ queli
   const token = quelix.page.evaluate(
     () =>
       new Promise((resolve) => {
+        const removed = () => resolve('a listener that was removed');
+        window.desktopIpc.on('share-token', removed);
+        window.desktopIpc.off('share-token', removed);
         window.desktopIpc.on('share-token', (_event, text) => resolve(text));
         window.desktopApi.onAppCommand(() => {});
         window.desktopApi.onCloseRequest(() => {});

@@ -353,6 +353,7 @@ describe('links', () => {
   const files = {
     '/': `<!doctype html>
       <a id=outside href="${OUTSIDE}">outside</a>
+      <a id=menu href="${OUTSIDE}menu" oncontextmenu="event.preventDefault()">has a menu of the page</a>
       <a id=quiet href="${OUTSIDE}quiet" onclick="event.stopPropagation()">stops the event</a>
       <a id=handled href="${OUTSIDE}handled" onclick="event.preventDefault()">handled</a>
       <a id=section href="#section">section</a>
@@ -379,8 +380,7 @@ describe('links', () => {
     const { page, told } = await open(files);
     await page.click('#outside');
     await page.click('#outside', { button: 'middle' });
-    await page.click('#outside', { button: 'right' });
-    await press('Escape');
+    await page.click('#menu', { button: 'right' });
     await page.focus('#outside');
     await press('Enter');
     await page.click('#quiet');

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -21,6 +22,12 @@ const LOST = () => {
   throw new Error('lost');
 };
 
+const invoke = vi.hoisted(() => {
+  const asked = vi.fn(async (..._call: unknown[]) => {});
+  Object.assign(globalThis, { desktopIpc: { invoke: asked, on() {}, off() {} } });
+  return asked;
+});
+
 let services: Services;
 let notices: string[];
 
@@ -29,6 +36,8 @@ beforeEach(() => {
     vi.spyOn(console, method).mockImplementation(() => {});
   }
   notices = [];
+  invoke.mockClear();
+  authStore.setState({ email: 'u@example.test' });
   for (const kind of ['success', 'error'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text) => notices.push(`${kind}: ${text}`));
   }
@@ -61,6 +70,8 @@ test.each<[string, RequestName | null, string, boolean]>([
 ])('deleting a session when %s', async (_, failing, notice, isListed) => {
   if (failing) services.answer(failing, LOST);
   await deleteAndLeaveSession('p');
+  const deleted = ['delete-task-files', 'u@example.test', 't', 'p'];
+  if (failing !== GROUPED) expect(invoke.mock.calls).toContainEqual(deleted);
   expect(notices).toEqual([expect.stringContaining(notice)]);
   expect(meta() !== null && meta() !== undefined).toBe(isListed);
   expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
