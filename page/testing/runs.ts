@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import type { TaskStart } from '#page/run-engine/chat/chat-state.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { keepSessionStream, taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
@@ -83,7 +84,7 @@ export function startRunServices() {
 
   // As if the session's last task had been run by this page.
   let loseSessionStream = () => {};
-  const sessionStream = { controller: new AbortController(), live: true, store: chat };
+  const sessionStream = { controller: new AbortController(), live: true };
   keepSessionStream(
     PROJECT,
     sessionStream,
@@ -139,6 +140,15 @@ export function startRunServices() {
       const task = chat.getState().tasks[id];
       if (!task) throw new Error(`No task ${id}`);
       return task;
+    },
+    /** A task at work; its stream. */
+    async begin(more: Partial<TaskStart> = {}): Promise<OpenStream> {
+      const start = { projectId: PROJECT, question: 'Write a report', ...more };
+      await chat.getState().startTask('any', start);
+      await settle();
+      const stream = this.lastStream();
+      await stream.send('confirmed', { question: start.question });
+      return stream;
     },
     /** Beside the chat's own, the page follows the journal of each run. */
     lastStream(path = '/chat'): OpenStream {

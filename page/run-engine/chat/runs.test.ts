@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
+import { answerQuestion, findOpenAsk, sendMessage } from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
+import { findRecorded } from './task/recorded-tasks.ts';
 
 const QUESTION = 'Compare three note apps';
 
@@ -167,20 +169,17 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   expect(services.task()).toMatchObject({ hasWaitConfirm: true, isPending: false });
   expect(texts()).toEqual([`user: ${QUESTION}`, 'agent: wait_confirm: I can do that.']);
 
-  // As the composer does it.
-  const chat = services.chat.getState();
-  chat.create('second');
-  chat.setNextTaskId('second');
-  chat.updateTask('second', { isPending: true, hasMessages: true });
-  chat.addMessage('second', { id: 'm', role: 'user', content: 'Add prices' });
-  await stream.send('new_task_state', { task_id: 'second', content: 'Add prices' });
+  const message = { projectId: PROJECT, text: 'Add prices', attaches: [], reviewHandoffIds: [] };
+  await sendMessage(message);
+  const second = services.chat.getState().activeTaskId ?? '';
+  await stream.send('new_task_state', { task_id: second, content: 'Add prices' });
   await stream.send('confirmed', { question: 'Add prices' });
   await stream.send('project_metadata', { project_name: 'Prices' });
   await stream.send('end', { message: 'Added' });
   // The user knows the session by the name of its first task.
   expect(getProjectStore().getProjectById(PROJECT)?.name).toBe('Note apps');
 
-  expect(texts('second')).toEqual(['user: Add prices', 'agent: end: Added']);
+  expect(texts(second)).toEqual(['user: Add prices', 'agent: end: Added']);
   expect(texts(first)).toHaveLength(2);
   expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
 
@@ -215,15 +214,20 @@ test('questions are asked one by one, and an answer counts once', async () => {
   await stream.send('human_reply', { interaction_id: 'a', reply: 'yes' });
   await stream.send('ask', ask('a'));
   expect(services.task().activeAsk).toBe('agent-b');
-  expect(texts()).toEqual([`user: ${QUESTION}`, 'user: early', 'user: yes', 'agent: ask: b?']);
+  expect(texts()).toEqual([
+    `user: ${QUESTION}`,
+    'agent: ask: c?',
+    'user: early',
+    'agent: ask: a?',
+    'user: yes',
+    'agent: ask: b?',
+  ]);
 
-  // Answered here: the composer has added the answer, and the backend tells it once more.
-  services.chat.getState().addMessage(services.chat.getState().activeTaskId ?? '', {
-    id: 'r',
-    role: 'user',
-    content: 'no',
-    interactionResponseTo: 'b',
-  });
+  // Answered here: the backend tells it once more.
+  const open = findOpenAsk(services.task());
+  if (!open) throw new Error('No question is open');
+  const taskId = services.chat.getState().activeTaskId ?? '';
+  await answerQuestion(PROJECT, taskId, open, 'no');
   await stream.send('human_reply', { interaction_id: 'b', reply: 'no' });
   expect(texts().slice(-2)).toEqual(['agent: ask: b?', 'user: no']);
 });
@@ -389,40 +393,40 @@ test('foreign and broken messages leave the run alone', async () => {
   expect(services.task(id).status).toBe('finished');
 });
 
-test('an interrupted run goes on in its own task', async () => {
+test('an interrupted run goes on in its own task, with its first message', async () => {
   const chat = services.chat.getState();
-  chat.create('run-1');
-  chat.updateTask('run-1', {
-    status: 'finished',
-    messages: [{ id: 'm', role: 'user', content: 'Old question' }],
-  });
-  const resumed = chat.startTask('run-1', {
-    projectId: PROJECT,
-    preserveTaskId: true,
-    skipHistoryCreate: true,
-    resumeRequestId: 'resume-1',
-  });
-  await resumed;
+  const attaches = [{ fileName: 'a.txt', filePath: '/a.txt' }];
+  const run = { projectId: PROJECT, preserveTaskId: true };
+  await chat.startTask('run-1', { ...run, question: 'Old question', attaches });
+  chat.endTask('run-1');
+  await chat.startTask('run-1', { ...run, skipHistoryCreate: true, resumeRequestId: 'resume-1' });
   expect(services.requestsTo('POST /runs/run-1/resume')[0]?.body?.request_id).toBe('resume-1');
-  expect(services.requestsTo('POST /chat')[0]?.body).toMatchObject({
+  expect(services.requestsTo('POST /chat')[1]?.body).toMatchObject({
     task_id: 'run-1',
     question: 'Old question',
+    attaches: ['/a.txt'],
     resume_request_id: 'resume-1',
   });
-  expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(0);
+  expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(1);
 });
 
 test('an automation hears of its run, and of one end', async () => {
   reportExecutionsToCloud();
   const stream = await start({ executionId: 'exec-1' });
   const id = String(services.chat.getState().activeTaskId);
-  await reportExecutionStatus(services.chat, PROJECT, id, 'running');
+  await reportExecutionStatus(taskWith(id), 'running');
   services.answer('PUT /api/v1/execution/exec-1', () => refusal('Away', 503));
   await stream.send('wait_confirm', { content: 'Done' });
   services.answer('PUT /api/v1/execution/exec-1', () => ({}));
   await stream.send('end', { message: 'Done' });
-  await reportExecutionStatus(services.chat, PROJECT, id, 'failed');
+  await reportExecutionStatus(taskWith(id), 'failed');
   const told = services.requestsTo('PUT /api/v1/execution/exec-1').map(({ body }) => body?.status);
   // The first report of the end did not arrive.
   expect(told).toEqual(['running', 'completed', 'completed']);
 });
+
+function taskWith(id: string) {
+  const task = findRecorded(id);
+  if (!task) throw new Error(`No task ${id}`);
+  return task;
+}

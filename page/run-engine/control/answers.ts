@@ -2,12 +2,10 @@ import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatStore } from '../chat/chat-state.ts';
-import { userMessage } from '../chat/task/task.ts';
-import type { ChatMessage, ChatTask, InteractionRequest } from '../chat/task/task-types.ts';
-import { getProjectStore } from '../projects/project-store.ts';
+import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import { untilAnswered } from './lost-answers.ts';
 import { Refusal, requireAccepted } from './refusal.ts';
-import { findOpenAsk } from './task-state.ts';
 
 export type Decision = InteractionDecision['decision'];
 
@@ -25,40 +23,41 @@ export async function answerQuestion(
   ask: ChatMessage,
   text: string,
 ): Promise<void> {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  if (!chat || isBeingAnswered(ask)) return;
+  if (isBeingAnswered(ask)) return;
   const id = ask.interaction?.interaction_id;
-  const answer = userMessage(text, { interactionResponseTo: id });
-  const agent = chat.tasks[taskId]?.activeAsk ?? '';
   questionsBeingAnswered.add(ask.id);
-  chat.addMessage(taskId, answer);
-  chat.updateTask(taskId, { isPending: true });
+  const kept = keepAnswer(taskId, ask.id, text);
   try {
-    const answered = await localPost(at('/chat/{projectId}/human-reply', { projectId }), {
-      agent,
-      reply: text,
-      ...(id && { interaction_id: id, decision_request_id: `desktop-reply:${id}` }),
-    });
-    if (answered.code === 1) {
-      chat.updateTask(taskId, (task) => closeQuestion(task, ask));
-      throw new Error(answered.text || 'This task is no longer waiting for a reply.');
-    }
-    chat.updateTask(taskId, (task) => ({
-      ...closeQuestion(task, ask),
-      ...(id && { resolvedInteractionIds: [...task.resolvedInteractionIds, id] }),
-    }));
+    await kept;
+    const { answer, isRepeated } = await untilAnswered(() =>
+      localPost(at('/chat/{projectId}/human-reply', { projectId }), {
+        agent: ask.agent_name ?? '',
+        reply: text,
+        ...(id && { interaction_id: id, decision_request_id: `desktop-reply:${id}` }),
+      }),
+    );
+    // Nothing waits any more after the first try has arrived.
+    if (answer.code !== 1 || isRepeated) return;
+    void keepAnswer(taskId, ask.id, '');
+    throw new Error(answer.text || 'This task is no longer waiting for a reply.');
   } catch (error) {
-    chat.removeMessage(taskId, answer.id);
-    chat.updateTask(taskId, { isPending: false });
+    const answers = getTaskRecord(taskId)?.answers ?? [];
+    // One without words has closed the question.
+    const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
+    void changeTaskRecord(taskId, { answers: left });
     throw new Refusal(error, 'Failed to send your reply.');
   } finally {
     questionsBeingAnswered.delete(ask.id);
   }
 }
 
+function keepAnswer(taskId: string, askId: string, text: string): Promise<void> {
+  const others = getTaskRecord(taskId)?.answers.filter((answer) => answer.askId !== askId) ?? [];
+  return changeTaskRecord(taskId, { answers: [...others, { askId, text, at: Date.now() }] });
+}
+
 /** Allows what an agent asked for, or refuses it. */
 export async function decideApproval(
-  chat: ChatStore,
   taskId: string,
   ask: ChatMessage,
   choice: { decision: 'approved' | 'rejected'; scope: 'once' | 'run' | 'space' },
@@ -78,18 +77,7 @@ export async function decideApproval(
   } catch (error) {
     throw new Refusal(error, translate('chat.control-decision-failed'));
   }
-  const { updateTask, markHumanInteractionResolved } = chat.getState();
-  updateTask(taskId, (task) => {
-    // The stream may have told of it, or of the task's end.
-    if (task.status === 'finished' || findOpenAsk(task)?.id !== ask.id) return {};
-    return {
-      isPending: false,
-      status: 'running',
-      durableRunStatus: task.askList.length > 0 ? 'waiting_for_user' : 'running',
-      ...closeQuestion(task, ask),
-    };
-  });
-  markHumanInteractionResolved(taskId, id);
+  void keepAnswer(taskId, ask.id, '');
 }
 
 /** Saves the user's decision for the run that waits for it. */
@@ -103,9 +91,9 @@ export async function decideInteraction(
 ): Promise<void> {
   const { run_id: runId, interaction_id: interactionId, version, action_digest } = interaction;
   if (!runId) throw new Error('Missing durable Run id');
-  const answer: { code?: number; text?: string } = await localPost(
-    at('/runs/{runId}/interactions/{interactionId}/decisions', { runId, interactionId }),
-    {
+  const path = at('/runs/{runId}/interactions/{interactionId}/decisions', { runId, interactionId });
+  const { answer } = await untilAnswered(() =>
+    localPost(path, {
       decision_request_id: decisionRequestId,
       decision,
       expected_version: version ?? 0,
@@ -114,69 +102,15 @@ export async function decideInteraction(
       actor_id: actorId,
       source: 'desktop',
       continue_active_attempt: true,
-    },
+    }),
   );
   pendingByRun.delete(runId);
   requireAccepted(answer);
 }
 
-/** After its decision a run of before a reload goes on, with its next question if there is one. */
-export function continueRecordedRun(chat: ChatStore, taskId: string, interactionId: string): void {
-  const { markHumanInteractionResolved, updateTask } = chat.getState();
-  markHumanInteractionResolved(taskId, interactionId);
-  updateTask(taskId, (task) => ({
-    ...nextQuestion(task),
-    durableRunStatus: task.askList.length > 0 ? 'waiting_for_user' : 'running',
-    status: 'running',
-  }));
-}
-
 /** Shows the answer with its question, and the question that waited behind it. */
-export function recordAnswer(
-  chat: ChatStore,
-  taskId: string,
-  interactionId: string,
-  answer?: string,
-): void {
-  chat.getState().updateTask(taskId, (task) => {
-    const { messages, resolvedInteractionIds: resolved } = task;
-    // The backend tells it too, and may have been faster: the next question comes up once.
-    const isKnown =
-      resolved.includes(interactionId) ||
-      messages.some((message) => message.interactionResponseTo === interactionId);
-    if (isKnown) return {};
-    const id = `interaction-response:${interactionId}`;
-    const reply = { id, attaches: [], interactionResponseTo: interactionId };
-    return {
-      ...nextQuestion({
-        ...task,
-        messages: answer ? [...messages, userMessage(answer, reply)] : messages,
-      }),
-      resolvedInteractionIds: [...resolved, interactionId],
-    };
-  });
-}
-
-/** Without another question the task goes on with its work. */
-function closeQuestion(task: ChatTask, answered: ChatMessage): Partial<ChatTask> {
-  // The stream may have told of the answer before.
-  if (findOpenAsk(task)?.id !== answered.id) return {};
-  if (task.askList.length > 0) return nextQuestion(task);
-  return {
-    activeAsk: '',
-    // The list of runs told that it waited, after a reload.
-    ...(task.durableRunStatus === 'waiting_for_user' && { durableRunStatus: 'running' }),
-  };
-}
-
-/** Brings up the question that waited behind the last one. */
-function nextQuestion({ messages, askList: [next, ...askList] }: ChatTask): Partial<ChatTask> {
-  return {
-    messages: next ? [...messages, next] : messages,
-    askList,
-    activeAsk: next?.agent_name ?? '',
-    isPending: false,
-  };
+export function recordAnswer(taskId: string, interactionId: string, answer = ''): void {
+  void keepAnswer(taskId, `ask:${interactionId}`, answer);
 }
 
 const LISTING_MS = 3000;

@@ -1,7 +1,6 @@
 /** What a user can do to a run. Whatever fails is thrown, as a `Refusal` where its reason is known. */
 export {
   answerQuestion,
-  continueRecordedRun,
   type Decision,
   decideApproval,
   decideInteraction,

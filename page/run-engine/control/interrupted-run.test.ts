@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
-import { userMessage } from '../chat/task/task.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 
 let services: RunServices;
@@ -64,8 +63,8 @@ test('a run is resumed in its own task, and offered again when that fails', asyn
 
 test('a cancel that is tried again is the same wish, and ends the task', async () => {
   runs = [interrupted('r2', { updated_at: 5000 })];
-  services.chat.getState().create('r2');
-  services.chat.getState().updateTask('r2', { isPending: true, messages: [userMessage('Go')] });
+  const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true };
+  await services.chat.getState().startTask('r2', start);
   const wish = 'POST /runs/r2/cancel';
   services.answer(wish, () => refusal('No', 500));
   await expect(cancelRun(PROJECT, await offered())).rejects.toThrow('No');

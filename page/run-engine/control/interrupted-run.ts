@@ -4,6 +4,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { changeTaskRecord } from '../transcript/task-records.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 
@@ -24,8 +25,7 @@ export async function refreshRuns(projectId: string): Promise<void> {
 }
 
 export async function resumeRun(projectId: string, { runId }: RunSummary): Promise<void> {
-  const { getActiveChatStore, getHistoryId } = getProjectStore();
-  const chat = getActiveChatStore(projectId);
+  const chat = getProjectStore().getActiveChatStore(projectId);
   if (!chat) return;
   try {
     const started = chat.getState().startTask(runId, {
@@ -33,7 +33,6 @@ export async function resumeRun(projectId: string, { runId }: RunSummary): Promi
       sessionMode: findSessionMode(projectId) ?? 'single-agent',
       preserveTaskId: true,
       skipHistoryCreate: true,
-      historyId: getHistoryId(projectId) ?? undefined,
       resumeRequestId: getRunControlRequestId('resume', runId),
     });
     runProjectionStore.removeRun(projectId, runId);
@@ -61,13 +60,7 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
   clearRunControlRequestId('cancel', runId);
   runProjectionStore.removeRun(projectId, runId);
   void runEventIngressRegistry.replayRun(projectId, runId);
-  for (const { chatStore } of getProjectStore().getAllChatStores(projectId)) {
-    chatStore.getState().updateTask(runId, {
-      isPending: false,
-      status: 'finished',
-      durableRunStatus: 'cancelled',
-    });
-  }
+  void changeTaskRecord(runId, { stoppedAt: Date.now() });
 }
 
 type RunAction = 'resume' | 'cancel';

@@ -82,7 +82,8 @@ test('messages go one by one, each when the task before it has ended', async () 
 
 test('without an open stream the message starts a run under its own id', async () => {
   // As after a reload: the backend has the session, this page reads nothing of it.
-  changeShown({ ...FINISHED, type: 'replay' });
+  await services.loseSessionStream();
+  changeShown(FINISHED);
   const id = queue('One');
   await settle();
   expect(questions()).toEqual(['/chat One']);

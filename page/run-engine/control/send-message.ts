@@ -5,10 +5,12 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
 import { hasSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
-import { failureMessage, userMessage } from '../chat/task/task.ts';
+import { endUnstartedTask } from '../chat/task/end-task.ts';
+import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import { queueMessage } from './message-queue.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
@@ -46,6 +48,7 @@ async function continueSession(message: OutgoingMessage): Promise<void> {
   const taskId = generateId();
   const announced = announceTask(message, taskId);
   try {
+    await announced.saved;
     const project_context = buildProjectContext(message.projectId, taskId);
     await postNextMessage(message, taskId, { project_context });
   } catch (error) {
@@ -89,6 +92,7 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
 async function continueQueued(message: OutgoingMessage, taskId: string): Promise<boolean> {
   const announced = announceTask(message, taskId);
   try {
+    await announced.saved;
     await postNextMessage(message, taskId);
     return true;
   } catch (error) {
@@ -144,28 +148,25 @@ function chatOf(projectId: string): ChatStore {
 
 /** Makes the task that the open stream shall go on with, and shows it. */
 function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: string) {
-  const sessionMode = findSessionMode(projectId) ?? 'single-agent';
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
-  const { create, updateTask } = chat.getState();
-  updateTask(shownId, { nextExecutionId: undefined });
-  chat.getState().setNextTaskId(taskId);
-  create(taskId);
-  updateTask(taskId, {
-    sessionMode,
-    isPending: true,
-    hasMessages: true,
-    messages: [userMessage(text, { attaches: [...attaches] })],
+  const saved = beginTask(chat, {
+    taskId,
+    projectId,
+    createdAt: Date.now(),
+    question: text,
+    attaches: [...attaches],
+    sessionMode: findSessionMode(projectId) ?? 'single-agent',
+    answers: [],
   });
+  chat.getState().setNextTaskId(taskId);
+  chat.getState().setActiveTaskId(taskId);
   return {
+    saved,
     withdraw: () => withdrawTask(chat, taskId, shownId),
-    fail(notice: string) {
+    fail(text: string) {
       chat.getState().setNextTaskId(null);
-      updateTask(taskId, ({ messages }) => ({
-        isPending: false,
-        status: 'finished',
-        messages: [...messages, failureMessage(notice)],
-      }));
+      endUnstartedTask(taskId, { text, isFailure: true });
     },
   };
 }
@@ -173,6 +174,7 @@ function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: st
 /** As if it had never been tried. */
 function withdrawTask(chat: ChatStore, taskId: string, shownId: string): void {
   const { activeTaskId, nextTaskId, removeTask, setActiveTaskId, setNextTaskId } = chat.getState();
+  void deleteTaskRecord(taskId);
   removeTask(taskId);
   if (activeTaskId === taskId) setActiveTaskId(shownId);
   if (nextTaskId === taskId) setNextTaskId(null);

@@ -6,14 +6,18 @@ import { continueTask, pauseTask } from './stop-work.ts';
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
 
-beforeEach(() => {
+let taskId: string;
+
+beforeEach(async () => {
   for (const method of ['log', 'error'] as const) {
     vi.spyOn(console, method).mockImplementation(() => {});
   }
-  vi.useFakeTimers({ toFake: ['Date'], now: 10_000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: 4000 });
   services = startRunServices();
-  services.chat.getState().create('t');
-  services.chat.getState().updateTask('t', { status: 'running', taskTime: 4000, elapsed: 500 });
+  const stream = await services.begin();
+  await stream.send('todo_state', { todos: [] });
+  taskId = services.chat.getState().activeTaskId ?? '';
+  vi.setSystemTime(10_000);
 });
 
 afterEach(() => {
@@ -21,21 +25,24 @@ afterEach(() => {
   return services.stop();
 });
 
-const control = (action: 'pause' | 'resume', taskId = 't') =>
+const control = (action: 'pause' | 'resume', id = taskId) =>
   (action === 'pause' ? pauseTask : continueTask)({
     chat: services.chat,
     projectId: PROJECT,
-    taskId,
+    taskId: id,
   });
 
 test('the clock stands still while the user has the task', async () => {
   await control('pause');
-  expect(services.task('t')).toMatchObject({ status: 'pause', taskTime: 0, elapsed: 6500 });
+  vi.setSystemTime(13_000);
+  expect(services.task()).toMatchObject({ status: 'pause', taskTime: 0, elapsed: 6000 });
   // Paused already, it has not worked since.
   await control('pause');
-  expect(services.task('t').elapsed).toBe(6500);
+  // Steps that were on their way change nothing.
+  await services.lastStream().send('notice', { notice: 'Noted' });
+  expect(services.task()).toMatchObject({ status: 'pause', elapsed: 6000 });
   await control('resume');
-  expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 10_000, elapsed: 6500 });
+  expect(services.task()).toMatchObject({ status: 'running', taskTime: 7000, elapsed: 0 });
   expect(services.requestsTo(REQUEST).map(({ body }) => body?.action)).toEqual([
     'pause',
     'pause',
@@ -47,10 +54,10 @@ test('the clock stands still while the user has the task', async () => {
 test('a failed pause is undone, unless the task has ended meanwhile', async () => {
   services.answer(REQUEST, () => refusal('No', 500));
   await expect(control('pause')).rejects.toThrow('No');
-  expect(services.task('t')).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 500 });
+  expect(services.task()).toMatchObject({ status: 'running', taskTime: 4000, elapsed: 0 });
 
-  const pausing = control('pause');
-  services.chat.getState().updateTask('t', { status: 'finished' });
-  await expect(pausing).rejects.toThrow('No');
-  expect(services.task('t').status).toBe('finished');
+  const refused = expect(control('pause')).rejects.toThrow('No');
+  await services.lastStream().send('end', 'Done');
+  await refused;
+  expect(services.task().status).toBe('finished');
 });

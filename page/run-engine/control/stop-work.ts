@@ -1,10 +1,12 @@
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { RequestError } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatTask } from '../chat/task/task-types.ts';
-import { taskElapsedMs } from '../events/index.ts';
+import { hasTaskStream } from '../chat/stream/task-streams.ts';
 import { activeTaskOf } from '../projects/nav-lead-sync.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 /** A task of the session that the user looks at. */
 export interface ShownTask {
@@ -18,15 +20,12 @@ export interface ShownTask {
  * this page only, and the returned promise is rejected.
  */
 export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<void> {
-  const { endTask, updateTask } = chat.getState();
   try {
     const path = at('/chat/{projectId}/skip-task', { projectId });
     await localPost(path, { project_id: projectId });
   } catch (error) {
-    endTask(taskId);
+    chat.getState().endTask(taskId);
     throw error;
-  } finally {
-    updateTask(taskId, { isPending: false });
   }
 }
 
@@ -38,11 +37,17 @@ export async function stopSession(projectId: string): Promise<void> {
     ? task.status === 'running' || task.status === 'pause' || task.isPending
     : await isBackendAtWork(projectId);
   if (!isAtWork) return;
-  await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
-  const { activeTaskId, endTask, updateTask } = chat?.getState() ?? {};
-  if (!task || !activeTaskId) return;
-  endTask?.(activeTaskId);
-  updateTask?.(activeTaskId, { isPending: false });
+  const { activeTaskId, endTask } = chat?.getState() ?? {};
+  // A task that is being prepared must not reach the backend any more.
+  const isPrepared = task?.isPending && activeTaskId && !hasTaskStream([activeTaskId]);
+  if (isPrepared) endTask?.(activeTaskId);
+  try {
+    await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
+  } catch (error) {
+    const isUnknown = error instanceof RequestError && error.status === 404;
+    if (!isPrepared || !isUnknown) throw error;
+  }
+  if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
 }
 
 /** Its run may have been started before this page was loaded. */
@@ -53,47 +58,34 @@ async function isBackendAtWork(projectId: string): Promise<boolean> {
 
 /** The agents wait, and the user may take over. The task shows it at once. */
 export function pauseTask(shown: ShownTask): Promise<void> {
-  return control(shown, 'pause', (task, now) => ({
-    status: 'pause',
-    taskTime: 0,
-    elapsed: taskElapsedMs(task, now),
-  }));
+  return control(shown, 'pause', (pause, now) => ({ since: now, ...pause }));
 }
 
 /** Lets the agents go on. */
 export function continueTask(shown: ShownTask): Promise<void> {
-  return control(shown, 'resume', ({ elapsed }, now) => ({
-    status: 'running',
-    taskTime: now,
-    elapsed,
+  return control(shown, 'resume', ({ total, since }, now) => ({
+    total: total + (since === undefined ? 0 : now - since),
   }));
 }
 
-type Progress = Pick<ChatTask, 'status' | 'taskTime' | 'elapsed'>;
+type Pause = NonNullable<TaskRecord['pause']>;
 
 async function control(
-  { projectId, taskId, chat }: ShownTask,
+  { projectId, taskId }: Pick<ShownTask, 'projectId' | 'taskId'>,
   action: 'pause' | 'resume',
-  progressOf: (task: ChatTask, now: number) => Progress,
+  change: (pause: Pause, now: number) => Pause,
 ): Promise<void> {
-  const { tasks, updateTask } = chat.getState();
-  const task = tasks[taskId];
-  if (!task) throw new Error(`There is no task ${taskId} to ${action}`);
-  const { status, taskTime, elapsed } = task;
-  const shown = progressOf(task, Date.now());
-  updateTask(taskId, shown);
+  const record = getTaskRecord(taskId);
+  if (!record) throw new Error(`There is no task ${taskId} to ${action}`);
+  const { pause: before } = record;
+  const pause = change(before ?? { total: 0 }, Date.now());
+  void changeTaskRecord(taskId, { pause });
   try {
     await localPut(at('/task/{projectId}/take-control', { projectId }), { action });
   } catch (error) {
     console.error(`Failed to ${action} task:`, error);
-    updateTask(taskId, (latest) => {
-      // It may have ended meanwhile, or somebody else has changed it.
-      const isSame =
-        latest.status === shown.status &&
-        latest.taskTime === shown.taskTime &&
-        latest.elapsed === shown.elapsed;
-      return isSame ? { status, taskTime, elapsed } : {};
-    });
+    // Unless somebody else has changed it meanwhile.
+    if (getTaskRecord(taskId)?.pause === pause) void changeTaskRecord(taskId, { pause: before });
     throw error;
   }
 }

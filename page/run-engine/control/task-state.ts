@@ -1,6 +1,6 @@
 import { hasTaskFailed, hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
 import type { ChatMessage, ChatTask } from '../chat/task/task-types.ts';
-import { isUnfinishedRun, runProjectionStore } from '../events/index.ts';
+import { runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
 /** Whether it keeps the agents, or the user, from going on with another message. */
@@ -12,10 +12,7 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
   return hasUnconfirmedPlan(task) || (messages.length > 0 && !hasWaitConfirm);
 }
 
-/**
- * Whether anything of the session is at work, also behind the task that is shown. A playback isn't,
- * unless it follows a run that went on while the page was closed.
- */
+/** Whether anything of the session is at work, also behind the task that is shown. A playback isn't. */
 export function isSessionBusy(projectId: string): boolean {
   const { projects, historyLoadingProjectIds, getAllChatStores } = getProjectStore();
   if (projects[projectId]?.queuedMessages.some(({ processing }) => processing)) return true;
@@ -24,14 +21,8 @@ export function isSessionBusy(projectId: string): boolean {
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;
   if (historyLoadingProjectIds[projectId] && isAtWork()) return true;
   return getAllChatStores(projectId).some(({ chatStore }) =>
-    Object.values(chatStore.getState().tasks).some(
-      (task) => isTaskBusy(task) && (!task.type || isFollowed(task)),
-    ),
+    Object.values(chatStore.getState().tasks).some((task) => isTaskBusy(task) && !task.type),
   );
-}
-
-function isFollowed({ type, durableRunStatus }: ChatTask): boolean {
-  return type === 'replay' && isUnfinishedRun(durableRunStatus);
 }
 
 /** The question that the task shows and waits with. */
@@ -45,5 +36,7 @@ export function canContinue(task: ChatTask): boolean {
   if (type || hasTaskFailed(task)) return false;
   const has = (...steps: ChatMessage['step'][]) =>
     messages.some(({ step }) => steps.includes(step));
-  return status === 'finished' ? has('end') : hasWaitConfirm && has('wait_confirm', 'to_sub_tasks');
+  return status === 'finished'
+    ? has('end', 'wait_confirm')
+    : hasWaitConfirm && has('wait_confirm', 'to_sub_tasks');
 }

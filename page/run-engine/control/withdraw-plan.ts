@@ -1,9 +1,8 @@
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { findPlanMessage } from '../chat/task/plan-confirmation.ts';
-import { cancelAutoConfirm } from '../chat/task/task-registries.ts';
-import { getProjectStore } from '../projects/project-store.ts';
+import { cancelAutoConfirm, findPlanMessage } from '../chat/task/plan-confirmation.ts';
+import { deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { mergeAttachments } from './outgoing-message.ts';
 import type { ShownTask } from './stop-work.ts';
 
@@ -27,7 +26,8 @@ export async function withdrawPlan({ projectId, taskId, chat }: ShownTask): Prom
   await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
     console.error('Failed to delete task from backend:', error),
   );
-  void deleteHistory(projectId);
+  void deleteHistory(taskId);
+  void deleteTaskRecord(taskId);
 
   const { create, removeTask } = chat.getState();
   const files = mergeAttachments(
@@ -39,16 +39,10 @@ export async function withdrawPlan({ projectId, taskId, chat }: ShownTask): Prom
   return request.content;
 }
 
-async function deleteHistory(projectId: string): Promise<void> {
-  const historyId = getProjectStore().getHistoryId(projectId);
-  if (!historyId) {
-    console.warn(`No history ID found for project ${projectId} during edit operation`);
-    return;
-  }
+async function deleteHistory(taskId: string): Promise<void> {
+  const { historyId } = getTaskRecord(taskId) ?? {};
+  if (!historyId) return;
   await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId })).catch((error) =>
-    console.error(
-      `Failed to delete chat history (ID: ${historyId}) for project ${projectId}:`,
-      error,
-    ),
+    console.error(`Failed to delete the history record of task ${taskId}:`, error),
   );
 }

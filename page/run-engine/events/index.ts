@@ -1,14 +1,12 @@
 export { isUnfinishedRun } from './event-types.ts';
-export { ingestRunEvent } from './ingest-run-event.ts';
 export {
   disposeProjectEventStore,
   getProjectEventStore,
   type ProjectEventSnapshot,
-  resetProjectEventStore,
 } from './project-event-store.ts';
 export { runEventIngressRegistry } from './run-event-streams.ts';
 export { fetchProjectRuns, fetchUnfinishedRuns } from './run-list.ts';
 export { runProjectionStore } from './run-projection-store.ts';
 export type { ProjectedArtifact, RunSummary } from './run-view.ts';
-export { runDurationMs, taskElapsedMs } from './task-time.ts';
+export { taskElapsedMs } from './task-time.ts';
 export type { ArtifactNode } from './timeline/node.ts';

@@ -4,6 +4,7 @@ import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts'
 import { toCanonicalEvent } from './reduce-run-events.ts';
 import { adoptSnapshot } from './rehydrate-run-view.ts';
 import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
+import { forgetJournals } from './run-journals.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
 
 /** Immutable, and replaced only when something changes. */
@@ -285,11 +286,8 @@ export function getProjectEventStore(projectId: string): ProjectEventStore {
   return store;
 }
 
-export function resetProjectEventStore(projectId: string): void {
-  stores.get(projectId)?.reset();
-}
-
 export function disposeProjectEventStore(projectId: string): void {
   stores.get(projectId)?.dispose();
   stores.delete(projectId);
+  forgetJournals(projectId);
 }

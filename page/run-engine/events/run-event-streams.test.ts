@@ -84,17 +84,45 @@ test('a run that stays away is given up', async () => {
   expect(registry.has(runId)).toBe(false);
 });
 
-test('the runs that run are followed, and no others', async () => {
+test('the runs that are not over are followed', async () => {
   const waiting = `${runId}-waiting`;
-  const gone = `${runId}-gone`;
-  registry.ensureLocal(PROJECT, waiting);
-  registry.ensureLocal(PROJECT, gone);
-  const runs = [server.listed(runId), server.listed(waiting, { status: 'waiting_for_user' })];
+  const over = `${runId}-over`;
+  const runs = [
+    server.listed(runId),
+    server.listed(waiting, { status: 'waiting_for_user' }),
+    server.listed(over, { status: 'completed' }),
+  ];
   server.answer('GET /runs', { runs });
   await Promise.all([registry.reconcileProject(PROJECT), registry.reconcileProject(PROJECT)]);
-  expect([runId, waiting, gone].map((id) => registry.has(id))).toEqual([true, false, false]);
+  expect([runId, waiting, over].map((id) => registry.has(id))).toEqual([true, true, false]);
   expect(server.requestsTo('GET /runs')).toHaveLength(1);
-  expect(runProjectionStore.getRun(PROJECT, waiting)?.status).toBe('running');
+  registry.disconnect(waiting);
+});
+
+test('a run is followed from what was read of it until it is over, ever more slowly', async () => {
+  vi.useFakeTimers();
+  const events = journalOf(runId, [
+    { event_type: 'tool.done' },
+    { event_type: 'tool.done' },
+    { event_type: 'run.completed' },
+  ]);
+  let known = 1;
+  server.answer('GET /runs/{runId}/stream', ({ query }) =>
+    eventStream(
+      events.slice(Number(query.after_sequence), known).map(runEventMessage).join('') + CAUGHT_UP,
+      { ends: true },
+    ),
+  );
+  const { promise } = registry.ensureLocal(PROJECT, runId);
+  const asked = () =>
+    server.requestsTo('GET /runs/{runId}/stream').map(({ query }) => Number(query.after_sequence));
+  for (const delay of [0, 500, 1000, 2000]) await vi.advanceTimersByTimeAsync(delay);
+  expect(asked()).toEqual([0, 1, 1, 1]);
+  known = 3;
+  await vi.advanceTimersByTimeAsync(4000);
+  await promise;
+  expect(asked()).toEqual([0, 1, 1, 1, 1]);
+  expect(runProjectionStore.getRun(PROJECT, runId)?.status).toBe('completed');
 });
 
 test('a gap is announced once, until it is filled', () => {

@@ -1,10 +1,13 @@
+import type { RunEvent } from '#api/run-stream.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isUnfinishedRun } from './event-types.ts';
 import { getProjectEventStore } from './project-event-store.ts';
-import { normalizeLocalRunEvent } from './run-event.ts';
+import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
 import type { DeliveryMode } from './run-event-hub.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
+import { announceJournal, journalAfter, keepEvent, lastReadSequence } from './run-journals.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
 export interface ActiveRunStream {
@@ -25,6 +28,15 @@ class RunEventStreamError extends Error {
 }
 
 const MAX_RECONNECT_MS = 15_000;
+const INTERRUPTIONS = new Set(['run.interrupted', 'runtime.interrupted']);
+const TERMINAL_EVENT_TYPES = new Set([
+  ...INTERRUPTIONS,
+  'run.completed',
+  'run.failed',
+  'run.deadline_reached',
+  'run.cancelled',
+]);
+
 /** A missing run may not have reached the journal yet. */
 const MAX_MISSING = 5;
 
@@ -102,18 +114,13 @@ export class RunEventIngressRegistry {
     const answer = await localGet('/runs', { project_id: projectId, limit: 100 });
     const runs = Array.isArray(answer.runs) ? answer.runs : [];
     runProjectionStore.upsertRunSummaries(projectId, runs);
-    const running = new Set(
-      runs.filter(({ status }) => status === 'running').map(({ run_id }) => run_id),
-    );
-    for (const runId of running) this.ensureLocal(projectId, runId, { reconnect: true });
-    for (const stream of [...this.streams.values()]) {
-      const isOver = stream.projectId === projectId && !running.has(stream.runId);
-      if (isOver) this.disconnect(stream.runId);
+    for (const { run_id, status } of runs) {
+      if (isUnfinishedRun(status)) this.ensureLocal(projectId, run_id, { reconnect: true });
     }
   }
 }
 
-/** Sends every event to both stores, which ignore those that they know. */
+/** Gives every event to whoever shows runs, until the run is over. */
 async function follow(
   projectId: string,
   runId: string,
@@ -121,54 +128,83 @@ async function follow(
   signal: AbortSignal,
   isReconnection: boolean,
 ): Promise<void> {
-  const after = Math.min(
-    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
-    getProjectEventStore(projectId).getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
-  );
-  let isCatchingUp = isReconnection || after > 0;
-  let opened = 0;
+  const view = getProjectEventStore(projectId);
+  let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
+  let isOver = false;
   let failures = 0;
 
+  const pass = (event: CanonicalRunEvent) => {
+    // Only the list of runs tells whether it can be resumed.
+    if (INTERRUPTIONS.has(event.eventType))
+      void runEventIngressRegistry.reconcileProject(projectId);
+    ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
+    view.enqueue(event);
+    isOver = isOver
+      ? event.eventType !== 'run.attempt_created'
+      : TERMINAL_EVENT_TYPES.has(event.eventType);
+  };
   const take = ({ event: name, data }: StreamMessage) => {
     if (name === 'replay_caught_up') {
       isCatchingUp = false;
       runProjectionStore.completeResync(projectId);
+      announceJournal(runId, true);
     }
     if (name !== 'run_event') return;
-    const event = normalizeLocalRunEvent(data, projectId);
-    ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
-    getProjectEventStore(projectId).enqueue(event);
+    const raw: unknown = JSON.parse(data);
+    const event = normalizeLocalRunEvent(raw, projectId);
+    pass(event);
+    keepEvent(projectId, raw as RunEvent);
+    failures = 0;
+    if (!isCatchingUp) announceJournal(runId, true);
   };
 
-  await localEventStream({
-    url: at('/runs/{runId}/stream', { runId }, { after_sequence: after }),
-    method: 'GET',
-    signal,
-    openWhenHidden: true,
-    onopen(response) {
-      const type = response.headers.get('content-type') ?? '';
-      if (!response.ok || !type.startsWith('text/event-stream')) {
-        throw new RunEventStreamError(response.status);
-      }
-      opened += 1;
-      if (opened > 1) isCatchingUp = true;
-    },
-    onmessage(message) {
-      try {
-        take(message);
-      } catch (error) {
-        // Failing would only make the stream repeat it. If it mattered, the stores notice the gap.
-        console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
-      }
-    },
-    onerror(error) {
-      if (signal.aborted) throw error;
-      failures += 1;
+  // What was read elsewhere isn't read again.
+  const known = Math.min(
+    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
+    view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
+  );
+  for (const event of journalAfter(runId, known)) {
+    try {
+      pass(normalizeLocalRunEvent(event, projectId));
+    } catch (error) {
+      console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
+    }
+  }
+
+  while (!signal.aborted) {
+    await localEventStream({
+      url: at('/runs/{runId}/stream', { runId }, { after_sequence: lastReadSequence(runId) }),
+      method: 'GET',
+      signal: AbortSignal.any([signal]),
+      openWhenHidden: true,
+      onopen(response) {
+        const type = response.headers.get('content-type') ?? '';
+        if (!response.ok || !type.startsWith('text/event-stream')) {
+          throw new RunEventStreamError(response.status);
+        }
+      },
+      onmessage(message) {
+        try {
+          take(message);
+        } catch (error) {
+          // Failing would only make the stream repeat it. If it mattered, the stores notice the gap.
+          console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
+        }
+      },
+      onerror(error) {
+        throw error;
+      },
+    }).catch((error) => {
       const isMissing = error instanceof RunEventStreamError && error.status === 404;
-      if (isMissing && failures > MAX_MISSING) throw error;
-      return Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
-    },
-  });
+      if (isMissing && failures + 1 > MAX_MISSING) throw error;
+    });
+    if (isOver || signal.aborted) return;
+    // Only a finished run ends its stream for good.
+    isCatchingUp = true;
+    failures += 1;
+    const wait = Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
+    await new Promise((resolve) => setTimeout(resolve, wait));
+  }
 }
 
 export const runEventIngressRegistry = new RunEventIngressRegistry();

@@ -1,22 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import {
-  CAUGHT_UP,
-  eventStream,
   type Journals,
   journalOf,
   mirrored,
   PROJECT,
   startJournals,
 } from '#page/testing/journal.ts';
-import {
-  disposeProjectEventStore,
-  getProjectEventStore,
-  type ProjectEventSnapshot,
-} from '../events/project-event-store.ts';
-import type { RunSummary } from '../events/run-view.ts';
+import { disposeProjectEventStore, getProjectEventStore } from '../events/project-event-store.ts';
 import { hydrateProjectEvents } from './hydrate-project-events.ts';
-import { LiveRuns, selectRunsForLiveStreams } from './live-runs.ts';
 import { type HydrationState, ProjectHydration } from './project-hydration.ts';
 
 let server: Journals;
@@ -105,73 +97,4 @@ test('the history is loaded again after failures, until it can’t be', async ()
   await vi.advanceTimersByTimeAsync(0);
   expect(states.slice(8)).toEqual(['loading', 'ready']);
   hydration.end();
-});
-
-const summary = (runId: string, change: Partial<RunSummary> = {}): [string, RunSummary] => [
-  runId,
-  {
-    runId,
-    status: 'running',
-    lastSequence: 1,
-    runVersion: 1,
-    updatedAt: '2026-01-01T00:00:00.000Z',
-    origin: 'local',
-    resumeBlockedReason: null,
-    ...change,
-  },
-];
-
-test('the most urgent runs of this computer are followed', () => {
-  const history = getProjectEventStore(PROJECT).getSnapshot();
-  const runs = new Map([
-    summary('pending', { status: 'pending' }),
-    summary('older'),
-    summary('newer', { updatedAt: '2026-01-02T00:00:00.000Z' }),
-    summary('asks', { status: 'waiting_for_user' }),
-    summary('further', { lastSequence: 2 }),
-    summary('ends', { status: 'cancelling' }),
-    summary('over', { status: 'completed' }),
-    summary('remote', { status: 'waiting_for_user', origin: 'remote' }),
-    summary('blocked', { status: 'waiting_for_user', resumeBlockedReason: 'moved' }),
-  ]);
-  const snapshot = { ...history, view: { ...history.view, runs }, hasHydratedSnapshot: true };
-  const select = (change: Partial<ProjectEventSnapshot> = {}) =>
-    selectRunsForLiveStreams({ ...snapshot, ...change }).map((run) => run.runId);
-  expect(select()).toEqual(['asks', 'ends', 'newer', 'further']);
-  expect(select({ overflowed: true })).toEqual([]);
-});
-
-test('a run is followed from where its history ends until it is over', async () => {
-  const journal = journalOf('a', [...calls(3), { event_type: 'run.completed' }]);
-  server.journals.set('a', journal.slice(0, 2));
-  await hydrate();
-  server.journals.set('a', journal);
-  const store = getProjectEventStore(PROJECT);
-  const live = new LiveRuns(store);
-  const unsubscribe = store.subscribe(() => live.update(store.getSnapshot()));
-  live.update(store.getSnapshot());
-  await vi.waitFor(() => expect(store.getSnapshot().view.runs.get('a')?.status).toBe('completed'));
-  expect(sequences()).toEqual([4]);
-  expect(server.asked.slice(2).map(({ path }) => path)).toEqual([
-    '/runs/a/stream?after_sequence=2',
-  ]);
-  unsubscribe();
-  live.end();
-});
-
-test('a silent connection is opened again, ever more slowly', async () => {
-  server.journals.set('a', journalOf('a', calls(1)));
-  await hydrate();
-  vi.useFakeTimers();
-  server.answer('GET /runs/a/stream', () => eventStream(CAUGHT_UP, { ends: true }));
-  const live = new LiveRuns(getProjectEventStore(PROJECT));
-  live.update(getProjectEventStore(PROJECT).getSnapshot());
-  const streams = () => server.requestsTo('GET /runs/a/stream').length;
-  for (const [index, delay] of [0, 1000, 2000, 4000, 8000, 16_000, 30_000, 30_000].entries()) {
-    await vi.advanceTimersByTimeAsync(delay);
-    expect(streams()).toBe(index + 1);
-  }
-  live.end();
-  await vi.advanceTimersByTimeAsync(100_000);
-  expect(streams()).toBe(8);
 });

@@ -1,13 +1,11 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
-import { localGet } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-fold.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
+import { JOURNAL_PAGE_SIZE, keepEvent, readJournalPage } from '../events/run-journals.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findEventFault } from './journal-checks.ts';
 
-const PAGE_SIZE = 500;
 const MAX_PAGES = 200;
 const MAX_EVENTS = 2000;
 const MAX_BYTES = 8 * 1024 * 1024;
@@ -93,6 +91,7 @@ export async function replayRun(
     for (const raw of page.events) {
       const event = readEvent(raw, runId, projectId, sequence + 1);
       budget.countEvent(event);
+      keepEvent(projectId, raw);
       events.push(event);
       sequence += 1;
     }
@@ -107,13 +106,12 @@ export async function replayRun(
 }
 
 async function readPage(runId: string, after: number, signal: AbortSignal): Promise<RunEventPage> {
-  const query = { after_sequence: after, limit: PAGE_SIZE };
-  const page = await localGet(at('/runs/{runId}/events', { runId }), query, undefined, { signal });
+  const page = await readJournalPage(runId, after);
   signal.throwIfAborted();
   if (page.run_id !== undefined && page.run_id !== runId)
     throw replayFault('returned a different Run');
   if (!Array.isArray(page.events)) throw replayFault('did not return an events array');
-  if (page.events.length > PAGE_SIZE) throw replayFault('exceeded the requested page size');
+  if (page.events.length > JOURNAL_PAGE_SIZE) throw replayFault('exceeded the requested page size');
   if (typeof page.has_more !== 'boolean') throw replayFault('returned an invalid has_more value');
   return page;
 }

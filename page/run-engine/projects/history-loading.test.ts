@@ -1,55 +1,27 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
+import type { StepName } from '#api/run-stream.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
-import { heldAnswer, type Services, startServices } from '#page/testing/services.ts';
-import type { ChatStore, TaskReplay } from '../chat/chat-state.ts';
-import { taskStreams } from '../chat/stream/task-streams.ts';
-import { agentMessage, userMessage } from '../chat/task/task.ts';
+import { eventStream, type Happening, journalOf, mirrored } from '#page/testing/journal.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { heldAnswer, settle } from '#page/testing/services.ts';
+import { beginTask } from '../chat/task/recorded-tasks.ts';
+import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
 import { openProjectFromHistory } from './open-from-history.ts';
-import type { ProjectCacheEntry } from './project-cache.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
 
-const { cache, replays } = vi.hoisted(() => ({
-  cache: new Map<string, ProjectCacheEntry>(),
-  replays: vi.fn<(taskId: string, replay: TaskReplay) => unknown>(),
-}));
-
-// There is no indexed database here; the browser's tests try the real one.
-vi.mock('./project-cache.ts', async (original) => ({
-  ...(await original<object>()),
-  readProjectCache: async (key: string) => cache.get(key),
-  discardProjectCache: async (key: string) => void cache.delete(key),
-  writeProjectCache: async (key: string, entry: ProjectCacheEntry) => void cache.set(key, entry),
-  clearProjectCache: async () => cache.clear(),
-}));
-vi.mock('../chat/playback/replay-task.ts', () => ({
-  async replayTask(chat: ChatStore, taskId: string, replay: TaskReplay) {
-    const { create, updateTask } = chat.getState();
-    create(taskId, 'replay');
-    const messages = [userMessage(replay.question), agentMessage(`Answer of ${taskId}`)];
-    await replays(taskId, replay);
-    updateTask(taskId, {
-      messages,
-      status: 'finished',
-      taskInfo: [{ id: 's', content: 'Look', status: 'running' }],
-    });
-  },
-}));
-
-const GROUPED = 'GET /api/v1/chat/histories/grouped/p';
-let services: Services;
+const GROUPED = `GET /api/v1/chat/histories/grouped/${PROJECT}` as const;
+const PLAYBACK = 'GET /api/v1/chat/steps/playback/{taskId}';
+let services: RunServices;
 
 const day = (number: number) => `2026-01-0${number}T00:00:00Z`;
 
 /** The newest first, as the cloud lists them. */
 function history(...tasks: object[]) {
   return {
-    project_id: 'p',
-    space_id: 's',
+    project_id: PROJECT,
     project_name: 'Notes',
-    last_prompt: 'Compare',
-    latest_task_date: day(9),
     tasks: tasks.map((task, index) => ({
       id: index + 1,
       question: `Question ${index}`,
@@ -63,23 +35,18 @@ function history(...tasks: object[]) {
 }
 
 const TWO_TASKS = history({ task_id: 'new' }, { task_id: 'old' });
-const hydrate = () => getProjectStore().hydrateProjectFromCloudHistory('p');
-const chat = () => getProjectStore().getActiveChatStore('p')?.getState();
+const hydrate = () => getProjectStore().hydrateProjectFromCloudHistory(PROJECT);
+const chat = () => getProjectStore().getActiveChatStore(PROJECT)?.getState();
 const taskIds = () => Object.keys(chat()?.tasks ?? {});
-const replayed = () => replays.mock.calls.map(([taskId, { source }]) => [taskId, source]);
-const isIncomplete = () => getProjectStore().historyLoadIncompleteProjectIds.p ?? false;
+const contents = (id: string) => chat()?.tasks[id]?.messages.map(({ content }) => content);
+const isIncomplete = () => getProjectStore().historyLoadIncompleteProjectIds[PROJECT] ?? false;
 
-/** The page is loaded again: only what was saved remains. */
+/** The page is loaded again: only what was written down remains. */
 function restartPage() {
-  getProjectStore().removeProject('p');
-  replays.mockClear();
-  openSession();
-}
-
-function openSession() {
+  getProjectStore().removeProject(PROJECT);
   getProjectStore().upsertProjectsFromServer([
     {
-      id: 'p',
+      id: PROJECT,
       user_id: 7,
       space_id: 's',
       name: 'Notes',
@@ -92,147 +59,183 @@ function openSession() {
       metadata: {},
     },
   ]);
-  getProjectStore().setActiveProject('p');
+  getProjectStore().setActiveProject(PROJECT);
+}
+
+const eventsOf = (runId: string, happenings: Happening[]) =>
+  journalOf(runId, happenings).map((event) => ({ ...event, project_id: PROJECT }));
+
+/** What this computer's backend has written down. */
+function keepJournals(journals: Record<string, { status: string; happenings: Happening[] }>) {
+  services.answer('GET /runs', () => ({
+    runs: Object.entries(journals).map(([run_id, { status, happenings }]) => ({
+      run_id,
+      project_id: PROJECT,
+      status,
+      version: happenings.length,
+      created_at: 1,
+      updated_at: 1,
+    })),
+  }));
+  for (const [runId, { happenings }] of Object.entries(journals)) {
+    services.answer(`GET /runs/${runId}/events`, ({ query }) => {
+      const after = Number(query.after_sequence);
+      const events = eventsOf(runId, happenings).slice(after);
+      return { run_id: runId, events, has_more: false, next_sequence: after + events.length };
+    });
+  }
 }
 
 startProjects();
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockReturnValue();
-  }
-  services = startServices();
-  authStore.setState({ user_id: 7 });
+  services = startRunServices();
   clearCachedUserData(7);
-  replays.mockReset();
-  services.answer('GET /runs', () => ({ runs: [] }));
   services.answer(GROUPED, () => TWO_TASKS);
-  openSession();
+  services.answer(PLAYBACK, ({ path }) => {
+    const [, taskId] = /playback\/(\w+)/.exec(path) ?? [];
+    const step = { step: 'end', data: { message: `Answer of ${taskId}` }, timestamp: 1 };
+    return eventStream(`data: ${JSON.stringify(step)}\n\n`, { ends: true });
+  });
+  restartPage();
 });
 
-test('a session is built from the cloud, and from what was saved the next time', async () => {
+afterEach(() => services.stop());
+
+test('after a reload a task reads as before, whatever was in it', async () => {
+  const question = 'cat a.txt | grep foo';
+  const attaches = [{ fileName: 'a.txt', filePath: '/a.txt' }];
+  getProjectStore().appendInitChatStore(PROJECT);
+  await chat()?.startTask('any', { projectId: PROJECT, question, attaches });
+  await settle();
+  const taskId = chat()?.activeTaskId ?? '';
+  const ask = { interaction_id: 'i', interaction_type: 'question', question: 'Which | one?' };
+  const steps: [StepName, Record<string, unknown>][] = [
+    ['confirmed', { question }],
+    ['create_agent', { agent_id: 'w', agent_name: 'developer_agent', tools: [] }],
+    ['to_sub_tasks', { summary_task: 'Notes|All', sub_tasks: [{ id: 's1', content: 'Look' }] }],
+    ['assign_task', { assignee_id: 'w', task_id: 's1', content: 'Look', state: 'running' }],
+    ['task_state', { task_id: 's1', state: 'FAILED', result: 'No file', failure_count: 3 }],
+    ['ask', ask],
+  ];
+  for (const [step, data] of steps) await services.lastStream().send(step, data);
+  const task = () => chat()?.tasks[taskId];
+  const open = task() && findOpenAsk(task() as NonNullable<ReturnType<typeof task>>);
+  if (!open) throw new Error('No question is open');
+  await answerQuestion(PROJECT, taskId, open, 'a | b');
+  const store = getProjectStore().getActiveChatStore(PROJECT);
+  if (store) await pauseTask({ projectId: PROJECT, taskId, chat: store });
+  const before = task();
+
+  keepJournals({
+    [taskId]: { status: 'running', happenings: steps.map(([step, data]) => mirrored(step, data)) },
+  });
+  services.answer(GROUPED, () => history({ task_id: taskId, question, id: 1 }));
+  restartPage();
+  await hydrate();
+  expect(task()?.messages).toEqual(before?.messages);
+  expect(task()?.messages[0]).toMatchObject({ content: question, attaches });
+  expect(task()).toMatchObject({ status: 'pause', activeAsk: '' });
+  expect(task()?.taskRunning[0]?.status).toBe('failed');
+  // Nothing was done a second time.
+  expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(1);
+  expect(services.requestsTo(`GET /runs/${taskId}/events`)).toHaveLength(1);
+});
+
+test('what the journals lack comes from the cloud, and is asked for once', async () => {
   await hydrate();
   expect(taskIds()).toEqual(['old', 'new']);
+  expect(contents('new')).toEqual(['Question 0', 'Answer of new']);
   expect(chat()?.activeTaskId).toBe('new');
-  expect(chat()?.tasks.new?.taskInfo[0]?.status).toBe('completed');
-  expect(getProjectStore().navLeadByProjectId.p).toEqual({ kind: 'finished' });
+  expect(getProjectStore().navLeadByProjectId[PROJECT]).toEqual({ kind: 'finished' });
+  await hydrate();
   expect(services.requestsTo(GROUPED)).toHaveLength(1);
-
-  restartPage();
-  await hydrate();
-  expect(replays).not.toHaveBeenCalled();
-  expect(taskIds()).toEqual(['old', 'new']);
-  expect(isIncomplete()).toBe(false);
-
-  // It is open and whole: there is nothing to ask for.
-  await hydrate();
-  expect(services.requestsTo(GROUPED)).toHaveLength(2);
 });
 
-test.each<[string, () => void]>([
-  [
-    'the cloud has a newer task',
-    () => services.answer(GROUPED, () => history({ task_id: 'new', updated_at: '2026-02-01' })),
-  ],
-  [
-    'this computer ran something since',
-    () => services.answer('GET /runs', () => ({ runs: [{ run_id: 'old', updated_at: 5 }] })),
-  ],
-  [
-    'a saved task has lost its answer',
-    () => {
-      for (const { tasks } of cache.values()) if (tasks.old) tasks.old.taskState.messages = [];
-    },
-  ],
-])('what was saved is not used when %s', async (_, change) => {
-  await hydrate();
-  restartPage();
-  change();
-  await hydrate();
-  expect(replays).toHaveBeenCalled();
-});
-
-test('runs of this computer come from its journal, and those that go on are followed', async () => {
-  const times = { created_at: 100, updated_at: 160 };
-  services.answer('GET /runs', () => ({
-    runs: [
-      { run_id: 'old', status: 'completed', ...times },
-      { run_id: 'new', status: 'running', total_attempt_elapsed_ms: 5, ...times },
-    ],
-  }));
-  replays.mockImplementation((taskId) => {
-    if (taskId === 'new') expect(chat()?.tasks.new).toMatchObject({ durableRunStatus: 'running' });
+test('a run that goes on is followed', async () => {
+  keepJournals({
+    new: { status: 'running', happenings: [mirrored('agent_end', { content: 'Begun' })] },
   });
   await hydrate();
-  expect(replays.mock.calls.map(([, replay]) => replay)).toMatchObject([
-    { source: 'local_durable', detachAfterCatchUp: false, question: 'Question 1' },
-    { source: 'local_durable', detachAfterCatchUp: true, question: 'Question 0' },
-  ]);
-  expect(chat()?.tasks.old).toMatchObject({ durableRunStatus: 'completed', elapsed: 60_000 });
-  // Saved now, it would show as running for ever.
-  expect(cache.size).toBe(0);
+  expect(contents('new')).toEqual(['Question 0', 'Begun']);
+  await settle();
+  const [, end] = eventsOf('new', [{ event_type: '' }, mirrored('end', { message: 'Done' })]);
+  await services
+    .lastStream('/runs/new/stream')
+    .write(
+      `event: run_event\ndata: ${JSON.stringify(end)}\n\nevent: replay_caught_up\ndata: {}\n\n`,
+    );
+  expect(contents('new')).toEqual(['Question 0', 'Begun', 'Done']);
+});
+
+test('without the cloud the computer shows what it knows, and the rest when the cloud is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const happenings: Happening[] = [
+    { event_type: 'user.message', payload: { content: 'a | b' } },
+    mirrored('end', { message: 'Done' }),
+  ];
+  keepJournals({ new: { status: 'completed', happenings } });
+  services.answer(GROUPED, () => {
+    throw new TypeError('Failed to fetch');
+  });
+  await hydrate();
+  expect([taskIds(), contents('new'), isIncomplete()]).toEqual([['new'], ['a | b', 'Done'], true]);
+  services.answer(GROUPED, () => TWO_TASKS);
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  await settle();
+  expect([taskIds(), isIncomplete()]).toEqual([['old', 'new'], false]);
+});
+
+test('a record that the cloud refused is posted with the next opening, and a deleted task stays away', async () => {
+  const record = { projectId: PROJECT, question: 'Q', attaches: [], answers: [], createdAt: 1 };
+  const store = getProjectStore().appendInitChatStore(PROJECT)?.chatStore;
+  if (!store) throw new Error('no chat');
+  const unsaved = { record: { task_id: 'unsaved', question: 'Q' } as never };
+  await beginTask(store, { ...record, taskId: 'unsaved', unsaved });
+  await beginTask(store, { ...record, taskId: 'deleted', historyId: '5' });
+  restartPage();
+  await hydrate();
+  expect(taskIds()).toEqual(['unsaved', 'old', 'new']);
+  await settle();
+  expect(services.requestsTo('POST /api/v1/chat/history').map(({ body }) => body?.task_id)).toEqual(
+    ['unsaved'],
+  );
 });
 
 test('whoever goes on to another session meanwhile finds it untouched', async () => {
-  const second = heldAnswer();
-  services.answer(GROUPED, () => history({ task_id: 'c' }, { task_id: 'b' }, { task_id: 'a' }));
-  replays.mockImplementation((taskId) => taskId === 'b' && second.promise);
+  const grouped = heldAnswer();
+  services.answer(GROUPED, () => grouped.promise);
   const loading = hydrate();
-  await vi.waitFor(() => expect(replays).toHaveBeenCalledTimes(2));
-  expect(getProjectStore().historyLoadingProjectIds.p).toBe(true);
+  await settle();
+  expect(getProjectStore().historyLoadingProjectIds[PROJECT]).toBe(true);
   getProjectStore().createProject({ id: 'other', name: 'Other' });
   const other = getProjectStore().projects.other;
-  second.give({});
+  grouped.give(TWO_TASKS);
   await loading;
-
-  expect(replayed().map(([taskId]) => taskId)).toEqual(['a', 'b']);
   expect(getProjectStore().activeProjectId).toBe('other');
   expect(getProjectStore().projects.other).toBe(other);
-  expect([isIncomplete(), cache.size]).toEqual([true, 0]);
-
-  // Back again, it is loaded whole.
-  getProjectStore().setActiveProject('p');
-  await hydrate();
-  expect(taskIds()).toEqual(['a', 'b', 'c']);
-  expect(isIncomplete()).toBe(false);
+  getProjectStore().removeProject('other');
 });
 
 test('what the user begins while earlier tasks are coming stays in view, after them', async () => {
-  replays.mockImplementation((taskId) => {
-    if (taskId === 'old') getProjectStore().appendInitChatStore('p', 'begun');
-  });
-  await hydrate();
+  const grouped = heldAnswer();
+  services.answer(GROUPED, () => grouped.promise);
+  const loading = hydrate();
+  await settle();
+  await chat()?.startTask('begun', { projectId: PROJECT, question: 'Go', preserveTaskId: true });
+  grouped.give(TWO_TASKS);
+  await loading;
   expect(taskIds()).toEqual(['old', 'new', 'begun']);
   expect(chat()?.activeTaskId).toBe('begun');
 });
 
 test('a session picked from the history opens with its own record on the cloud', async () => {
-  getProjectStore().createProject({ id: 'p', name: 'new project' });
+  getProjectStore().createProject({ id: PROJECT, name: 'new project' });
   const navigate = vi.fn(() => expect(taskIds()).toEqual(['old', 'new']));
   await openProjectFromHistory(TWO_TASKS as GroupedHistoryProject, navigate);
   expect(navigate).toHaveBeenCalledWith('/');
-  expect(getProjectStore().getHistoryId('p')).toBe('1');
-});
-
-test('a playback that still feeds the old chat ends before the session is built anew', async () => {
-  await hydrate();
-  const store = getProjectStore().getActiveChatStore('p');
-  if (!store) throw new Error('no chat');
-  const [playback, run] = [new AbortController(), new AbortController()];
-  taskStreams.set('old', { controller: playback, live: false, store });
-  taskStreams.set('new', { controller: run, live: true, store });
-  getProjectStore().setHistoryLoadIncomplete('p', true);
-  await hydrate();
-  expect([playback.signal.aborted, run.signal.aborted]).toEqual([true, false]);
-
-  // The user's own end of it all ends the run's stream too.
-  taskStreams.set('new', {
-    controller: run,
-    live: true,
-    store: getProjectStore().getActiveChatStore('p') ?? store,
-  });
-  getProjectStore().removeProject('p');
-  expect(run.signal.aborted).toBe(true);
+  expect(getProjectStore().getHistoryId(PROJECT)).toBe('1');
 });
 
 test.each([
@@ -240,57 +243,47 @@ test.each([
   ['an ended task that the cloud still counts as ongoing', 1],
 ])('%s that the user stopped shows as stopped', async (_, status) => {
   const summary = '<summary>Task stopped</summary>By the user.';
+  services.answer(PLAYBACK, () => eventStream('', { ends: true }));
   services.answer(GROUPED, () => history({ task_id: 'new', status, summary }));
   await hydrate();
   expect(chat()?.tasks.new?.durableRunStatus).toBe('stopped');
 });
 
-test('without any history, or any cloud, the session has an empty task', async () => {
+test('without any history the session has an empty task', async () => {
   services.answer(GROUPED, () => history());
   await hydrate();
-  expect(taskIds()).toHaveLength(1);
-  restartPage();
-  services.answer(GROUPED, () => {
-    throw new Error('down');
-  });
-  await hydrate();
-  expect(taskIds()).toHaveLength(1);
-
-  // The next look finds what the cloud could not give.
-  services.answer(GROUPED, () => history({ task_id: 'new' }));
-  await hydrate();
-  expect(taskIds()).toEqual(['new']);
+  expect([taskIds().length, isIncomplete()]).toEqual([1, false]);
 });
 
-test('a task that can not be played back leaves the session incomplete', async () => {
-  replays.mockImplementation((taskId) => {
-    if (taskId === 'old') throw new Error('gone');
-  });
+test('a task that can not be played back says so, and leaves the session incomplete', async () => {
+  services.answer(PLAYBACK, ({ path }) =>
+    eventStream(path.includes('old') ? 'data: {"error": "gone"}\n\n' : '', { ends: true }),
+  );
   await hydrate();
-  expect([isIncomplete(), cache.size]).toEqual([true, 0]);
+  expect(isIncomplete()).toBe(true);
+  expect(contents('old')?.at(-1)).toMatch(/^Unable to replay this legacy task/);
   expect(chat()?.tasks.new?.status).toBe('finished');
 });
 
 test('tasks of another device join an open session without disturbing it', async () => {
-  const { updateProject, appendInitChatStore } = getProjectStore();
-  appendInitChatStore('p', 'here');
-  updateProject('p', { metadata: { remoteHistoryHydrationPending: true } });
+  getProjectStore().appendInitChatStore(PROJECT);
+  await chat()?.startTask('here', { projectId: PROJECT, question: 'Go', preserveTaskId: true });
+  getProjectStore().updateProject(PROJECT, { metadata: { remoteHistoryHydrationPending: true } });
   await hydrate();
   expect(taskIds()).toEqual(['old', 'new', 'here']);
   expect(chat()?.activeTaskId).toBe('here');
-  expect(getProjectStore().projects.p?.metadata.remoteHistoryHydrationPending).toBe(false);
+  const { metadata } = getProjectStore().projects[PROJECT] ?? {};
+  expect(metadata?.remoteHistoryHydrationPending).toBe(false);
 });
 
-test('the next user finds neither sessions nor saved tasks', async () => {
+test('the next user finds no sessions', async () => {
   const grouped = heldAnswer();
-  await hydrate();
-  restartPage();
   services.answer(GROUPED, () => grouped.promise);
   const loading = hydrate();
+  await settle();
   clearCachedUserData(7);
   authStore.setState({ user_id: 8 });
   grouped.give(TWO_TASKS);
   await loading;
   expect(getProjectStore()).toMatchObject({ projects: {}, navLeadByProjectId: {} });
-  expect(cache.size).toBe(0);
 });

@@ -49,23 +49,14 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
   ],
   ['a plan to confirm', { messages: [plan] }, { kind: 'hitl' }],
   [
-    'a question in a replay',
-    { messages: [ask], type: 'replay', status: 'finished' },
+    'a question that nobody waits for',
+    { messages: [ask], status: 'finished' },
     { kind: 'finished' },
   ],
-  [
-    'a replay of a run that still waits',
-    { messages: [ask], type: 'replay', durableRunStatus: 'waiting_for_user' },
-    { kind: 'hitl' },
-  ],
-  [
-    'a question in a run that is followed after a reload',
-    { activeAsk: 'x', type: 'replay', durableRunStatus: 'running', status: 'running' },
-    { kind: 'hitl' },
-  ],
+  ['a question in a playback', { messages: [ask], type: 'share' }, { kind: 'splitting' }],
   [
     'a run that was cut off',
-    { type: 'replay', durableRunStatus: 'interrupted', status: 'finished' },
+    { durableRunStatus: 'interrupted', status: 'finished' },
     { kind: 'hitl' },
   ],
   [
@@ -83,7 +74,6 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
   ['a plan being made', { messages: [reply] }, { kind: 'splitting' }],
   ['a pause', { status: 'pause', sessionMode: 'single-agent' }, { kind: 'running' }],
   ['an end', { status: 'finished' }, { kind: 'finished' }],
-  ['an end of a task with an empty type', { status: 'finished', type: '' }, { kind: 'idle' }],
 ])('%s shows as it should', (_, task, lead) => {
   expect(navLeadForTask({ ...newTask(), ...task })).toEqual(lead);
 });

@@ -39,7 +39,7 @@ export function navLeadForTask(task: ChatTask): NavLead {
 
 /** Checks the most urgent states first. */
 function kindOfTask(task: ChatTask): NavLeadKind {
-  const { status, type, taskRunning, taskInfo } = task;
+  const { status, taskRunning, taskInfo } = task;
   const hasSubtask = (wanted: Subtask['status']) =>
     [...taskRunning, ...taskInfo].some((subtask) => subtask.status === wanted);
   if (hasTaskFailed(task) || hasSubtask('failed')) return 'error';
@@ -48,7 +48,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   if (hasSubtask('blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
   if (phase !== 'default') return phase;
-  return status === 'finished' && type !== '' ? 'finished' : 'idle';
+  return status === 'finished' ? 'finished' : 'idle';
 }
 
 function needsUserAttention(task: ChatTask): boolean {
@@ -66,11 +66,8 @@ function needsUserAttention(task: ChatTask): boolean {
   });
 }
 
-/** Finished tasks and playbacks need no answer, unless their run is known to be waiting or running. */
-function isPassive({ type, status, durableRunStatus }: ChatTask): boolean {
-  if (type === 'share') return true;
-  if (durableRunStatus === 'waiting_for_user') return false;
-  return status === 'finished' || (type === 'replay' && durableRunStatus !== 'running');
+function isPassive({ type, status }: ChatTask): boolean {
+  return type === 'share' || status === 'finished';
 }
 
 function navLeadForHistoryTask({

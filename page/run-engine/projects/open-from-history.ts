@@ -1,6 +1,5 @@
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { historyLoadOf } from './history-records.ts';
 import { getProjectStore } from './project-store.ts';
 
 /** Shows a session that the user picked from the history. Throws before navigating if that fails. */
@@ -14,6 +13,6 @@ export async function openProjectFromHistory(
     // If the Space no longer exists, the session opens in the current one.
     if (getSpaceStore().spaces[spaceId]) getSpaceStore().setActiveSpace(spaceId);
   }
-  await getProjectStore().loadProjectFromHistory(historyLoadOf(project));
+  await getProjectStore().loadProjectFromHistory(project);
   await navigate('/');
 }

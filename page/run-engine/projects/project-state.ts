@@ -1,11 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FollowUpSource } from '#api/backend.ts';
-import type { CloudProject, StoredHistory } from '#api/cloud.ts';
+import type { CloudProject, GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
-import type { HistoryLoad } from './history-records.ts';
 import type { NavLead } from './nav-lead.ts';
 import { toProjectMetaFromRuntime } from './project-records.ts';
 import type { ModelSelection, ProjectRuntime, QueuedMessage } from './project-types.ts';
@@ -164,14 +163,10 @@ export interface NavLeadActions {
 }
 
 export interface HistoryActions {
-  /** Rebuilds the session, shows it and returns its id. */
-  loadProjectFromHistory(load: HistoryLoad): Promise<string>;
+  /** Shows the session with all its tasks and returns its id. */
+  loadProjectFromHistory(history: GroupedHistoryProject): Promise<string>;
   /** Adds the tasks that an open session is missing. */
-  mergeProjectHistory(
-    projectId: string,
-    tasks: StoredHistory[],
-    defaultQuestion?: string,
-  ): Promise<void>;
+  mergeProjectHistory(projectId: string, tasks: StoredHistory[]): Promise<void>;
   /** Fetches what the session that the user is looking at still lacks. Never fails. */
   hydrateProjectFromCloudHistory(projectId: string, options?: HydrationOptions): Promise<void>;
 }

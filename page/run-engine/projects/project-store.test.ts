@@ -84,7 +84,7 @@ test('what the page made on its own goes unless somebody used it', () => {
   make('synced', { serverSynced: true });
   make('spoken');
   const chat = getProjectStore().getActiveChatStore('spoken')?.getState();
-  chat?.addMessage(chat.activeTaskId ?? '', userMessage('Hello'));
+  chat?.updateTask(chat.activeTaskId ?? '', { messages: [userMessage('Hello')] });
   make('queued');
   addQueuedMessage('queued', 'Hello', []);
   createProject({ id: 'named', name: 'Report' });
@@ -129,7 +129,7 @@ test('leads follow open chats, and the history changes only the others', () => {
 
   const observer = vi.fn();
   const stop = projectStore.subscribe(observer);
-  chat?.addMessage(taskId, userMessage('More words'));
+  chat?.updateTask(taskId, { messages: [userMessage('More words')] });
   expect(observer).not.toHaveBeenCalled();
   stop();
 

@@ -11,7 +11,6 @@ import { historyActions } from './history-loading.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
 import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
 import { projectActions } from './project-actions.ts';
-import { clearProjectCache } from './project-cache.ts';
 import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
@@ -54,10 +53,7 @@ export function useActiveChat<Selected>(select: (chat: ChatState | null) => Sele
 export function startProjects(): void {
   followChatsForNavLeads(projectStore);
   const watchUnopened = createUnopenedSessions(projectStore);
-  registerUserCache((userId) => {
-    forgetSessions();
-    return clearProjectCache(userId);
-  });
+  registerUserCache(forgetSessions);
   registerRuntimeProjects({
     listProjects: () => Object.values(getProjectStore().projects),
     createProject: (project) => void getProjectStore().createProject(project),

@@ -1,23 +1,17 @@
-import { closeTaskStream, taskStreams } from '../chat/stream/task-streams.ts';
-import { forgetTask } from '../chat/task/task-registries.ts';
+import { closeTaskStream } from '../chat/stream/task-streams.ts';
+import { cancelAutoConfirm } from '../chat/task/plan-confirmation.ts';
+import { forgetRecorded } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';
 
-/**
- * Closes all of the session's streams or, with `keepsLive`, only its playbacks, which would otherwise go
- * on writing to chats that are no longer shown.
- */
-export function closeProjectStreams(
-  { chatStores }: ProjectRuntime,
-  { keepsLive = false } = {},
-): void {
+/** Ends whatever this page reads of the session. Its runs go on. */
+export function closeProjectStreams({ chatStores }: ProjectRuntime): void {
   for (const chat of Object.values(chatStores)) {
     for (const taskId of Object.keys(chat.getState().tasks)) {
-      const stream = taskStreams.get(taskId);
-      if (keepsLive && stream?.live) continue;
-      if (stream?.store === chat) closeTaskStream(taskId);
-      forgetTask(taskId);
-      if (!keepsLive) runEventIngressRegistry.disconnect(taskId);
+      closeTaskStream(taskId);
+      cancelAutoConfirm(taskId);
+      forgetRecorded(taskId);
+      runEventIngressRegistry.disconnect(taskId);
     }
   }
 }

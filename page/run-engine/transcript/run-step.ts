@@ -1,9 +1,12 @@
 import type { StepName } from '#api/run-stream.ts';
 import { asRecord } from '../events/json-value.ts';
 
+/** What happens to a run without any agent saying so. */
+export type RunTurn = 'attempt:begun' | 'attempt:ended' | 'files:found';
+
 /** One thing that happened in a run, whichever way the page learned of it. */
 export interface RunStep {
-  step: StepName;
+  step: StepName | RunTurn;
   data: unknown;
   /** Its name within the run: the same in the live stream and in the journal. */
   key: string;
@@ -17,7 +20,7 @@ export interface RunStep {
  * Names the steps of one source in their order. The live stream numbers nothing, but both sources tell
  * a run from its beginning, so that the third tool call of the one is the third of the other.
  */
-export function createStepNamer(): (step: StepName, data: unknown) => string {
+export function createStepNamer(): (step: RunStep['step'], data: unknown) => string {
   const counts = new Map<string, number>();
   return (step, data) => {
     const identity = identityOf(step, data);
@@ -26,17 +29,18 @@ export function createStepNamer(): (step: StepName, data: unknown) => string {
     counts.set(step, count);
     return `${step}#${count}`;
   };
-}
 
-/** What is known by an id of its own may be told more than once. */
-function identityOf(step: StepName, data: unknown): unknown {
-  switch (step) {
-    case 'ask':
-    case 'human_reply':
-      return asRecord(data).interaction_id;
-    case 'error':
-      return 'run';
-    default:
-      return undefined;
+  /** What is known by an id of its own may be told more than once. */
+  function identityOf(step: RunStep['step'], data: unknown): unknown {
+    switch (step) {
+      case 'ask':
+      case 'human_reply':
+        return asRecord(data).interaction_id;
+      case 'error':
+        // Each attempt may fail once.
+        return `run${counts.get('attempt:begun') ?? ''}`;
+      default:
+        return undefined;
+    }
   }
 }

@@ -1,12 +1,7 @@
 import type { SessionMode } from '#api/backend.ts';
-import { FINISHED_RUN_STATUSES } from '../chat/task/run-status.ts';
+import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { newTask, userMessage } from '../chat/task/task.ts';
-import type {
-  ChatAttachment,
-  ChatTask,
-  DurableRunStatus,
-  Subtask,
-} from '../chat/task/task-types.ts';
+import type { ChatAttachment, ChatTask, Subtask } from '../chat/task/task-types.ts';
 
 /**
  * What this page knows of a task and no service tells: what the user sent, attached, answered, saved
@@ -24,22 +19,51 @@ export interface TaskRecord {
   executionId?: string;
   /** The cloud's record of the task; absent until the cloud has taken it. */
   historyId?: string;
-  answers: { interactionId: string; text: string; at: number }[];
-  /** The plan as the user saved it, and since when it runs. */
-  plan?: { subtasks: Subtask[]; startedAt?: number };
-  isPaused?: boolean;
-  /** Ended by the user. */
+  /** What the cloud hasn't taken yet. */
+  unsaved?: { record?: HistoryRecord; change?: HistoryChange };
+  answers: Answer[];
+  plan?: SavedPlan;
+  pause?: Pause;
+  /** Ended by the user, in epoch milliseconds. */
   stoppedAt?: number;
   /** What the page itself had to say, such as why the task didn't begin. */
   notice?: { text: string; isFailure: boolean };
+  /** What must happen once, whichever tab comes first. */
+  done?: string[];
+  /** Somebody else's task: there is nothing to confirm. */
+  isPlayback?: boolean;
+}
+
+interface Answer {
+  /** The message that asked. */
+  askId: string;
+  /** Empty for a decision. */
+  text: string;
+  at: number;
+}
+
+/** A plan as the user left it. */
+interface SavedPlan {
+  /** The message that brought it. */
+  id: string;
+  subtasks: Subtask[];
+  /** Since when it is carried out, in epoch milliseconds. */
+  startedAt?: number;
+}
+
+interface Pause {
+  /** Epoch milliseconds; absent while the agents work. */
+  since?: number;
+  /** How long earlier pauses were, in milliseconds. */
+  total: number;
 }
 
 /** The task before anything was heard of its run. */
 export function taskOfRecord(record: TaskRecord): ChatTask {
-  const { taskId, question, attaches, createdAt, sessionMode, executionId } = record;
+  const { taskId, question, attaches, createdAt, sessionMode, executionId, isPlayback } = record;
   const asked = userMessage(question, { id: `${taskId}/question`, attaches });
   return {
-    ...newTask(),
+    ...newTask(isPlayback ? 'share' : undefined),
     createdAt,
     sessionMode,
     isPending: true,
@@ -49,49 +73,41 @@ export function taskOfRecord(record: TaskRecord): ChatTask {
   };
 }
 
-/**
- * The task as the user finds it: what its steps made of it, and what only the page or the run list
- * knows.
- */
-export function presentTask(
-  task: ChatTask,
-  { isPaused, stoppedAt, notice, taskId }: TaskRecord,
-  runStatus: DurableRunStatus | undefined,
-): ChatTask {
-  const messages = notice
-    ? [
-        ...task.messages,
-        {
-          id: `${taskId}/notice`,
-          role: 'agent' as const,
-          content: notice.text,
-          isFailure: notice.isFailure,
-        },
-      ]
-    : task.messages;
-  if (task.status === 'finished') {
-    return { ...task, messages, durableRunStatus: task.durableRunStatus ?? runStatus };
-  }
-  const ended = stoppedAt
-    ? 'stopped'
-    : FINISHED_RUN_STATUSES.find((status) => status === runStatus);
-  if (ended || notice) {
-    return {
-      ...task,
-      messages,
-      status: 'finished',
-      isPending: false,
-      activeAsk: '',
-      askList: [],
-      taskTime: 0,
-      durableRunStatus: ended ?? runStatus,
+/** The task as the user finds it: what its steps made of it, and what only the page knows. */
+export function presentTask(task: ChatTask, record: TaskRecord): ChatTask {
+  const { stoppedAt, notice, taskId } = record;
+  const shown = withPause(task, record.pause);
+  if (notice) {
+    const { text: content, isFailure } = notice;
+    const message = {
+      id: `${taskId}/notice`,
+      role: 'agent' as const,
+      content,
+      ...(isFailure && { isFailure }),
     };
+    shown.messages = [...task.messages, message];
   }
-  const isAtWork = task.status === 'running';
+  if (task.status === 'finished' || !(notice || stoppedAt)) return shown;
+  const { elapsed, taskTime } = shown;
   return {
-    ...task,
-    messages,
-    durableRunStatus: runStatus,
-    ...(isPaused && isAtWork && { status: 'pause', taskTime: 0 }),
+    ...shown,
+    status: 'finished',
+    isPending: false,
+    activeAsk: '',
+    askList: [],
+    elapsed: elapsed + (taskTime && stoppedAt ? Math.max(0, stoppedAt - taskTime) : 0),
+    taskTime: 0,
+    ...(stoppedAt && { durableRunStatus: 'stopped' }),
   };
+}
+
+/** While the user has the task, its clock stands still. */
+function withPause(task: ChatTask, pause: Pause | undefined): ChatTask {
+  const { status, elapsed, taskTime } = task;
+  if (!pause) return { ...task };
+  const { since, total } = pause;
+  if (status !== 'running') return { ...task, elapsed: Math.max(0, elapsed - total) };
+  if (since === undefined) return { ...task, taskTime: taskTime + total };
+  const worked = Math.max(0, elapsed + since - taskTime - total);
+  return { ...task, status: 'pause', taskTime: 0, elapsed: worked };
 }

@@ -1,115 +1,127 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/user-caches.ts';
 import type { TaskRecord } from './task-record.ts';
 
-/** In place of a record that the user has deleted: what the cloud still lists must not bring it back. */
-interface Tombstone {
-  taskId: string;
-  projectId: string;
-  isDeleted: true;
-}
+type Key = [userId: number, projectId: string, taskId: string];
 
-type Entry = TaskRecord | Tombstone;
+/** A deleted task stays here as such: what the cloud still lists must not bring it back. */
+type Entry = TaskRecord & { isDeleted?: true };
 
 interface RecordsSchema extends DBSchema {
-  tasks: {
-    key: [userId: number, projectId: string, taskId: string];
-    value: Entry;
-  };
+  tasks: { key: Key; value: Entry };
 }
 
 type Listener = (record: TaskRecord) => void;
 
-/**
- * The page's own records of one user's tasks. A change counts at once, also for the other tabs; the
- * returned promise tells when it outlasts the page.
- */
-export class TaskRecords {
-  private readonly entries = new Map<string, Entry>();
-  private readonly listeners = new Set<Listener>();
-  private readonly otherTabs = openChannel();
+/** By task; those of one user. */
+const entries = new Map<string, Entry>();
+const listeners = new Set<Listener>();
 
-  constructor(private readonly userId: number) {
-    this.otherTabs?.addEventListener('message', ({ data }: MessageEvent<[number, Entry]>) => {
-      const [userId, entry] = data;
-      if (userId === this.userId) this.take(entry);
-    });
-  }
+/** Returns a function that stops listening. */
+export function onTaskRecord(listener: Listener): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
 
-  /** Whatever is known of the session's tasks, the oldest first. */
-  async load(projectId: string): Promise<TaskRecord[]> {
-    const range = IDBKeyRange.bound([this.userId, projectId], [this.userId, projectId, []]);
-    const saved = await openDatabase()
-      .then((database) => database.getAll('tasks', range))
-      .catch(() => []);
-    for (const entry of saved) {
+export function getTaskRecord(taskId: string): TaskRecord | undefined {
+  const entry = entries.get(taskId);
+  return entry?.isDeleted ? undefined : entry;
+}
+
+export function isTaskDeleted(taskId: string): boolean {
+  return entries.get(taskId)?.isDeleted === true;
+}
+
+/** Whatever is known of the session's tasks, the oldest first. */
+export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> {
+  try {
+    const range = IDBKeyRange.bound([userId(), projectId], [userId(), projectId, []]);
+    for (const entry of await (await openDatabase()).getAll('tasks', range)) {
       // What has changed since is newer than what was read.
-      if (!this.entries.has(entry.taskId)) this.entries.set(entry.taskId, entry);
+      if (!entries.has(entry.taskId)) entries.set(entry.taskId, entry);
     }
-    return [...this.entries.values()]
-      .filter((entry): entry is TaskRecord => entry.projectId === projectId && !isDeleted(entry))
-      .sort((one, other) => one.createdAt - other.createdAt);
+  } catch (error) {
+    console.warn(`Could not read the records of session ${projectId}:`, error);
   }
+  return [...entries.values()]
+    .filter((entry) => entry.projectId === projectId && !entry.isDeleted)
+    .sort((one, other) => one.createdAt - other.createdAt);
+}
 
-  get(taskId: string): TaskRecord | undefined {
-    const entry = this.entries.get(taskId);
-    return entry && !isDeleted(entry) ? entry : undefined;
-  }
+/** Counts at once; the returned promise tells when it outlasts the page. */
+export function saveTaskRecord(record: TaskRecord): Promise<void> {
+  return write(record, () => record);
+}
 
-  isDeleted(taskId: string): boolean {
-    const entry = this.entries.get(taskId);
-    return entry !== undefined && isDeleted(entry);
-  }
+/** Does nothing for a task that has no record. */
+export async function changeTaskRecord(taskId: string, change: Partial<Entry>): Promise<void> {
+  const known = getTaskRecord(taskId);
+  // Another tab may have changed something else.
+  if (known) await write({ ...known, ...change }, (saved) => ({ ...(saved ?? known), ...change }));
+}
 
-  save(record: TaskRecord): Promise<void> {
-    return this.write(record);
-  }
+export function deleteTaskRecord(taskId: string): Promise<void> {
+  return changeTaskRecord(taskId, { isDeleted: true });
+}
 
-  async change(taskId: string, change: Partial<TaskRecord>): Promise<void> {
-    const record = this.get(taskId);
-    if (record) await this.write({ ...record, ...change });
-  }
+/**
+ * Whether this tab is the first to do it, and therefore the one that does. For a task without a record
+ * there is nothing left to do.
+ */
+export async function claimForTask(taskId: string, deed: string): Promise<boolean> {
+  const known = getTaskRecord(taskId);
+  if (!known || known.done?.includes(deed)) return false;
+  const done = [...(known.done ?? []), deed];
+  take({ ...known, done });
+  let isFirst = true;
+  await write({ ...known, done }, (saved = known) => {
+    isFirst = !saved.done?.includes(deed);
+    return { ...saved, done: isFirst ? [...(saved.done ?? []), deed] : saved.done };
+  });
+  return isFirst;
+}
 
-  delete(projectId: string, taskId: string): Promise<void> {
-    return this.write({ projectId, taskId, isDeleted: true });
-  }
+/** It failed, and may be tried again. */
+export function releaseForTask(taskId: string, deed: string): Promise<void> {
+  const done = getTaskRecord(taskId)?.done?.filter((one) => one !== deed);
+  return changeTaskRecord(taskId, { done });
+}
 
-  /** Returns a function that stops listening. */
-  subscribe(listener: Listener): () => void {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  }
-
-  close(): void {
-    this.listeners.clear();
-    this.otherTabs?.close();
-  }
-
-  private async write(entry: Entry): Promise<void> {
-    this.take(entry);
-    this.otherTabs?.postMessage([this.userId, entry]);
-    try {
-      const database = await openDatabase();
-      await database.put('tasks', entry, [this.userId, entry.projectId, entry.taskId]);
-    } catch (error) {
-      // The page goes on without: only a reload would miss it.
-      console.warn(`Could not keep the record of task ${entry.taskId}:`, error);
-    }
-  }
-
-  private take(entry: Entry): void {
-    this.entries.set(entry.taskId, entry);
-    if (isDeleted(entry)) return;
-    for (const listener of this.listeners) listener(entry);
+async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): Promise<void> {
+  take(entry);
+  otherTabs?.postMessage([userId(), entry]);
+  try {
+    const transaction = (await openDatabase()).transaction('tasks', 'readwrite');
+    const key: Key = [userId(), entry.projectId, entry.taskId];
+    await transaction.store.put(merge(await transaction.store.get(key)), key);
+    await transaction.done;
+  } catch (error) {
+    // The page goes on without: only a reload would miss it.
+    console.warn(`Could not keep the record of task ${entry.taskId}:`, error);
   }
 }
 
-function isDeleted(entry: Entry): entry is Tombstone {
-  return 'isDeleted' in entry;
+function take(entry: Entry): void {
+  entries.set(entry.taskId, entry);
+  if (!entry.isDeleted) for (const listener of listeners) listener(entry);
 }
+
+function userId(): number {
+  return getAuthStore().user_id ?? 0;
+}
+
+const otherTabs = openChannel();
 
 function openChannel(): BroadcastChannel | null {
-  return typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('quelix:tasks');
+  // Nothing else would keep a test from ending.
+  if (typeof BroadcastChannel === 'undefined' || typeof indexedDB === 'undefined') return null;
+  const channel = new BroadcastChannel('quelix:tasks');
+  channel.addEventListener('message', ({ data }: MessageEvent<[number, Entry]>) => {
+    const [id, entry] = data;
+    if (id === userId()) take(entry);
+  });
+  return channel;
 }
 
 let database: Promise<IDBPDatabase<RecordsSchema>> | undefined;
@@ -131,7 +143,8 @@ function forgetDatabase(): void {
   database = undefined;
 }
 
-registerUserCache(async (userId) => {
-  const range = IDBKeyRange.bound([userId], [userId, []]);
-  await (await openDatabase()).delete('tasks', range);
+registerUserCache(async (id) => {
+  entries.clear();
+  if (typeof indexedDB === 'undefined') return;
+  await (await openDatabase()).delete('tasks', IDBKeyRange.bound([id], [id, []]));
 });

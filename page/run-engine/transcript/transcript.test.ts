@@ -71,12 +71,16 @@ test('what the user answered, started and attached is there after a reload', () 
   for (const [step, data] of RUN.slice(0, 4)) open.takeLive(step, data, 1000);
   expect(open.task.taskInfo.map(({ content }) => content)).toEqual(['Look', '']);
 
-  const plan = { subtasks: [{ id: 's1', content: 'Look well' }], startedAt: 2000 };
+  const plan = {
+    id: 'to_sub_tasks#1',
+    subtasks: [{ id: 's1', content: 'Look well' }],
+    startedAt: 2000,
+  };
   open.changeRecord({ ...RECORD, plan });
   expect(open.task).toMatchObject({ status: 'running', taskInfo: [{ content: 'Look well' }] });
   for (const [step, data] of RUN.slice(4, 11)) open.takeLive(step, data, 1000);
   expect(open.task).toMatchObject({ activeAsk: 'w', askList: [{ content: 'Sure?' }] });
-  const record = { ...RECORD, plan, answers: [{ interactionId: 'i1', text: 'a | b', at: 3000 }] };
+  const record = { ...RECORD, plan, answers: [{ askId: 'ask:i1', text: 'a | b', at: 3000 }] };
   open.changeRecord(record);
 
   const reloaded = new Transcript(record);

@@ -1,9 +1,10 @@
-import type { StepName } from '#api/run-stream.ts';
-import type { ChatTask, DurableRunStatus } from '../chat/task/task-types.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 import { foldStep } from './folds/index.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, type RunStep } from './run-step.ts';
 import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';
+
+type StepKind = RunStep['step'];
 
 /**
  * What happened in one task, told once. Its run is heard of in two ways: the live stream is quick and may
@@ -18,20 +19,21 @@ export class Transcript {
   /** So many steps from the beginning are in their final order. */
   private settled = 0;
   private folded: ChatTask;
-  private runStatus: DurableRunStatus | undefined;
   private shown: ChatTask | undefined;
+  /** Questions whose answer from the record is in the task. */
+  private answered = new Set<string>();
 
   constructor(private record: TaskRecord) {
     this.folded = taskOfRecord(record);
   }
 
   get task(): ChatTask {
-    this.shown ??= presentTask(this.folded, this.record, this.runStatus);
+    this.shown ??= presentTask(this.folded, this.record);
     return this.shown;
   }
 
   /** A step of the live stream. Returns whether it is news. */
-  takeLive(step: StepName, data: unknown, at = Date.now()): boolean {
+  takeLive(step: StepKind, data: unknown, at = Date.now()): boolean {
     const key = this.nameLive(step, data);
     if (this.places.has(key)) return false;
     this.append({ step, data, key, at, order: 0 });
@@ -39,13 +41,21 @@ export class Transcript {
   }
 
   /** A step of the journal, which tells them in order. Returns whether it is news. */
-  takeJournaled(step: StepName, data: unknown, at: number): boolean {
+  takeJournaled(step: StepKind, data: unknown, at: number): boolean {
     const key = this.nameJournaled(step, data);
     const place = this.places.get(key);
     if (place !== undefined) {
       this.settled = Math.max(this.settled, place + 1);
       return false;
     }
+    // The record told it, and will again.
+    if (step === 'human_reply' && this.answered.has(key.replace('human_reply', 'ask')))
+      return false;
+    // The agents' own last word came first.
+    const { status, durableRunStatus } = this.folded;
+    const isOver = status === 'finished' && durableRunStatus !== 'interrupted';
+    if (step === 'attempt:ended' && isOver) return false;
+
     const news = { step, data, key, at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
     else {
@@ -60,20 +70,16 @@ export class Transcript {
   /** The user has answered, saved, started, paused or stopped something. */
   changeRecord(record: TaskRecord): void {
     const before = this.record;
+    if (record === before) return;
     this.record = record;
     this.shown = undefined;
-    const isSame =
+    const isLonger =
       record.question === before.question &&
       record.attaches === before.attaches &&
-      record.plan?.startedAt === before.plan?.startedAt;
-    if (!isSame) this.rebuild();
-    else this.takeAnswers();
-  }
-
-  setRunStatus(status: DurableRunStatus | undefined): void {
-    if (status === this.runStatus) return;
-    this.runStatus = status;
-    this.shown = undefined;
+      record.plan === before.plan &&
+      before.answers.every((answer, index) => answer === record.answers[index]);
+    if (isLonger) this.takeAnswers();
+    else this.rebuild();
   }
 
   private append(step: RunStep): void {
@@ -84,7 +90,9 @@ export class Transcript {
 
   private rebuild(): void {
     this.folded = taskOfRecord(this.record);
+    this.shown = undefined;
     this.places.clear();
+    this.answered.clear();
     for (const [index, step] of this.steps.entries()) {
       this.places.set(step.key, index);
       this.fold(step, index + 1);
@@ -96,13 +104,16 @@ export class Transcript {
     this.folded = foldStep(before, { ...step, order });
     if (this.folded === before) return;
     this.shown = undefined;
-    if (step.step === 'to_sub_tasks') this.takePlan();
+    if (step.step === 'to_sub_tasks') this.takePlan(step);
     if (step.step === 'ask') this.takeAnswers();
   }
 
-  private takePlan(): void {
-    const { plan } = this.record;
-    if (!plan || findPlan(this.folded)?.isConfirm !== false) return;
+  private takePlan({ at }: RunStep): void {
+    const { plan, isPlayback } = this.record;
+    const waiting = findPlan(this.folded);
+    if (waiting?.isConfirm !== false) return;
+    if (isPlayback) this.folded = { ...this.folded, ...startPlan(this.folded, at) };
+    if (plan?.id !== waiting.id) return;
     const { subtasks, startedAt } = plan;
     this.folded = startedAt
       ? { ...this.folded, ...startPlan(this.folded, startedAt, subtasks) }
@@ -111,11 +122,12 @@ export class Transcript {
 
   /** Answers that were given here, as long as the journal hasn't told them. */
   private takeAnswers(): void {
-    for (const { interactionId, text, at } of this.record.answers) {
-      const isAsked = this.places.has(`ask:${interactionId}`);
-      if (!isAsked || this.folded.resolvedInteractionIds.includes(interactionId)) continue;
-      const key = `human_reply:${interactionId}`;
-      const data = { interaction_id: interactionId, reply: text };
+    for (const { askId, text, at } of this.record.answers) {
+      if (this.answered.has(askId) || !this.places.has(askId)) continue;
+      this.answered.add(askId);
+      const [, id] = /^ask:(.*)$/s.exec(askId) ?? [];
+      const key = askId.replace('ask', 'human_reply');
+      const data = { ...(id && { interaction_id: id }), reply: text };
       const step: RunStep = { step: 'human_reply', data, key, at, order: this.steps.length };
       this.folded = foldStep(this.folded, step);
       this.shown = undefined;

@@ -49,14 +49,14 @@ export async function editRequest(task: ShownTask): Promise<void> {
 }
 
 export async function decide(
-  { chat, taskId }: ShownTask,
+  { taskId }: ShownTask,
   ask: ChatMessage,
   decision: 'approved' | 'rejected',
   scope: ApprovalScope,
 ): Promise<void> {
   const actorId = String(getAuthStore().user_id ?? '');
   try {
-    await decideApproval(chat, taskId, ask, { decision, scope }, actorId);
+    await decideApproval(taskId, ask, { decision, scope }, actorId);
   } catch (error) {
     showError(error, translate('chat.control-decision-failed'));
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { settle } from '#page/testing/services.ts';
 import { replaySharedTask } from './replay-shared-task.ts';
 
 let services: RunServices;
@@ -14,6 +15,7 @@ test("a shared task is played under its own id, and its link can't lead to anoth
   const info = '/api/v1/chat/share/info/..%2F..%2Fuser';
   services.answer(`GET ${info}`, () => ({ question: 'Compare apps|secret' }));
   await replaySharedTask(PROJECT, '../../user__task-1');
+  await settle();
   const paths = services.asked.map(({ path }) => path);
   expect(paths).toContain('/api/v1/chat/share/playback/..%2F..%2Fuser?delay_time=0.1');
   expect(services.chat.getState().activeTaskId).toBe('task-1');

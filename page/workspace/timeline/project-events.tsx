@@ -12,7 +12,6 @@ import { getProjectEventStore, type ProjectEventSnapshot } from '#page/run-engin
 import {
   type HydrationState,
   IDLE_HYDRATION,
-  LiveRuns,
   ProjectHydration,
 } from '#page/run-engine/history/index.ts';
 
@@ -40,12 +39,11 @@ interface ProjectEventProviderProps {
   children: ReactNode;
 }
 
-/** Loads a project's history and follows its runs while it is shown. */
+/** Loads the history of a project while it is shown. */
 export function ProjectEventProvider({ projectId: id, children }: ProjectEventProviderProps) {
   const projectId = id || null;
   const snapshot = useEventSnapshot(projectId);
   const hydration = useHydration(projectId);
-  useLiveRuns(projectId);
   const events = useMemo(
     () => ({ projectId, snapshot, hydration }),
     [projectId, snapshot, hydration],
@@ -75,19 +73,4 @@ function useHydration(projectId: string | null): HydrationState {
     };
   }, [projectId]);
   return state;
-}
-
-function useLiveRuns(projectId: string | null): void {
-  useEffect(() => {
-    if (!projectId) return;
-    const store = getProjectEventStore(projectId);
-    const runs = new LiveRuns(store);
-    const update = () => runs.update(store.getSnapshot());
-    const unsubscribe = store.subscribe(update);
-    update();
-    return () => {
-      unsubscribe();
-      runs.end();
-    };
-  }, [projectId]);
 }

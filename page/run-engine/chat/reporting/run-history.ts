@@ -1,20 +1,31 @@
-import type { HistoryRecord } from '#api/cloud.ts';
+import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { cloudPost } from '#page/foundation/requests/cloud.ts';
+import { cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 
-/**
- * Adds the stream's current task to the user's history. Updates that the stream sends meanwhile go to the
- * new record too.
- */
+/** One request after the other for each task: a change needs the record, and the last one counts. */
+const queues = new Map<string, Promise<unknown>>();
+
+function inTurn<Value>(taskId: string, act: () => Promise<Value>): Promise<Value> {
+  const done = (queues.get(taskId) ?? Promise.resolve()).then(act);
+  const settled = done.catch(() => {});
+  queues.set(taskId, settled);
+  void settled.then(() => {
+    if (queues.get(taskId) === settled) queues.delete(taskId);
+  });
+  return done;
+}
+
+/** Adds the stream's current task to the user's history. Until the cloud takes it, the page keeps it. */
 export async function createHistory(
   run: RunStream,
   question: string,
   more: Pick<HistoryRecord, 'workdir_mode'> = {},
 ): Promise<void> {
   const { projectId, taskId, model } = run;
-  if (!projectId) return;
   const { modelType, user_id } = getAuthStore();
   const isCloud = (getProjects().getProjectModel(projectId)?.modelType ?? modelType) === 'cloud';
   const record: HistoryRecord = {
@@ -36,10 +47,38 @@ export async function createHistory(
     status: 1,
     tokens: 0,
   };
-  const created = cloudPost('/api/v1/chat/history', record).then(({ id }) => {
+  void changeTaskRecord(taskId, { unsaved: { record } });
+  await inTurn(taskId, () => saveHistory(taskId));
+}
+
+/** Updates the cloud's record in the background. */
+export function updateHistory(taskId: string, change: HistoryChange): void {
+  const { unsaved } = getTaskRecord(taskId) ?? {};
+  const whole = { ...unsaved?.change, ...change };
+  void changeTaskRecord(taskId, { unsaved: { ...unsaved, change: whole } });
+  inTurn(taskId, () => saveHistory(taskId)).catch((error) =>
+    console.error('History update failed:', error),
+  );
+}
+
+/** Gives the cloud what it hasn't taken of the task yet. */
+export function retryHistory(taskId: string): Promise<void> {
+  return inTurn(taskId, () => saveHistory(taskId));
+}
+
+async function saveHistory(taskId: string): Promise<void> {
+  const { projectId = '', unsaved, historyId } = getTaskRecord(taskId) ?? {};
+  if (unsaved?.record && !historyId) {
+    const { id } = await cloudPost('/api/v1/chat/history', unsaved.record);
     if (id === undefined) throw new Error('The history service gave no record');
-    return String(id);
-  });
-  run.history = created.catch(() => undefined);
-  getProjects().setHistoryId(projectId, await created);
+    const { change } = getTaskRecord(taskId)?.unsaved ?? {};
+    void changeTaskRecord(taskId, { historyId: String(id), unsaved: change && { change } });
+    getProjects().setHistoryId(projectId, String(id));
+  }
+  const saved = getTaskRecord(taskId);
+  const change = saved?.unsaved?.change;
+  if (!saved?.historyId || !change) return;
+  await cloudPut(at('/api/v1/chat/history/{historyId}', { historyId: saved.historyId }), change);
+  const { unsaved: now } = getTaskRecord(taskId) ?? {};
+  if (now?.change === change) void changeTaskRecord(taskId, { unsaved: undefined });
 }

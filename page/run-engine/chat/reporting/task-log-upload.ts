@@ -3,9 +3,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 
 /** Sends the log of the user's own run to the cloud. Failures are only logged. */
-export async function uploadTaskLog(taskId: string, startType?: string): Promise<void> {
-  // Playbacks have no log of their own.
-  if (startType) return;
+export async function uploadTaskLog(taskId: string): Promise<void> {
   try {
     const { desktopApi } = getHost();
     const { email, token } = getAuthStore();

@@ -14,9 +14,10 @@ import {
   toRemoteSubAgentSettings,
 } from '../../models/remote-sub-agent.ts';
 import { buildSearchConfig } from '../../search-settings.ts';
+import { getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
 import { createHistory } from '../reporting/run-history.ts';
-import { type RunStream, taskOf } from '../stream/run-stream.ts';
+import type { RunStream } from '../stream/run-stream.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
 import {
@@ -37,8 +38,8 @@ export async function resolveRunLanguage(): Promise<string> {
 }
 
 /** Gathers everything that the backend needs for a new run. */
-export async function assembleRun(run: RunStream, projectId: string): Promise<ChatRunRequest> {
-  const { start, taskId, sessionMode } = run;
+export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
+  const { start, taskId, sessionMode, projectId } = run;
   const { email, user_id, token } = getAuthStore();
   const workers = ownWorkers();
   const project = getProjects().getProjectById(projectId);
@@ -53,13 +54,12 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
   const new_agents = await describeWorkers(workers, gateway);
   const env_path = await findEnvironmentFile(email);
 
-  assignSpace(run, projectId);
-  const messages = taskOf(run)?.messages ?? [];
-  const question = start.question || messages[0]?.content || '';
+  assignSpace(run);
+  const record = getTaskRecord(taskId);
+  const question = record?.question ?? '';
   if (!start.skipHistoryCreate) await createHistory(run, question, { workdir_mode });
   else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
 
-  const lastQuestion = messages.findLast(({ role }) => role === 'user')?.content;
   const isResumed = start.resumeRequestId !== undefined;
   return {
     space_id: run.spaceId,
@@ -68,9 +68,7 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
     run_id: taskId,
     space_root_path: spaceFolder(run.spaceId),
     workdir_mode,
-    question: isResumed
-      ? lastQuestion || translate('chat.resume-interrupted-task')
-      : start.question || lastQuestion || '',
+    question: question || (isResumed ? translate('chat.resume-interrupted-task') : ''),
     email: email ?? '',
     user_id: user_id ?? undefined,
     ...model,
@@ -78,7 +76,7 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
     installed_mcp: gateway ?? { mcpServers: {} },
     language: run.language,
     allow_local_system: true,
-    attaches: (start.attaches ?? taskOf(run)?.attaches ?? []).map(({ filePath }) => filePath),
+    attaches: (record?.attaches ?? []).map(({ filePath }) => filePath),
     summary_prompt: '',
     new_agents,
     ...(await findBrowsers(needsBrowser(workers, sessionMode, question))),
@@ -93,8 +91,8 @@ export async function assembleRun(run: RunStream, projectId: string): Promise<Ch
   };
 }
 
-/** Playbacks belong to a Space too. */
-export function assignSpace(run: RunStream, projectId: string): void {
+function assignSpace(run: RunStream): void {
+  const { projectId } = run;
   const { getProjectById, setProjectSpace } = getProjects();
   run.spaceId = resolveRunSpaceId(projectId);
   if (run.spaceId && run.spaceId !== getProjectById(projectId)?.spaceId) {

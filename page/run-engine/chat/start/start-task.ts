@@ -8,13 +8,13 @@ import {
   trackTaskFailed,
   trackTaskSubmitted,
 } from '#page/foundation/usage-events.ts';
-import type { ChatStore, TaskStart } from '../chat-state.ts';
+import { getTaskRecord } from '../../transcript/task-records.ts';
+import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
-import { startPlayback } from '../playback/start-playback.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
-import { isStillWanted, openRun, updateTaskOf } from '../stream/run-stream.ts';
+import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
-import { failureMessage, userMessage } from '../task/task.ts';
+import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
 import { assembleRun, resolveRunLanguage } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
 import { settleSessionMode } from './settle-session-mode.ts';
@@ -22,57 +22,50 @@ import { settleSessionMode } from './settle-session-mode.ts';
 const BACKEND_WAIT_MS = 60_000;
 const BACKEND_POLL_MS = 500;
 
-export async function startTask(
-  store: ChatStore,
-  taskId: string,
-  start: TaskStart = {},
-): Promise<void> {
-  const { type } = start;
-  if (type) return startPlayback(store, taskId, { ...start, type });
-  const { projectId } = start;
+export async function startTask(taskId: string, start: TaskStart): Promise<void> {
+  const { projectId, resumeRequestId } = start;
   if (!projectId) throw new Error(translate('chat.no-active-session'));
   if (!getProjects().getProjectById(projectId)) {
     throw new Error(translate('chat.selected-session-unavailable'));
   }
   const sessionMode = settleSessionMode(projectId, start.sessionMode);
   trackStart(start, sessionMode);
-  const placed = placeRun(projectId, taskId, start);
+  const placed = placeTask(projectId, resumeRequestId || start.preserveTaskId ? taskId : undefined);
   const run = openRun(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
-  updateTaskOf(run, { sessionMode });
+  const recorded = recordTask(run);
 
-  console.log('[startTask] Checking if backend is ready...');
   const isReady = await waitForLocalBackend(BACKEND_WAIT_MS, BACKEND_POLL_MS);
+  await recorded;
   // The user may have ended the session or the task meanwhile.
   if (!isStillWanted(run)) return;
   if (!isReady) {
     trackTaskFailed({ error_type: 'backend_unavailable', session_mode: sessionMode });
-    const notice = failureMessage(translate('chat.backend-not-ready'));
-    run.store.getState().addMessage(run.taskId, notice);
-    endUnstartedTask(run.store, run.taskId);
+    const text = translate('chat.backend-not-ready');
+    endUnstartedTask(run.taskId, { text, isFailure: true });
     return;
   }
-  console.log('[startTask] Backend is ready, proceeding with task...');
 
-  const historyId = start.historyId ?? getProjects().getHistoryId(projectId) ?? undefined;
-  run.history = Promise.resolve(historyId);
   try {
     run.language = await resolveRunLanguage();
-    const body = await assembleRun(run, projectId);
+    const body = await assembleRun(run);
     if (!isStillWanted(run)) return;
-    if (start.resumeRequestId) {
-      const resumption = { request_id: start.resumeRequestId, reason: 'explicit_resume' };
+    if (resumeRequestId) {
+      const resumption = { request_id: resumeRequestId, reason: 'explicit_resume' };
       await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
       if (!isStillWanted(run)) return;
+      takeUpAgain(run);
     }
-    const ended = openStream(run, { url: '/chat', body });
-    if (!start.awaitAdmission && !start.resumeRequestId) {
+    const ended = openStream(run, body);
+    if (!start.awaitAdmission && !resumeRequestId) {
       ended.catch((error) => console.error(`SSE admission failed for task ${run.taskId}:`, error));
       return;
     }
     const closedFirst = 'Run stream closed before Resume admission completed';
     await waitForStream(run, ended, run.admission.promise, closedFirst);
   } catch (error) {
-    endUnstartedTask(run.store, run.taskId);
+    const reason = (error as Error).message || translate('chat.task-admission-failed');
+    const text = translate('chat.error-message', { message: reason });
+    endUnstartedTask(run.taskId, { text, isFailure: true });
     throw error;
   }
 }
@@ -88,38 +81,37 @@ function trackStart({ executionId }: TaskStart, mode: SessionMode): void {
   if (mode === 'workforce') trackFeatureUsed('multi_agent', { session_mode: mode });
 }
 
-/** A new run gets a new task; an interrupted one continues in its own. */
-function placeRun(projectId: string, taskId: string, start: TaskStart) {
-  const projects = getProjects();
-  if (start.resumeRequestId) {
-    const holder = projects
-      .getAllChatStores(projectId)
-      .find(({ chatStore }) => chatStore.getState().tasks[taskId]);
-    if (holder) projects.setActiveChatStore(projectId, holder.chatId);
-    const placed = holder ? { taskId, chatStore: holder.chatStore } : appendTask(projectId, taskId);
-    const { setActiveTaskId, updateTask } = placed.chatStore.getState();
-    setActiveTaskId(placed.taskId);
-    updateTask(placed.taskId, { status: 'pending', isPending: true, hasWaitConfirm: false });
-    return placed;
-  }
-
-  console.log('Creating a new Chat Instance for current project on end');
-  const placed = appendTask(projectId, start.preserveTaskId ? taskId : undefined);
-  const { executionId, question, attaches = [] } = start;
-  placed.chatStore.getState().updateTask(placed.taskId, ({ messages }) => ({
-    isPending: true,
-    status: 'pending',
-    source: executionId ? 'trigger' : 'user',
+/** Writes down what the user asked for, or that an interrupted task goes on. */
+function recordTask({ chat, taskId, start, projectId, sessionMode }: RunStream): Promise<void> {
+  const { question = '', attaches = [], executionId, historyId, resumeRequestId } = start;
+  const known = resumeRequestId ? getTaskRecord(taskId) : undefined;
+  return beginTask(chat, {
+    createdAt: Date.now(),
+    question,
+    attaches: [...attaches],
+    answers: [],
+    ...known,
+    taskId,
+    projectId,
+    sessionMode,
     ...(executionId && { executionId }),
-    ...(question && {
-      messages: [...messages, userMessage(question, { attaches: [...attaches] })],
-      hasMessages: true,
-    }),
-  }));
-  return placed;
+    ...(historyId && { historyId }),
+    stoppedAt: undefined,
+    notice: undefined,
+    pause: undefined,
+    done: [],
+  });
 }
 
-function appendTask(projectId: string, taskId?: string) {
+/** The journal will tell it too. */
+function takeUpAgain({ taskId }: RunStream): void {
+  const task = findRecorded(taskId);
+  task?.transcript.takeLive('attempt:begun', {});
+  if (task) showTask(task);
+}
+
+/** A new run gets a new task; an interrupted one continues in its own. */
+function placeTask(projectId: string, taskId?: string) {
   const placed = getProjects().appendInitChatStore(projectId, taskId);
   if (!placed) throw new Error(translate('chat.selected-session-unavailable'));
   return placed;

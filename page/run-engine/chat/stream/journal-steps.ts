@@ -1,83 +1,49 @@
-import { isRecord } from '#api/json.ts';
-import type { StepName } from '#api/run-stream.ts';
+import type { RunEvent } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
+import { asRecord } from '../../events/json-value.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
 
-const DEDUP_WINDOW = 2048;
+/** Returns null for events that don't change what the chat shows. */
+export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'at'> | null {
+  const { event_type: type, legacy_step, created_at } = event;
+  const payload = asRecord(event.payload);
+  const at = stepTimestampMs(created_at) ?? Date.now();
 
-/** A chat step whose data hasn't been checked yet. */
-export interface RawStep {
-  step: StepName;
-  data: unknown;
-  timestamp?: number;
-  created_at?: string | number;
-  /** Its position in the run. */
-  timelineSequence?: number;
-}
-
-/** Converts an event of a run's journal to a chat step, or to null if it has none. */
-export function durableEventToChatStep(event: unknown): RawStep | null {
-  if (!isRecord(event)) return null;
-  const { event_type, created_at, legacy_step } = event;
-  const payload = isRecord(event.payload) ? event.payload : undefined;
-  const timestamp = Number.isFinite(created_at) ? (created_at as number) : undefined;
-  const makeStep = (step: StepName, data: unknown): RawStep => ({ step, data, timestamp });
-
-  switch (event_type) {
+  switch (type) {
     case 'approval.decided':
     case 'interaction.resolved':
-      if (typeof payload?.interaction_id !== 'string') return null;
-      return makeStep('human_reply', { ...payload, __durable_interaction_resolution: true });
+      if (typeof payload.interaction_id !== 'string') return null;
+      return { step: 'human_reply', data: payload, at };
     case 'run.failed': {
-      const { message, error_type } = payload ?? {};
+      const { message } = payload;
       const hasMessage = typeof message === 'string' && message.trim() !== '';
-      return makeStep('error', {
-        message: hasMessage ? message : translate('chat.run-no-final-response'),
-        ...(typeof error_type === 'string' && { error_type }),
-      });
+      const told = hasMessage ? message : translate('chat.run-no-final-response');
+      return { step: 'error', data: { ...payload, message: told }, at };
     }
     case 'artifact.manifest.finalized':
-      return Array.isArray(payload?.artifacts) ? makeStep('artifact_manifest', payload) : null;
+      return Array.isArray(payload.artifacts)
+        ? { step: 'artifact_manifest', data: payload, at }
+        : null;
     case 'artifact.uploaded':
-      return typeof payload?.artifact_id === 'string'
-        ? makeStep('artifact_uploaded', payload)
-        : null;
+      return { step: 'artifact_uploaded', data: payload, at };
+    case 'run.attempt_created':
+      // The first one is the task itself.
+      return Number(payload.attempt_number) > 1 ? { step: 'attempt:begun', data: {}, at } : null;
+    case 'run.completed':
+    case 'run.cancelled':
+    case 'run.deadline_reached':
+    case 'run.interrupted':
+    case 'runtime.interrupted':
+      return { step: 'attempt:ended', data: { status: RUN_LIFECYCLE_STATUS_MAP.get(type) }, at };
     default:
-      return typeof legacy_step === 'string' && legacy_step
-        ? makeStep(legacy_step as StepName, event.payload)
-        : null;
+      return legacy_step ? { step: legacy_step, data: event.payload, at } : null;
   }
 }
 
-export interface DurableReplayState {
-  lastSequence: number;
-  /** In order of arrival. */
-  recentEventIds: Set<string>;
-}
-
-export function createDurableReplayState(initialSequence = 0): DurableReplayState {
-  return { lastSequence: Math.max(0, Math.trunc(initialSequence)), recentEventIds: new Set() };
-}
-
-/** Returns whether the event is new, and remembers it. */
-export function acceptDurableReplayEvent(
-  state: DurableReplayState,
-  event: unknown,
-  messageId: string,
-): boolean {
-  if (!isRecord(event)) return false;
-  const position =
-    typeof event.sequence === 'number' || !messageId.trim() ? event.sequence : Number(messageId);
-  const sequence = Number.isInteger(position) ? (position as number) : undefined;
-  const id = typeof event.event_id === 'string' ? event.event_id : '';
-  if (sequence === undefined && !id) return false;
-  if (sequence !== undefined && sequence <= state.lastSequence) return false;
-  if (state.recentEventIds.has(id)) return false;
-
-  if (sequence !== undefined) state.lastSequence = sequence;
-  if (id) state.recentEventIds.add(id);
-  if (state.recentEventIds.size > DEDUP_WINDOW) {
-    const [oldest = ''] = state.recentEventIds;
-    state.recentEventIds.delete(oldest);
-  }
-  return true;
+/** Services tell times in seconds, in milliseconds or as a text. */
+export function stepTimestampMs(value: unknown): number | undefined {
+  if (typeof value === 'number') return value < 1e12 ? value * 1000 : value;
+  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
+  return Number.isNaN(time) ? undefined : time;
 }

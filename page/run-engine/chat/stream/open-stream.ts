@@ -1,25 +1,30 @@
-import {
-  type EventStreamOptions,
-  localEventStream,
-} from '#page/foundation/requests/event-stream.ts';
-import { type RunStream, releaseStream } from './run-stream.ts';
-import { streamHandlers } from './stream-handlers.ts';
+import type { ChatRunRequest } from '#api/backend.ts';
+import { localEventStream } from '#page/foundation/requests/event-stream.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { fetchProjectRuns, runEventIngressRegistry } from '../../events/index.ts';
+import { reportExecutionStatus } from '../reporting/execution-report.ts';
+import { endUnstartedTask } from '../task/end-task.ts';
+import { findPlanMessage } from '../task/plan-confirmation.ts';
+import { findRecorded } from '../task/recorded-tasks.ts';
+import { AdmissionError, requireEventStream } from './admission-error.ts';
+import { type RunStream, releaseStream, taskOf } from './run-stream.ts';
+import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
 
-type StreamRequest = Pick<EventStreamOptions, 'url' | 'method' | 'body' | 'extraHeaders'>;
+/** A task that hasn't started after this time is given up, because the user has no way to stop it. */
+const GIVE_UP_AFTER_MS = 60_000;
+const RETRY_MS = 1000;
+
+const LOST_CONNECTION =
+  /Failed to fetch|ECONNREFUSED|NetworkError|ERR_NETWORK_CHANGED|ERR_INTERNET_DISCONNECTED/;
 
 /** Returns a promise that settles when the stream ends. */
-export function openStream(run: RunStream, request: StreamRequest): Promise<void> {
-  const { taskId, entry } = run;
-  if (taskStreams.has(taskId)) {
-    // The old stream would add steps to the same task, or to a store that is no longer shown.
-    console.log(`Task ${taskId} already has an active SSE connection, aborting old one`);
-    closeTaskStream(taskId);
-  }
+export function openStream(run: RunStream, body: ChatRunRequest): Promise<void> {
+  const { taskId, entry, projectId } = run;
+  if (taskStreams.has(taskId)) closeTaskStream(taskId);
   taskStreams.set(taskId, entry);
-  const { signal } = entry.controller;
-  const ended = localEventStream({ ...request, signal, ...streamHandlers(run) });
-  if (run.projectId && !run.type) keepSessionStream(run.projectId, entry, ended);
+  const ended = carry(run, body);
+  keepSessionStream(projectId, entry, ended);
   return ended;
 }
 
@@ -45,4 +50,105 @@ export async function waitForStream(
     throw error;
   }
   ended.catch((error) => console.error(`SSE stream failed for task ${taskId}:`, error));
+}
+
+/** Until the backend has ended the stream, or the run's journal tells the rest. */
+async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
+  const { signal } = run.entry.controller;
+  let lostSince: number | undefined;
+  try {
+    while (!signal.aborted) {
+      try {
+        await connect(run, body, () => {
+          lostSince = undefined;
+        });
+        if (taskOf(run)?.status === 'finished') return;
+        if (await isJournaled(run)) return followJournal(run);
+        endUnanswered(run, translate('chat.run-no-final-response'));
+        return;
+      } catch (error) {
+        if (signal.aborted || taskOf(run)?.status === 'finished') return;
+        if (!isLostConnection(error)) throw error;
+        lostSince ??= Date.now();
+        const isHopeless = Date.now() - lostSince > GIVE_UP_AFTER_MS;
+        if (isHopeless && isWaitingForSteps(run)) throw error;
+        console.warn(`The stream of task ${run.taskId} was lost:`, error);
+      }
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      // Asked for again, a run that is at work may be started twice or refused.
+      if (!signal.aborted && (await isJournaled(run))) return followJournal(run);
+    }
+  } catch (error) {
+    run.admission.reject(error);
+    if (isLostConnection(error)) endUnanswered(run, translate('chat.backend-not-ready'));
+    // After a restart the backend has no runs. A task that was already answered doesn't need one.
+    else if (!taskOf(run)?.hasWaitConfirm) endRefused(run, error);
+    const task = findRecorded(run.taskId);
+    if (task) void reportExecutionStatus(task, 'cancelled');
+    throw error;
+  } finally {
+    releaseStream(run);
+  }
+}
+
+async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void): Promise<void> {
+  const { projectId, taskId, entry } = run;
+  await localEventStream({
+    url: '/chat',
+    body,
+    signal: AbortSignal.any([entry.controller.signal]),
+    async onopen(response) {
+      await requireEventStream(response);
+      onOpen();
+      run.admission.resolve();
+      runEventIngressRegistry.ensureLocal(projectId, taskId);
+    },
+    onmessage(message) {
+      try {
+        takeMessage(run, message);
+      } catch (error) {
+        console.error(`Failed to handle a message for task ${run.taskId}:`, error);
+      }
+    },
+    onerror(error) {
+      throw error;
+    },
+  });
+}
+
+/** Throws nothing: a backend that doesn't answer is asked again with the run itself. */
+async function isJournaled({ projectId, taskId }: RunStream): Promise<boolean> {
+  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
+  return Array.isArray(runs) && runs.some(({ run_id }) => run_id === taskId);
+}
+
+function followJournal(run: RunStream): void {
+  run.admission.resolve();
+  runEventIngressRegistry.ensureLocal(run.projectId, run.taskId, { reconnect: true });
+}
+
+function isLostConnection(error: unknown): boolean {
+  return error instanceof TypeError || LOST_CONNECTION.test((error as Error)?.message ?? '');
+}
+
+/** The user can't stop a task that is neither running nor waiting for them. */
+function isWaitingForSteps(run: RunStream): boolean {
+  const task = taskOf(run);
+  return task?.status === 'pending' && !task.hasWaitConfirm && !findPlanMessage(task);
+}
+
+function endUnanswered(run: RunStream, text: string): void {
+  const task = taskOf(run);
+  if (task?.status === 'finished' || task?.hasWaitConfirm) return;
+  endUnstartedTask(run.taskId, { text, isFailure: true });
+}
+
+function endRefused({ taskId }: RunStream, error: unknown): void {
+  const refusal = error instanceof AdmissionError ? error : undefined;
+  const reason = refusal?.userMessage?.trim() || (error as Error)?.message?.trim();
+  const message = reason || translate('chat.task-admission-failed');
+  const notice = refusal?.needsInput
+    ? { text: translate('chat.control-input-required-message', { message }), isFailure: false }
+    : { text: translate('chat.error-message', { message }), isFailure: true };
+  endUnstartedTask(taskId, notice);
 }

@@ -1,12 +1,8 @@
-import type { ChatStore } from '../chat-state.ts';
-
 /** An open stream that adds steps to a task. */
 export interface TaskStream {
   controller: AbortController;
   /** False for playbacks. */
   live: boolean;
-  /** The store of its current task. */
-  store: ChatStore;
 }
 
 /** Keyed by task id. Each task has at most one. */

@@ -1,31 +1,19 @@
-import { taskElapsedMs } from '../../events/index.ts';
-import type { ChatStore } from '../chat-state.ts';
-import { closeTaskStream, taskStreams } from '../stream/task-streams.ts';
-import { cancelAutoConfirm } from './task-registries.ts';
+import type { TaskRecord } from '../../transcript/task-record.ts';
+import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
+import { closeTaskStream } from '../stream/task-streams.ts';
 
 /** Ends the task on this page only. Callers tell the backend, if they can reach it. */
-export function endTask(store: ChatStore, taskId: string): void {
-  if (taskStreams.has(taskId)) console.log(`Stopping SSE connection for task ${taskId}`);
+export function endTask(taskId: string): void {
   closeTaskStream(taskId);
-  cancelAutoConfirm(taskId);
-  const { tasks, updateTask } = store.getState();
-  if (!tasks[taskId]) console.warn(`Task ${taskId} not found when trying to stop it`);
-  updateTask(taskId, (task) => ({
-    status: 'finished',
-    durableRunStatus: 'stopped',
-    elapsed: taskElapsedMs(task),
-    taskTime: 0,
-    autoConfirmDeadline: null,
-  }));
+  void changeTaskRecord(taskId, { stoppedAt: Date.now() });
 }
 
 /** Ends a task whose run never started, so that it doesn't seem to wait for an answer. */
-export function endUnstartedTask(store: ChatStore, taskId: string): void {
+export function endUnstartedTask(taskId: string, notice: NonNullable<TaskRecord['notice']>): void {
   closeTaskStream(taskId);
-  store.getState().updateTask(taskId, (task) => ({
-    isPending: false,
-    status: 'finished',
-    elapsed: taskElapsedMs(task),
-    taskTime: 0,
-  }));
+  const known = getTaskRecord(taskId);
+  // The first reason is the cause of the others.
+  if (known?.notice || known?.stoppedAt) return;
+  // No run will need it.
+  void changeTaskRecord(taskId, { notice, unsaved: undefined });
 }

@@ -1,5 +1,4 @@
-import type { ChatStore } from '../chat-state.ts';
-import type { ChatMessage, ChatTask } from './task-types.ts';
+import type { ChatMessage } from './task-types.ts';
 
 /** Whether the user's message answers the question directly before it. */
 export function isAskReply(messages: ChatMessage[], messageId: string): boolean {
@@ -23,26 +22,4 @@ export function collectAnsweredInteractionIds(messages: ChatMessage[]): Set<stri
 
 function isAsk({ role, step }: ChatMessage): boolean {
   return role === 'agent' && step === 'ask';
-}
-
-/** Removes the question, and ignores it if it is sent again. */
-export function markInteractionResolved(store: ChatStore, taskId: string, id: string): void {
-  if (!id) return;
-  const isOther = ({ interaction }: ChatMessage) => interaction?.interaction_id !== id;
-  store
-    .getState()
-    .updateTask(taskId, ({ messages, askList, resolvedInteractionIds: resolved }) => ({
-      ...(!messages.every(isOther) && { messages: messages.filter(isOther) }),
-      ...(!askList.every(isOther) && { askList: askList.filter(isOther) }),
-      ...(!resolved.includes(id) && { resolvedInteractionIds: [...resolved, id] }),
-    }));
-}
-
-export function isInteractionKnown(task: ChatTask, id: string): boolean {
-  return (
-    task.resolvedInteractionIds.includes(id) ||
-    [...task.messages, ...task.askList].some(
-      ({ interaction }) => interaction?.interaction_id === id,
-    )
-  );
 }

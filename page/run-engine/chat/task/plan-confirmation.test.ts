@@ -47,7 +47,7 @@ test('a plan that is being edited waits for its user, and counts anew once it is
   }));
   await wait(10);
   expect(started()).toBe(0);
-  expect(services.task()).toMatchObject({ planDirty: false, autoConfirmDeadline: null });
+  expect(services.task()).toMatchObject({ planDirty: true, autoConfirmDeadline: null });
 
   await chat.savePlan(taskId());
   expect(services.requestsTo(`PUT /task/${PROJECT}`).at(-1)?.body?.task).toMatchObject([

@@ -54,7 +54,7 @@ export function closeSubtasks(
   };
 }
 
-export function closeEach(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
+function closeEach(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
   return subtasks.map((subtask) =>
     ['completed', 'failed', 'skipped'].includes(subtask.status ?? '')
       ? subtask

@@ -22,7 +22,7 @@ test.each<[string, Partial<ChatTask>, string, string]>([
   ['paused', { messages: [plan(true)], status: 'pause' }, 'running', 'running'],
   ['answered', { messages: [asked], hasWaitConfirm: true }, 'input', 'default'],
   ['finished', { messages: [asked], status: 'finished' }, 'input', 'default'],
-  ['played back', { status: 'finished', type: 'replay' }, 'finished', 'default'],
+  ['played back', { status: 'finished', type: 'share' }, 'finished', 'default'],
 ])('a task that is %s', (_name, more, phase, activity) => {
   const task = { ...newTask(), ...more };
   expect(getTaskPhase(task)).toBe(phase);

@@ -140,7 +140,8 @@ export interface BrowserSnapshot {
 }
 
 export interface ChatTask {
-  type?: 'replay' | 'share' | '';
+  /** A playback of a task that somebody has shared. */
+  type?: 'share';
   source: 'user' | 'trigger';
   messages: ChatMessage[];
   /** The project's name, a vertical bar, then a summary. */
@@ -177,8 +178,6 @@ export interface ChatTask {
   hasWaitConfirm: boolean;
   cotList: string[];
   newFileCount: number;
-  /** Seconds between the steps of a playback. */
-  delayTime: number;
   selectedFile: TaskFileEntry | null;
   snapshotsTemp: BrowserSnapshot[];
   /** The user controls the agents' browser. */
@@ -189,11 +188,12 @@ export interface ChatTask {
   streamingDecomposeText: string;
   /** The automation execution that this task belongs to. */
   executionId?: string;
-  nextExecutionId?: string;
   createdAt: number;
   sessionMode?: SessionMode;
   durableRunStatus?: DurableRunStatus;
   isContextExceeded?: boolean;
+  /** It was cut off and goes on: the agents may plan anew. */
+  isTakenUp?: boolean;
   artifactManifestFiles?: TaskFileEntry[];
   artifactManifestScanStatus?: string;
   artifactManifestTruncated?: boolean;

@@ -28,7 +28,6 @@ export function newTask(type?: ChatTask['type']): ChatTask {
     hasWaitConfirm: false,
     cotList: [],
     newFileCount: 0,
-    delayTime: 0,
     selectedFile: null,
     snapshotsTemp: [],
     isTakeControl: false,

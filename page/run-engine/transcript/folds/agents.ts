@@ -1,4 +1,3 @@
-import { agentDisplayName } from '../../chat/steps/agent-names.ts';
 import { changeAt, changeById } from '../../chat/task/subtasks.ts';
 import type {
   AgentLogEntry,
@@ -10,6 +9,7 @@ import type {
   TaskAgent,
 } from '../../chat/task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
+import { agentDisplayName } from './agent-names.ts';
 import type { Folds } from './fold.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';

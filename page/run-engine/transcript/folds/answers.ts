@@ -1,12 +1,12 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { readAssetRef, readManifest } from '../../chat/files/artifacts.ts';
 import { mergeTaskFileLists } from '../../chat/files/task-files.ts';
-import { endStepText } from '../../chat/steps/step-text.ts';
 import { TASK_STOPPED_SUMMARY } from '../../chat/task/run-status.ts';
 import { changeSubtask, closeSubtasks } from '../../chat/task/subtasks.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../../chat/task/task-types.ts';
 import type { Folds } from './fold.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
+import { endStepText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
 
 export const answerFolds: Folds<
@@ -114,7 +114,7 @@ export const answerFolds: Folds<
 };
 
 /** Nothing of it is at work or waits for the user any more. */
-function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
+export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
   return {
     status: 'finished',
     isPending: false,
@@ -149,7 +149,7 @@ function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) 
 }
 
 /** Files may be looked up, and uploaded, after the answer that lists them. */
-function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
+export function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
   const fileList = outputFilesOf({ ...task, ...change });
   const messages = task.messages.map((message) =>
     message.step === 'end' ? { ...message, fileList } : message,

@@ -1,4 +1,4 @@
-import { stepDisplayText } from '../../chat/steps/step-text.ts';
+import type { StepName } from '#api/run-stream.ts';
 import type { ChatTask } from '../../chat/task/task-types.ts';
 import { asRecord } from '../../events/json-value.ts';
 import type { RunStep } from '../run-step.ts';
@@ -8,10 +8,13 @@ import type { Folds } from './fold.ts';
 import { saidBy } from './messages.ts';
 import { planFolds } from './plan.ts';
 import { questionFolds } from './questions.ts';
+import { runFolds } from './run-turns.ts';
+import { stepDisplayText } from './step-text.ts';
 import { todoFolds } from './todos.ts';
 import { toolFolds } from './tools.ts';
 
-const folds: Partial<Folds> = {
+const folds: Partial<Folds> & typeof runFolds = {
+  ...runFolds,
   ...planFolds,
   ...agentFolds,
   ...toolFolds,
@@ -21,7 +24,14 @@ const folds: Partial<Folds> = {
 };
 
 /** What still counts for a task that has ended. */
-const STEPS_AFTER_END = ['artifact_manifest', 'artifact_uploaded', 'project_metadata'];
+const STEPS_AFTER_END: RunStep['step'][] = [
+  'artifact_manifest',
+  'artifact_uploaded',
+  'project_metadata',
+  'attempt:begun',
+  'attempt:ended',
+  'files:found',
+];
 
 type AnyFold = (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask>;
 
@@ -41,7 +51,8 @@ export function foldStep(task: ChatTask, step: RunStep): ChatTask {
 }
 
 function showStep({ messages }: ChatTask, _data: object, step: RunStep): Partial<ChatTask> {
-  const message = saidBy(step, stepDisplayText(step.data), { step: step.step, isConfirm: false });
+  const name = step.step as StepName;
+  const message = saidBy(step, stepDisplayText(step.data), { step: name, isConfirm: false });
   return { messages: [...messages, message] };
 }
 

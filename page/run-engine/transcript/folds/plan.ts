@@ -8,7 +8,12 @@ const BLANK_LINE: Subtask = { id: '', content: '', status: '' };
 export const planFolds: Folds<
   'confirmed' | 'new_task_state' | 'decompose_text' | 'project_metadata' | 'to_sub_tasks'
 > = {
-  confirmed: () => ({ isPending: true, hasWaitConfirm: false }),
+  confirmed: ({ sessionMode, taskTime }, _data, { at }) => ({
+    isPending: true,
+    hasWaitConfirm: false,
+    // One agent alone begins at once, a team with its plan.
+    ...(sessionMode === 'single-agent' && { taskTime: taskTime || at }),
+  }),
 
   new_task_state: () => ({}),
 
@@ -27,7 +32,8 @@ export const planFolds: Folds<
   to_sub_tasks(task, { sub_tasks, summary_task }, step) {
     const common = { sessionMode: 'workforce', streamingDecomposeText: '' } as const;
     const shown = findPlan(task);
-    if (shown?.isConfirm) return common;
+    const isOutdated = shown?.isConfirm === true && task.isTakenUp === true;
+    if (shown?.isConfirm && !isOutdated) return common;
     const given = Array.isArray(sub_tasks) ? sub_tasks : [];
     const plan = given.map((subtask): Subtask => ({ ...subtask, status: '' }));
     const planMessage = saidBy(step, '', {
@@ -43,7 +49,8 @@ export const planFolds: Folds<
       summaryTask: summary_task ?? '',
       taskInfo: [...plan, BLANK_LINE],
       taskRunning: plan,
-      ...(!shown && { messages: [...task.messages, notes, planMessage] }),
+      isTakenUp: false,
+      ...((!shown || isOutdated) && { messages: [...withoutPlan(task), notes, planMessage] }),
     };
   },
 };
@@ -65,6 +72,12 @@ export function beginWork(task: ChatTask, at: number): Partial<ChatTask> {
   if (findPlan(task)?.isConfirm === false) return startPlan(task, at);
   if (task.status !== 'pending') return {};
   return { status: 'running', isPending: false, taskTime: task.taskTime || at };
+}
+
+export function withoutPlan(task: ChatTask): ChatMessage[] {
+  const plan = findPlan(task);
+  if (!plan) return task.messages;
+  return task.messages.filter(({ id }) => id !== plan.id && id !== `${plan.id}/notes`);
 }
 
 export function findPlan({ messages }: ChatTask): ChatMessage | undefined {

@@ -1,7 +1,7 @@
-import { stepDisplayText } from '../../chat/steps/step-text.ts';
 import type { ChatMessage, ChatTask, InteractionRequest } from '../../chat/task/task-types.ts';
 import type { Folds } from './fold.ts';
 import { answeredBy, saidBy } from './messages.ts';
+import { stepDisplayText } from './step-text.ts';
 
 /** Stands for an agent that didn't say who it is. */
 const NAMELESS_AGENT = 'agent';
@@ -76,9 +76,8 @@ function showQuestion({ messages }: ChatTask, ask: ChatMessage): Partial<ChatTas
   };
 }
 
-/** Words stay with their question; a decision has its place in the work log. */
+/** An answer stays with its question. A decision has no words, and what comes of it is in the work log. */
 function exchangeOf(ask: ChatMessage, reply: ChatMessage | ''): ChatMessage[] {
-  const isInWords = (ask.interaction?.interaction_type ?? 'question') === 'question';
-  if (!isInWords) return [];
+  if (ask.interaction?.interaction_type === 'approval') return [];
   return reply ? [ask, reply] : [ask];
 }

@@ -1,7 +1,7 @@
 import type { Todo } from '#api/run-stream.ts';
-import { SINGLE_AGENT_NAME } from '../../chat/steps/agent-names.ts';
 import { changeAt } from '../../chat/task/subtasks.ts';
 import type { Subtask, SubtaskStatus, TaskAgent } from '../../chat/task/task-types.ts';
+import { SINGLE_AGENT_NAME } from './agent-names.ts';
 import type { Folds } from './fold.ts';
 
 const STATUS: Partial<Record<Todo['status'], SubtaskStatus>> = {

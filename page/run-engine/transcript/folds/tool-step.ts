@@ -1,7 +1,8 @@
-import { toDisplayText } from '../../chat/steps/step-text.ts';
+import type { StepName } from '#api/run-stream.ts';
 import type { AgentLogEntry } from '../../chat/task/task-types.ts';
 import { asRecord, type JsonRecord } from '../../events/json-value.ts';
 import type { RunStep } from '../run-step.ts';
+import { toDisplayText } from './step-text.ts';
 
 /** A tool's message as the user should read it: without the call's own syntax. */
 export function normalizeToolkitStep(step: RunStep): RunStep & { data: JsonRecord } {
@@ -19,5 +20,5 @@ export function normalizeToolkitStep(step: RunStep): RunStep & { data: JsonRecor
 }
 
 export function logEntry({ step, data, order }: RunStep): AgentLogEntry {
-  return { step, data: asRecord(data), timelineSequence: order };
+  return { step: step as StepName, data: asRecord(data), timelineSequence: order };
 }

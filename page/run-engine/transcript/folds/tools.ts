@@ -1,9 +1,9 @@
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { isSingleAgentName, lastPart } from '../../chat/steps/agent-names.ts';
 import { resolveEventSubtaskId } from '../../chat/task/event-subtask.ts';
 import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../chat/task/subtasks.ts';
 import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../../chat/task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
+import { isSingleAgentName, lastPart } from './agent-names.ts';
 import type { Folds, Given } from './fold.ts';
 import { newSingleAgent } from './todos.ts';
 import { logEntry, normalizeToolkitStep } from './tool-step.ts';
@@ -89,7 +89,6 @@ export const toolFolds: Folds<
     const name = lastSegment(path);
     const id = resolveEventSubtaskId(task, agent_name, process_task_id);
     return {
-      newFileCount: task.newFileCount + 1,
       taskAssigning: changeSubtask(task.taskAssigning, id, ({ fileList = [] }, { agent_id }) => ({
         fileList: [...fileList, { name, type: lastPart(name), path, agent_id, task_id: id }],
       })),

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
@@ -68,17 +68,7 @@ test.each<[string, Partial<ChatTask>, string[]]>([
     { status: 'finished', messages: [asked, failureMessage('No'), end] },
     ['/chat'],
   ],
-  [
-    'a task of before a reload',
-    { type: 'replay', status: 'finished', messages: [asked, end] },
-    ['/chat'],
-  ],
-  ['a playback', { type: 'replay', messages: [asked] }, ['/chat']],
-  [
-    'a run that went on during a reload',
-    { type: 'replay', durableRunStatus: 'running', messages: [asked] },
-    [FOLLOW_UPS],
-  ],
+  ['a playback', { type: 'share', messages: [asked] }, ['/chat']],
   ['an open question', { activeAsk: 'browser_agent', messages: [asked, ask({})] }, [REPLY]],
   [
     'an open approval',
@@ -189,14 +179,18 @@ test('a message counts as queued if only the response was lost', async () => {
   expect(queue().map(({ task_id }) => task_id)).toEqual([id]);
 });
 
+/** A task at work that has these open questions. */
+async function askUser(...ids: string[]) {
+  const stream = await services.begin();
+  for (const interaction_id of ids) {
+    const question = { interaction_type: 'question', agent: 'browser_agent', question: 'Which?' };
+    await stream.send('ask', { ...question, interaction_id });
+  }
+}
+
 test('an answer goes to one question, and its files wait for the next message', async () => {
-  const next = ask({ interaction_id: 'i2' });
-  await send({
-    activeAsk: 'browser_agent',
-    messages: [asked, ask({})],
-    askList: [next],
-    attaches: [FILE],
-  });
+  await askUser('i1', 'i2');
+  await send({ attaches: [FILE] });
   expect(services.requestsTo(`POST ${REPLY}`)[0]?.body).toEqual({
     agent: 'browser_agent',
     reply: 'Go on',
@@ -206,7 +200,7 @@ test('an answer goes to one question, and its files wait for the next message', 
   expect(services.task()).toMatchObject({ askList: [], isPending: false, attaches: [FILE] });
   expect(services.task().messages.slice(2)).toMatchObject([
     { content: 'Go on', interactionResponseTo: 'i1' },
-    next,
+    { interaction: { interaction_id: 'i2' } },
   ]);
 
   await send({}, '');
@@ -218,10 +212,27 @@ test.each([
   ['is refused', () => ({ code: 1, text: 'Too late' }), '', 'Too late'],
   ['fails', () => refusal('No', 500), 'browser_agent', 'No'],
 ])('an answer that %s returns to the composer', async (_, reply, activeAsk, reason) => {
+  await askUser('i1');
   services.answer(`POST ${REPLY}`, reply);
-  await send({ activeAsk: 'browser_agent', messages: [asked, ask({})] });
+  await send({});
   expect(services.errors).toEqual([reason]);
   expect(getDraft(PROJECT).text).toBe('Go on');
-  expect(services.task()).toMatchObject({ activeAsk, isPending: false });
+  expect(services.task()).toMatchObject({ activeAsk });
   expect(services.task().messages).toHaveLength(2);
+});
+
+test('an answer whose receipt got lost is sent again, and counts', async () => {
+  await askUser('i1');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  services.answer(`POST ${REPLY}`, () => {
+    services.answer(`POST ${REPLY}`, { code: 1, text: 'Nothing waits' });
+    throw new TypeError('Failed to fetch');
+  });
+  const sending = send({});
+  await settle();
+  await vi.advanceTimersByTimeAsync(500);
+  await sending;
+  vi.useRealTimers();
+  expect(services.errors).toEqual([]);
+  expect(services.task().messages.at(-1)).toMatchObject({ role: 'user', content: 'Go on' });
 });

@@ -42,7 +42,9 @@ const chat = {
     getProjectStore()
       .getActiveChatStore()
       ?.getState()
-      .addMessage(id, { id: `${id}-${content.length}`, role: 'agent', content }),
+      .updateTask(id, ({ messages }) => ({
+        messages: [...messages, { id: `${id}-${content.length}`, role: 'agent', content }],
+      })),
   showTask: (projectId: string, taskId: string) =>
     getPageTabStore().setScrollToTurnRequest({ projectId, taskId }),
   isTurnRequested: () => getPageTabStore().scrollToTurnRequest !== null,

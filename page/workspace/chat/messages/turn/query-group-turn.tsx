@@ -54,11 +54,6 @@ export const QueryGroupTurn = memo(
             message={message}
             isTyped={message.id === view.typedMessageId}
             hasThinkingNotes={view.hasThinkingNotes}
-            canAnswer={
-              view.canAnswer &&
-              message.interaction?.run_id === taskId &&
-              !view.answeredInteractionIds.includes(message.interaction.interaction_id)
-            }
             scanStatus={view.scanStatus}
             isFileListTruncated={view.isFileListTruncated}
           />

@@ -5,10 +5,8 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { continueRecordedRun } from '#page/run-engine/control/index.ts';
 import { laterScreens } from '../../../later-screens.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
-import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { RunFilesCard } from '../run-files/run-files-card.tsx';
@@ -20,8 +18,6 @@ interface Props {
   message: ChatMessage;
   isTyped: boolean;
   hasThinkingNotes: boolean;
-  /** Whether a question can be answered here. */
-  canAnswer: boolean;
   scanStatus?: string;
   isFileListTruncated: boolean;
 }
@@ -33,21 +29,13 @@ export const TurnMessage = memo(function TurnMessage({
   message,
   isTyped,
   hasThinkingNotes,
-  canAnswer,
   scanStatus = 'complete',
   isFileListTruncated,
 }: Props) {
   const { t } = useTranslation();
-  const { id, step, content, attaches, interaction, fileList } = message;
-  if (step === 'ask') {
-    if (!canAnswer || !interaction) return null;
-    return (
-      <HumanInteractionCard
-        interaction={interaction}
-        onResolved={() => continueRecordedRun(chatStore, taskId, interaction.interaction_id)}
-      />
-    );
-  }
+  const { id, step, content, attaches, fileList } = message;
+  // It stands in the work log, and above the composer while it is open.
+  if (step === 'ask') return null;
   if (step === 'end') {
     const hasFiles = fileList?.length || isFileListTruncated || scanStatus !== 'complete';
     const files = hasFiles && (

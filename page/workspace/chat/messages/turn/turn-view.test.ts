@@ -59,7 +59,6 @@ test.each<[string, Partial<ChatTask>, string]>([
 test.each<[string, Partial<ChatTask>, string | undefined]>([
   ['the newest message of a task at work', { status: 'running' }, 'a'],
   ['nothing of a finished one', { status: 'finished' }, undefined],
-  ['nothing of a playback at once', { status: 'running', type: 'replay' }, undefined],
 ])('types out %s', (_, change, typedId) => {
   const task = { ...newTask(), ...single, messages: [query(), answer], ...change };
   const groups = groupQueryMessages(task.messages);

@@ -21,9 +21,6 @@ export interface TurnView {
   typedMessageId?: string;
   scanStatus?: string;
   isFileListTruncated: boolean;
-  /** If a recorded run is still going, its questions are answered in the chat. */
-  canAnswer: boolean;
-  answeredInteractionIds: string[];
 }
 
 export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup): TurnView {
@@ -67,8 +64,6 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
     typedMessageId: hasCardTask ? typedMessageIdOf(task) : undefined,
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
     isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
-    canAnswer: task.type === 'replay' && !hasRunEnded(task.durableRunStatus),
-    answeredInteractionIds: task.resolvedInteractionIds,
   };
 }
 
@@ -80,18 +75,13 @@ function isSingleAgentTask({
   return taskAssigning.some(({ type }) => type === 'single_agent');
 }
 
-/** An interrupted run may be resumed, and its question with it. */
-function hasRunEnded(status: ChatTask['durableRunStatus']): boolean {
-  return ['completed', 'failed', 'cancelled', 'stopped'].includes(status ?? '');
-}
-
 function hasText({ step, content }: ChatMessage): boolean {
   return step !== 'ask' && content.trim() !== '';
 }
 
-/** The newest message of a running task, unless a playback shows everything at once. */
-function typedMessageIdOf({ status, type, delayTime, messages }: ChatTask): string | undefined {
-  if (status !== 'running' || (type === 'replay' && delayTime === 0)) return undefined;
+/** The newest message of a running task. */
+function typedMessageIdOf({ status, messages }: ChatTask): string | undefined {
+  if (status !== 'running') return undefined;
   const last = messages.at(-1);
   return last?.role === 'agent' ? last.id : undefined;
 }

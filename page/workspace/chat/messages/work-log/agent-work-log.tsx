@@ -39,7 +39,7 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, clas
   return <WorkLog {...{ chatStore, taskId, task, className }} />;
 });
 
-function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTask }) {
+function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task: ChatTask }) {
   const bodyId = useId();
   const isRunning = task.status === 'running';
   const [reader] = useState(() => new StepReader());
@@ -51,9 +51,9 @@ function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTas
   const resolve = useCallback(
     (item: { interaction?: { interaction_id: string } }, answer?: string) => {
       const id = item.interaction?.interaction_id;
-      if (id) recordAnswer(chatStore, taskId, id, answer);
+      if (id) recordAnswer(taskId, id, answer);
     },
-    [chatStore, taskId],
+    [taskId],
   );
 
   const [isExpanded, setIsExpanded] = useState(isRunning);
@@ -67,8 +67,7 @@ function WorkLog({ chatStore, taskId, task, className }: Props & { task: ChatTas
   const isSingleAgent = task.sessionMode === 'single-agent';
   const shared = {
     taskRunning: isRunning,
-    humanInputReadOnly:
-      task.type === 'replay' || task.type === 'share' || task.status === 'finished',
+    humanInputReadOnly: task.type === 'share' || task.status === 'finished',
     onHumanInputResolved: resolve,
     onToggle: choose,
   };

@@ -1,7 +1,7 @@
-import { toDisplayText } from '#page/run-engine/chat/steps/step-text.ts';
 import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
 import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task/task-types.ts';
 import { taskElapsedMs } from '#page/run-engine/events/index.ts';
+import { toDisplayText } from '#page/run-engine/transcript/folds/step-text.ts';
 
 export type RunOutcome = DurableRunStatus | undefined;
 

@@ -1,5 +1,5 @@
-import { toDisplayText } from '#page/run-engine/chat/steps/step-text.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import { toDisplayText } from '#page/run-engine/transcript/folds/step-text.ts';
 import type {
   ActionBlock,
   MessageItem,

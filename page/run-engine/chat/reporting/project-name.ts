@@ -1,12 +1,12 @@
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { getProjects, tasksOfProject } from '../neighbours.ts';
-import type { RunStream } from '../stream/run-stream.ts';
+import type { RecordedTask } from '../task/recorded-tasks.ts';
 
 /**
  * Names a session after its first task only, because later the user knows it by that name. Returns the
  * session's name for the task's history record.
  */
-export function nameProject({ projectId, taskId }: RunStream, name: string): string {
+export function nameProject({ projectId, taskId }: RecordedTask, name: string): string {
   const title = name.trim();
   if (!projectId || !title) return title;
   const { getProjectById, updateProject } = getProjects();

@@ -1,0 +1,128 @@
+import type { StoredSnapshot } from '#api/cloud.ts';
+import { isRecord } from '#api/json.ts';
+import type { StepName } from '#api/run-stream.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { localEventStream } from '#page/foundation/requests/event-stream.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { asRecord, firstText } from '../../events/json-value.ts';
+import type { TaskRecord } from '../../transcript/task-record.ts';
+import type { ChatStore } from '../chat-state.ts';
+import { requireEventStream } from '../stream/admission-error.ts';
+import { stepTimestampMs } from '../stream/journal-steps.ts';
+import { openRecorded, type RecordedTask, showRecorded, showTask } from '../task/recorded-tasks.ts';
+import type { DurableRunStatus } from '../task/task-types.ts';
+import { withRecordedViews } from './recorded-views.ts';
+
+/** Seconds between the steps of a shared task. */
+const SHARED_DELAY = 0.1;
+
+/** Builds a task from the steps that the cloud has of it. Fails when it has none. */
+export async function loadFromCloud(
+  chat: ChatStore,
+  record: TaskRecord,
+  status: DurableRunStatus,
+): Promise<void> {
+  const { taskId } = record;
+  const { token } = getAuthStore();
+  const path = at('/api/v1/chat/steps/playback/{taskId}', { taskId }, { delay_time: 0 });
+  const headers = token ? { Authorization: `Bearer ${token}` } : undefined;
+  const player = createPlayer(chat, record);
+  await play(path, headers, taskId, player.take);
+  player.end(status);
+}
+
+/** Plays a task that somebody has shared. Anybody with the link may watch, signed in or not. */
+export async function playSharedTask(
+  chat: ChatStore,
+  task: Pick<TaskRecord, 'taskId' | 'projectId' | 'question'>,
+  shareToken: string,
+): Promise<void> {
+  const record = { ...task, createdAt: Date.now(), attaches: [], answers: [], isPlayback: true };
+  const player = createPlayer(chat, record);
+  player.show();
+  chat.getState().setActiveTaskId(task.taskId);
+  const query = { delay_time: SHARED_DELAY };
+  try {
+    await play(
+      at('/api/v1/chat/share/playback/{shareToken}', { shareToken }, query),
+      undefined,
+      task.taskId,
+      (...step) => {
+        player.take(...step);
+        player.show();
+      },
+    );
+    player.end('completed');
+  } catch (error) {
+    const text = (error as Error).message || translate('chat.replay-data-unavailable');
+    showRecorded(chat, { ...record, notice: { text, isFailure: true } });
+  }
+}
+
+type TakeStep = (step: StepName, data: unknown, at: number) => void;
+
+async function play(
+  path: string,
+  extraHeaders: Record<string, string> | undefined,
+  taskId: string,
+  take: TakeStep,
+): Promise<void> {
+  const cloud = await resolveCloudBaseUrl();
+  const snapshots = listOf<StoredSnapshot>(
+    await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId }),
+  );
+  let refusal: unknown;
+  await localEventStream({
+    url: cloud + path,
+    method: 'GET',
+    extraHeaders,
+    onopen: requireEventStream,
+    onmessage({ data: text }) {
+      if (!text) return;
+      const message: unknown = JSON.parse(text);
+      if (!isRecord(message)) return;
+      const { step, data, error, timestamp, created_at } = message;
+      if (typeof step === 'string') {
+        const time = stepTimestampMs(timestamp) ?? stepTimestampMs(created_at) ?? Date.now();
+        take(step as StepName, withRecordedViews(step, data, snapshots, cloud), time);
+      } else if (error !== undefined) refusal = error;
+    },
+    onerror(error) {
+      throw error;
+    },
+  });
+  if (refusal === undefined) return;
+  const isText = typeof refusal === 'string';
+  throw new Error(isText ? (refusal as string) : translate('chat.replay-data-unavailable'));
+}
+
+/** One recording may hold several tasks, each begun by a confirmed message. */
+function createPlayer(chat: ChatStore, first: TaskRecord) {
+  let task = openRecorded(chat, first);
+  let lastAt = first.createdAt;
+  let confirmations = 0;
+
+  function end(status: DurableRunStatus, ended: RecordedTask = task): void {
+    ended.transcript.takeJournaled('attempt:ended', { status }, lastAt);
+    showTask(ended);
+  }
+  const take: TakeStep = (step, data, time) => {
+    if (step === 'confirmed') confirmations += 1;
+    if (step === 'confirmed' && confirmations > 1) {
+      end('completed');
+      task = openRecorded(chat, {
+        ...first,
+        taskId: `${first.taskId}:${confirmations}`,
+        createdAt: first.createdAt + confirmations,
+        question: firstText(asRecord(data).question),
+        attaches: [],
+      });
+    }
+    lastAt = time;
+    task.transcript.takeJournaled(step, data, time);
+  };
+  return { take, end, show: () => showTask(task) };
+}

@@ -1,0 +1,112 @@
+import type { StepName } from '#api/run-stream.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { i18n, translate } from '#page/foundation/texts/translation.ts';
+import { asRecord } from '../../events/json-value.ts';
+import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
+import { reportRun } from '../../reports.ts';
+import { viewsOf } from '../../transcript/folds/agents.ts';
+import type { Given } from '../../transcript/folds/fold.ts';
+import { truncateSummary } from '../../transcript/folds/step-text.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
+import { getNotices, getProjects } from '../neighbours.ts';
+import type { RecordedTask } from '../task/recorded-tasks.ts';
+import { splitSummary } from '../task/task.ts';
+import type { ChatTask } from '../task/task-types.ts';
+import { reportExecutionStatus } from './execution-report.ts';
+import { nameProject } from './project-name.ts';
+import { afterEnd, afterFailure } from './run-end.ts';
+import { updateHistory } from './run-history.ts';
+import { uploadTaskLog } from './task-log-upload.ts';
+
+const DEFAULT_MAX_LENGTH = 100_000;
+
+interface News extends Pick<RunStep, 'step' | 'data'> {
+  /** The task before the step. */
+  before: ChatTask;
+}
+
+type Effects = {
+  [Name in StepName]?: (task: RecordedTask, data: Given<Name>, news: News) => unknown;
+};
+
+/** What a step asks of this page beside being shown. Nothing here happens when a session is opened. */
+const effects: Effects = {
+  project_metadata(task, { summary_task, project_name, project_summary }) {
+    const [head = '', ...rest] = summary_task?.trim().split('|') ?? [];
+    const name = nameProject(task, project_name || head);
+    if (!name) return;
+    const summary = truncateSummary((project_summary || rest.join('|')).trim());
+    updateHistory(task.taskId, {
+      project_name: name,
+      summary,
+      tokens: task.transcript.task.tokens,
+    });
+  },
+  to_sub_tasks: saveSummary,
+  deactivate_agent: saveSummary,
+
+  write_file({ projectId, taskId, chat }) {
+    chat.getState().updateTask(taskId, ({ newFileCount }) => ({ newFileCount: newFileCount + 1 }));
+    return reportRun('fileWritten', { projectId });
+  },
+
+  task_state(_task, { task_id }, { before }) {
+    for (const { id } of viewsOf(before, task_id ?? '')) {
+      getHost()
+        .desktopApi?.webviewDestroy(id)
+        .catch((error) => console.error(`Could not close browser view ${id}:`, error));
+    }
+  },
+
+  remove_task(_task, { task_id, project_id }) {
+    const queue = getProjects().getProjectById(project_id ?? '')?.queuedMessages ?? [];
+    if (!project_id || !task_id || !queue.some((message) => message.task_id === task_id)) return;
+    getProjects().removeQueuedMessage(project_id, task_id);
+    // The backend may have dropped it already.
+    cancelFollowUpRequest(project_id, task_id).catch(() => {});
+  },
+
+  context_too_long({ taskId }, { current_length = 0, max_length = DEFAULT_MAX_LENGTH }) {
+    const notices = getNotices();
+    notices.dismiss();
+    notices.error(
+      translate('chat.context-limit-exceeded', {
+        currentLength: current_length.toLocaleString(i18n.language),
+        maxLength: max_length.toLocaleString(i18n.language),
+      }),
+      { duration: Number.POSITIVE_INFINITY, closeButton: true },
+    );
+    return uploadTaskLog(taskId);
+  },
+
+  wait_confirm: (task) => reportExecutionStatus(task, 'completed'),
+  end: (task, _data, { data }) => afterEnd(task, data),
+  error: (task, { message, retryable }, { data }) =>
+    afterFailure(task, message || (typeof data === 'string' ? data : ''), retryable === true),
+};
+
+type AnyEffect = (task: RecordedTask, data: object, news: News) => unknown;
+
+/** Never fails: the run goes on all the same. */
+export async function actOnStep(task: RecordedTask, news: News): Promise<void> {
+  if (!Object.hasOwn(effects, news.step)) return;
+  const act = effects[news.step as StepName] as AnyEffect;
+  try {
+    await act(task, asRecord(news.data), news);
+  } catch (error) {
+    console.error(`Failed to act on step ${news.step} of task ${task.taskId}:`, error);
+  }
+}
+
+/** Names the session and its history record after the agents' summary. */
+function saveSummary(task: RecordedTask): void {
+  const { summaryTask, tokens } = task.transcript.task;
+  const { name: title, summary } = splitSummary(summaryTask);
+  const name = nameProject(task, title);
+  updateHistory(task.taskId, {
+    // An empty summary must not erase an earlier name.
+    ...(name && { project_name: name }),
+    ...(summary && { summary: truncateSummary(summary) }),
+    tokens,
+  });
+}

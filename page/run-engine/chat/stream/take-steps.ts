@@ -1,0 +1,49 @@
+import { journalAfter, onRunJournal } from '../../events/run-journals.ts';
+import type { RunStep } from '../../transcript/run-step.ts';
+import { actOnStep } from '../reporting/run-effects.ts';
+import { findRecorded, type RecordedTask, showTask } from '../task/recorded-tasks.ts';
+import { stepOfEvent } from './journal-steps.ts';
+
+/** The plan is shown about sixty times a second while it is being written, however fast it comes. */
+const PLAN_TEXT_MS = 16;
+
+const writtenPlans = new Set<string>();
+
+/** Takes a step of the live stream, and does what it asks of this page. */
+export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: unknown): void {
+  const { taskId, transcript } = task;
+  const before = transcript.task;
+  if (!transcript.takeLive(step, data)) return;
+  if (step === 'decompose_text') {
+    if (writtenPlans.has(taskId)) return;
+    writtenPlans.add(taskId);
+    setTimeout(() => {
+      writtenPlans.delete(taskId);
+      if (findRecorded(taskId) === task) showTask(task);
+    }, PLAN_TEXT_MS);
+    return;
+  }
+  showTask(task);
+  void actOnStep(task, { step, data, before });
+}
+
+/** Takes what the run's journal has told since. Only what happens now asks anything of this page. */
+export function takeJournal(task: RecordedTask, isLive = false): void {
+  const { transcript } = task;
+  const news = [];
+  for (const event of journalAfter(task.taskId, task.lastSequence)) {
+    task.lastSequence = event.sequence;
+    const told = stepOfEvent(event);
+    if (!told) continue;
+    const { step, data, at } = told;
+    const before = transcript.task;
+    if (transcript.takeJournaled(step, data, at) && isLive) news.push({ step, data, before });
+  }
+  showTask(task);
+  for (const step of news) void actOnStep(task, step);
+}
+
+onRunJournal((runId, isLive) => {
+  const task = findRecorded(runId);
+  if (task) takeJournal(task, isLive);
+});

@@ -1,0 +1,111 @@
+import type { TaskRecord } from '../../transcript/task-record.ts';
+import { onTaskRecord, saveTaskRecord } from '../../transcript/task-records.ts';
+import { Transcript } from '../../transcript/transcript.ts';
+import type { ChatStore } from '../chat-state.ts';
+import type { ChatTask } from './task-types.ts';
+
+/** A task that a chat shows as its record and its run tell it. */
+export interface RecordedTask {
+  readonly taskId: string;
+  readonly projectId: string;
+  readonly transcript: Transcript;
+  readonly chat: ChatStore;
+  /** Sequence of the last event that the transcript has of the run's journal. */
+  lastSequence: number;
+}
+
+const recordedTasks = new Map<string, RecordedTask>();
+
+type Listener = (task: RecordedTask) => void;
+const listeners = new Set<Listener>();
+
+/** Calls the listener whenever a task looks different. */
+export function onTaskShown(listener: Listener): void {
+  listeners.add(listener);
+}
+
+export function findRecorded(taskId: string): RecordedTask | undefined {
+  return recordedTasks.get(taskId);
+}
+
+/** Shows the task in this chat. Resolves when its record outlasts the page. */
+export function beginTask(chat: ChatStore, record: TaskRecord): Promise<void> {
+  const saved = saveTaskRecord(record);
+  showRecorded(chat, record);
+  return saved;
+}
+
+export function showRecorded(chat: ChatStore, record: TaskRecord): RecordedTask {
+  const task = openRecorded(chat, record);
+  showTask(task);
+  return task;
+}
+
+/** For a task whose steps come before it is shown. */
+export function openRecorded(chat: ChatStore, record: TaskRecord): RecordedTask {
+  const { taskId, projectId } = record;
+  const known = recordedTasks.get(taskId);
+  const task =
+    known?.chat === chat
+      ? known
+      : { taskId, projectId, transcript: new Transcript(record), chat, lastSequence: 0 };
+  recordedTasks.set(taskId, task);
+  task.transcript.changeRecord(record);
+  return task;
+}
+
+export function forgetRecorded(taskId: string): void {
+  recordedTasks.delete(taskId);
+}
+
+/** Call this after the transcript has taken steps. */
+export function showTask(recorded: RecordedTask): void {
+  const { chat, taskId, transcript } = recorded;
+  const { tasks } = chat.getState();
+  const task = withScreenState(transcript.task, tasks[taskId]);
+  if (tasks[taskId] && isSame(task, tasks[taskId])) return;
+  chat.setState({ tasks: inOrder({ ...tasks, [taskId]: task }, taskId) });
+  for (const listener of listeners) listener(recorded);
+}
+
+/** What the screens have made of the task doesn't depend on its run. */
+function withScreenState(task: ChatTask, shown: ChatTask | undefined): ChatTask {
+  if (!shown) return task;
+  return {
+    ...task,
+    attaches: shown.attaches,
+    activeWorkspace: shown.activeWorkspace,
+    activeAgent: shown.activeAgent,
+    selectedFile: shown.selectedFile,
+    newFileCount: shown.newFileCount,
+    snapshotsTemp: shown.snapshotsTemp,
+    isTakeControl: shown.isTakeControl,
+    autoConfirmDeadline: shown.autoConfirmDeadline,
+    planDirty: shown.planDirty,
+    ...(shown.planDirty && { taskInfo: shown.taskInfo }),
+  };
+}
+
+function isSame(task: ChatTask, shown: ChatTask): boolean {
+  const fields = Object.keys({ ...shown, ...task }) as (keyof ChatTask)[];
+  return fields.every((field) => Object.is(task[field], shown[field]));
+}
+
+/** Earlier tasks may arrive after later ones. */
+function inOrder(tasks: Record<string, ChatTask>, addedId: string): Record<string, ChatTask> {
+  const entries = Object.entries(tasks);
+  const { createdAt = 0 } = tasks[addedId] ?? {};
+  const isLast = entries.every(([id, task]) => id === addedId || task.createdAt <= createdAt);
+  if (isLast && entries.at(-1)?.[0] === addedId) return tasks;
+  const sorted = entries.toSorted(([, one], [, other]) => one.createdAt - other.createdAt);
+  return sorted.every(([id], index) => id === entries[index]?.[0])
+    ? tasks
+    : Object.fromEntries(sorted);
+}
+
+onTaskRecord((record) => {
+  const task = recordedTasks.get(record.taskId);
+  if (!task) return;
+  task.transcript.changeRecord(record);
+  showTask(task);
+});

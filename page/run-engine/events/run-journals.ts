@@ -1,0 +1,79 @@
+import type { RunEventPage, RunRecord } from '#api/backend.ts';
+import type { RunEvent } from '#api/run-stream.ts';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+
+export const JOURNAL_PAGE_SIZE = 500;
+
+/** The events of each run, as far as this page has read them: nobody asks for one twice. */
+const journals = new Map<string, { projectId: string; events: RunEvent[] }>();
+const pages = new Map<string, Promise<RunEventPage>>();
+
+type Reader = (runId: string, isLive: boolean) => void;
+const readers = new Set<Reader>();
+
+/** Calls the reader when there is more of a run. */
+export function onRunJournal(reader: Reader): void {
+  readers.add(reader);
+}
+
+export function announceJournal(runId: string, isLive: boolean): void {
+  for (const reader of readers) reader(runId, isLive);
+}
+
+export function journalAfter(runId: string, sequence: number): RunEvent[] {
+  return journals.get(runId)?.events.slice(sequence) ?? [];
+}
+
+export function lastReadSequence(runId: string): number {
+  return journals.get(runId)?.events.length ?? 0;
+}
+
+/** Keeps the event if it is the run's next one. */
+export function keepEvent(projectId: string, event: RunEvent): void {
+  const { run_id, sequence } = event;
+  const journal = journals.get(run_id) ?? { projectId, events: [] };
+  if (sequence !== journal.events.length + 1) return;
+  journal.events.push(event);
+  journals.set(run_id, journal);
+}
+
+export function forgetJournals(projectId: string): void {
+  for (const [runId, journal] of journals) {
+    if (journal.projectId === projectId) journals.delete(runId);
+  }
+}
+
+/** From memory, where it has the events. Those who ask at the same moment share an answer. */
+export function readJournalPage(runId: string, after: number): Promise<RunEventPage> {
+  const known = journalAfter(runId, after).slice(0, JOURNAL_PAGE_SIZE);
+  if (known.length > 0) {
+    const next_sequence = after + known.length;
+    return Promise.resolve({ run_id: runId, events: known, next_sequence, has_more: true });
+  }
+  const key = `${runId}:${after}`;
+  const asked = pages.get(key);
+  if (asked) return asked;
+  const query = { after_sequence: after, limit: JOURNAL_PAGE_SIZE };
+  const page = localGet(at('/runs/{runId}/events', { runId }), query);
+  pages.set(key, page);
+  const forget = () => void pages.delete(key);
+  page.then(forget, forget);
+  return page;
+}
+
+/** Reads what this page lacks of the run, up to its listed version. */
+export async function readJournal(
+  projectId: string,
+  { run_id: runId, version }: RunRecord,
+): Promise<void> {
+  while (lastReadSequence(runId) < version) {
+    const after = lastReadSequence(runId);
+    const { events } = await readJournalPage(runId, after);
+    for (const event of Array.isArray(events) ? events : []) keepEvent(projectId, event);
+    if (lastReadSequence(runId) === after) {
+      throw new Error(`The journal of run ${runId} ends at ${after} of ${version}`);
+    }
+  }
+  announceJournal(runId, false);
+}

@@ -1,0 +1,200 @@
+import type { RunRecord } from '#api/backend.ts';
+import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import type { ChatStore } from '../chat/chat-state.ts';
+import { loadFromCloud } from '../chat/playback/play-steps.ts';
+import { retryHistory } from '../chat/reporting/run-history.ts';
+import { takeJournal } from '../chat/stream/take-steps.ts';
+import { hasTaskStream } from '../chat/stream/task-streams.ts';
+import {
+  findRecorded,
+  forgetRecorded,
+  openRecorded,
+  showRecorded,
+} from '../chat/task/recorded-tasks.ts';
+import { TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
+import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
+import { firstText } from '../events/json-value.ts';
+import { journalAfter, readJournal } from '../events/run-journals.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import {
+  changeTaskRecord,
+  deleteTaskRecord,
+  getTaskRecord,
+  isTaskDeleted,
+  loadTaskRecords,
+  saveTaskRecord,
+} from '../transcript/task-records.ts';
+
+/** What the services answer; null for one that can't be reached. */
+export interface Sources {
+  runs(): Promise<RunRecord[] | null>;
+  history(): Promise<GroupedHistoryProject | null>;
+}
+
+/**
+ * Shows every task of a session: first what this computer knows, then what only the cloud has. Returns
+ * whether that is all of them.
+ */
+export async function loadSessionTasks(
+  chat: ChatStore,
+  projectId: string,
+  sources: Sources,
+): Promise<boolean> {
+  const records = await loadTaskRecords(projectId);
+  // Asked only now, so that it isn't older than the records.
+  const listing = sources.history();
+  const runs = await sources.runs();
+  const runOf = (taskId: string) => runs?.find(({ run_id }) => run_id === taskId);
+  const failed: string[] = [];
+
+  async function show(record: TaskRecord, load: () => Promise<void>): Promise<void> {
+    try {
+      await load();
+    } catch (error) {
+      console.error(`Failed to load task ${record.taskId}:`, error);
+      failed.push(record.taskId);
+    }
+  }
+  const showRun = (record: TaskRecord, run: RunRecord) =>
+    show(record, () => loadFromJournal(chat, record, run));
+
+  await Promise.all(
+    records.map((record) => {
+      const run = runOf(record.taskId);
+      if (findRecorded(record.taskId)?.chat === chat) return undefined;
+      if (run) return showRun(record, run);
+      // The backend has never heard of it, or can't say.
+      return record.notice && void showRecorded(chat, record);
+    }),
+  );
+
+  const history = await listing;
+  if (history) await forgetDeleted(chat, records, history.tasks ?? []);
+  const listed = history ? recordsOf(projectId, history) : recordsOfRuns(projectId, runs ?? []);
+  await Promise.all(
+    listed.map(({ record, task }) => {
+      if (findRecorded(record.taskId)?.chat === chat) return undefined;
+      const run = runOf(record.taskId);
+      if (run) return showRun(record, run);
+      const status = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY)
+        ? 'stopped'
+        : 'completed';
+      return show(record, () => loadFromCloud(chat, record, status));
+    }),
+  );
+
+  for (const record of records) {
+    const { taskId } = record;
+    const isKnown = findRecorded(taskId)?.chat === chat || isTaskDeleted(taskId);
+    // The page was closed before the task reached the backend.
+    if (!isKnown && runs && !hasTaskStream([taskId]) && !failed.includes(taskId)) {
+      const notice = { text: translate('chat.run-no-final-response'), isFailure: true };
+      showRecorded(chat, { ...record, notice });
+    }
+  }
+  for (const taskId of failed) showUnavailable(chat, taskId, listed);
+  return runs !== null && history !== null && failed.length === 0;
+}
+
+async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunRecord): Promise<void> {
+  const { projectId, taskId } = record;
+  await readJournal(projectId, run);
+  if (isTaskDeleted(taskId)) return;
+  const known = getTaskRecord(taskId) ?? record;
+  const question = known.question || askedInJournal(taskId);
+  // Shown whole, so that nothing seems to begin that has long ended.
+  takeJournal(openRecorded(chat, { ...known, question }));
+  if (isUnfinishedRun(run.status)) {
+    runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
+  }
+}
+
+function askedInJournal(taskId: string): string {
+  const said = journalAfter(taskId, 0).find(({ event_type }) => event_type === 'user.message');
+  return firstText(said?.payload.content);
+}
+
+/** So long a list may lack what the cloud has taken. */
+const NEW_MS = 60_000;
+
+interface ListedTask {
+  record: TaskRecord;
+  task?: StoredHistory;
+}
+
+/** In the cloud's list, each task that this computer has no record of gets one. */
+function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): ListedTask[] {
+  return tasks
+    .filter(({ task_id }) => task_id && !isTaskDeleted(task_id))
+    .map((task, index) => {
+      const { task_id: taskId, question, created_at } = task;
+      const historyId = String(task.id);
+      const known = getTaskRecord(taskId);
+      if (known) {
+        // Only the cloud's answer got lost.
+        if (!known.historyId) void changeTaskRecord(taskId, { historyId });
+        return { record: known, task };
+      }
+      const record: TaskRecord = {
+        taskId,
+        projectId,
+        // The newest comes first, also among those of one moment.
+        createdAt: parseServerTime(created_at, 0) - index / 1000,
+        question: question ?? '',
+        attaches: [],
+        answers: [],
+        historyId,
+        // Whoever ran it has done what had to be done.
+        done: ['end'],
+      };
+      void saveTaskRecord(record);
+      return { record, task };
+    });
+}
+
+/** Without the cloud, the journals tell what the user asked. */
+function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
+  return runs
+    .filter(({ run_id }) => !getTaskRecord(run_id) && !isTaskDeleted(run_id))
+    .map(({ run_id: taskId, created_at }) => ({
+      record: {
+        taskId,
+        projectId,
+        createdAt: created_at * 1000,
+        question: '',
+        attaches: [],
+        answers: [],
+        done: ['end'],
+      },
+    }));
+}
+
+/** Tasks that the user has deleted on another device. */
+async function forgetDeleted(
+  chat: ChatStore,
+  records: TaskRecord[],
+  tasks: StoredHistory[],
+): Promise<void> {
+  const listed = new Set(tasks.map(({ task_id }) => task_id));
+  for (const { taskId, historyId, createdAt } of records) {
+    if (listed.has(taskId)) continue;
+    const isNew = Date.now() - createdAt < NEW_MS;
+    if (historyId && !isNew) {
+      chat.getState().removeTask(taskId);
+      await deleteTaskRecord(taskId);
+    } else retryHistory(taskId).catch(() => {});
+  }
+}
+
+function showUnavailable(chat: ChatStore, taskId: string, listed: ListedTask[]): void {
+  const record =
+    getTaskRecord(taskId) ?? listed.find((one) => one.record.taskId === taskId)?.record;
+  if (!record) return;
+  // Another try begins afresh.
+  forgetRecorded(taskId);
+  const notice = { text: translate('chat.legacy-task-replay-unavailable'), isFailure: false };
+  showRecorded(chat, { ...record, notice });
+  forgetRecorded(taskId);
+}

@@ -1,0 +1,63 @@
+import type {
+  ChatMessage,
+  ChatTask,
+  DurableRunStatus,
+  TaskFileEntry,
+} from '../../chat/task/task-types.ts';
+import type { RunStep, RunTurn } from '../run-step.ts';
+import { closeTask, withOutput } from './answers.ts';
+import { findPlan, withoutPlan } from './plan.ts';
+
+export interface FoundFiles {
+  files: TaskFileEntry[];
+  scanStatus?: string;
+  truncated?: boolean;
+}
+
+/** What happens to a run as a whole. */
+export const runFolds: {
+  [Turn in RunTurn]: (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask>;
+} = {
+  /** Taken up again after it was cut off: what the agents asked and planned then is void. */
+  'attempt:begun'(task) {
+    const kept = findPlan(task)?.isConfirm === false ? withoutPlan(task) : task.messages;
+    return {
+      status: 'pending',
+      isPending: true,
+      isTakenUp: true,
+      hasWaitConfirm: false,
+      durableRunStatus: undefined,
+      activeAsk: '',
+      askList: [],
+      messages: kept.filter((message, index) => !isOpenAsk(task, message, kept[index + 1])),
+    };
+  },
+
+  'attempt:ended'(task, data, { at }) {
+    const { status: durableRunStatus } = data as { status: DurableRunStatus };
+    // The answer that it gave waits for the user's next word.
+    if (task.hasWaitConfirm && durableRunStatus === 'completed') return {};
+    if (task.status === 'finished') return { durableRunStatus };
+    return { ...closeTask(task, at), durableRunStatus };
+  },
+
+  /** Looked up, because the agents didn't list them. */
+  'files:found'(task, data) {
+    const { files, scanStatus, truncated } = data as FoundFiles;
+    return withOutput(task, {
+      artifactManifestFiles: files,
+      artifactManifestScanStatus: scanStatus,
+      artifactManifestTruncated: truncated,
+    });
+  },
+};
+
+function isOpenAsk(
+  { resolvedInteractionIds }: ChatTask,
+  { step, interaction }: ChatMessage,
+  next: ChatMessage | undefined,
+): boolean {
+  if (step !== 'ask') return false;
+  const id = interaction?.interaction_id;
+  return id ? !resolvedInteractionIds.includes(id) : next?.role !== 'user';
+}
