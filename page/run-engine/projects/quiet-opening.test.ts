@@ -1,14 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ArtifactManifest, StepData, StepName } from '#api/run-stream.ts';
-import {
-  CAUGHT_UP,
-  eventStream,
-  journalOf,
-  mirrored,
-  runEventMessage,
-} from '#page/testing/journal.ts';
+import { journalOf, mirrored } from '#page/testing/journal.ts';
 import { PROJECT, startRunServices } from '#page/testing/runs.ts';
 import { settle } from '#page/testing/services.ts';
+import { getProjectStore } from './project-store.ts';
 
 /** What the page asks of the computer; the agents have left a log that could be uploaded. */
 const askedOfHost = vi.hoisted(() => {
@@ -90,7 +85,7 @@ let services: ReturnType<typeof startRunServices>;
 afterEach(() => services.stop());
 
 test.each(ENDINGS)(
-  'only reads leave the page while a run that ended with "%s" is told again',
+  'only reads leave the page while a session is opened whose run ended with "%s"',
   async (ending) => {
     services = startRunServices();
     askedOfHost.length = 0;
@@ -101,13 +96,18 @@ test.each(ENDINGS)(
       'run-1',
       names.map((name) => mirrored(name, STEPS[name] as Record<string, unknown>)),
     );
-    const text = journal.map(runEventMessage).join('') + CAUGHT_UP;
-    services.answer('GET /runs/run-1/stream', () => eventStream(text, { ends: true }));
-    await services.chat.getState().replay('run-1', {
-      question: 'Compare apps',
-      projectId: PROJECT,
-      source: 'local_durable',
-    });
+    services.answer('GET /runs', () => ({
+      runs: [{ run_id: 'run-1', status: 'completed', version: journal.length, created_at: 1 }],
+    }));
+    services.answer('GET /runs/run-1/events', ({ query }) => ({
+      run_id: 'run-1',
+      events: journal.slice(Number(query.after_sequence)),
+    }));
+    services.answer(`GET /api/v1/chat/histories/grouped/${PROJECT}`, () => ({
+      tasks: [{ id: 1, task_id: 'run-1', question: 'Compare apps' }],
+    }));
+    getProjectStore().setHistoryLoadIncomplete(PROJECT, true);
+    await getProjectStore().hydrateProjectFromCloudHistory(PROJECT);
     await settle();
 
     const { messages, status } = services.task('run-1');
