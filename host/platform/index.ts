@@ -8,6 +8,7 @@ export { DesktopError } from './desktop-error.ts';
 export type {
   MenuItem,
   MenuLayout,
+  Question,
 } from './drawn/contract.ts';
 export type { EditCommand } from './drawn/editing.ts';
 export { showFailure } from './failure-window.ts';

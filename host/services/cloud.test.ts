@@ -4,7 +4,7 @@ import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
 import { createCloud } from './cloud.ts';
 
@@ -53,6 +53,22 @@ test('is there again after a crash, however soon it came, and ends with the appl
   expect(await askAt(cloud.address)).toBe('the cloud');
   await cloud.stop();
   expect(() => process.kill(second, 0)).toThrow('ESRCH');
+});
+
+test('a service that fails again after its restart is reported', async () => {
+  const onFailure = vi.fn();
+  const cloud = await createCloud(
+    { folders: findTestFolders(), log: { info() {}, warn() {}, error() {} }, notify() {} },
+    {
+      program: { command: process.execPath, parameters: ['--eval', 'throw "No room"'] },
+      port: null,
+      pageOrigin: 'https://page.test',
+      onFailure,
+    },
+  );
+  onTestFinished(cloud.stop);
+  cloud.start();
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
 });
 
 test('an installation keeps the port that it began with', async () => {

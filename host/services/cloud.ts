@@ -20,6 +20,8 @@ interface CloudOptions {
   /** Replaces this installation's own port. */
   port: number | null;
   pageOrigin: string;
+  /** Called once when restarting the service hasn't helped. */
+  onFailure?(reason: string): void;
 }
 
 /**
@@ -31,6 +33,7 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   let running: RunningProgram | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
   let recovery: NodeJS.Timeout | undefined;
+  let hasFailed = false;
   /** Connections that arrived before the service was started. Null afterwards. */
   let early: Socket[] | null = [];
 
@@ -68,6 +71,8 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
       running = null;
       log.error(`[CLOUD] Ended unexpectedly: ${reason}`);
       const pause = Math.max(0, lastRecovery + RECOVERY_PAUSE_MS - Date.now());
+      if (pause > 0 && !hasFailed) options.onFailure?.(reason);
+      hasFailed ||= pause > 0;
       recovery = setTimeout(recover, pause);
     });
   }

@@ -42,6 +42,8 @@ interface ServicesOptions {
   resources: URL;
   /** The one that is open at the moment. */
   window(): AppWindow | null;
+  /** Shows the user a problem that the page can't know about. */
+  explain(problem: { title: string; message: string; detail: string }): void;
   /** Ends the application, installs this package and starts the new version. */
   restartInto(packageFile: string): void | Promise<void>;
 }
@@ -93,6 +95,12 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         program: program('cloud.js'),
         port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
+        onFailure: (reason) =>
+          options.explain({
+            title: 'Quelix can’t open your account',
+            message: 'The service that stores your account, Spaces and sessions doesn’t start.',
+            detail: reason,
+          }),
       });
   const cloudUrl = cloud?.address ?? settings.cloudUrl ?? '';
   const backend = createBackend(context, {

@@ -24,6 +24,7 @@ import { createDeepLinks } from './deep-links.ts';
 import { createNativeMenu } from './menu.ts';
 import { createRegistry, refusal, shellOperations } from './operations.ts';
 import { EMPTY_PAGE, readPageFile } from './page-files.ts';
+import { createProblems } from './problems.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 
 const NAME = 'Quelix';
@@ -59,10 +60,10 @@ export function createApplication(options: ApplicationOptions) {
   let window: AppWindow | null = null;
   let isClosing = false;
   let pageStopped = false;
-  let isFolderChecked = false;
   let ending: Promise<void> | null = null;
   let stopRunningInBackground = () => {};
 
+  const problems = createProblems((question) => window?.ask(question));
   const notify: Notify = (name, ...payload) => window?.notify(name, payload);
   /** Null until they are open. Every window waits for them. */
   let services: DesktopServices | null = null;
@@ -76,6 +77,7 @@ export function createApplication(options: ApplicationOptions) {
       programs: options.programs,
       resources: options.resources,
       window: () => window,
+      explain: problems.explain,
       restartInto() {
         throw new Error('This version has to be updated manually');
       },
@@ -156,7 +158,7 @@ export function createApplication(options: ApplicationOptions) {
       'page-painted'() {
         log.info('[WINDOW] Page painted');
         if (pageStopped) void offerReload();
-        else if (!isFolderChecked) void checkFolder();
+        else problems.pagePainted();
       },
       'first-paint-changed'(firstPaint: string) {
         writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
@@ -280,16 +282,14 @@ export function createApplication(options: ApplicationOptions) {
 
   /** Without a place to save anything, all else fails in less obvious ways. */
   async function checkFolder(): Promise<void> {
-    isFolderChecked = true;
     try {
       await checkWritable(folders.settings);
     } catch (error) {
       log.error(`[WINDOW] ${(error as Error).message}`);
-      await window?.ask({
+      await problems.explain({
         title: 'Quelix can’t save your work',
         message: `Nothing can be saved in “${folders.settings}”.`,
         detail: 'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
-        buttons: ['OK'],
       });
     }
   }
@@ -322,6 +322,7 @@ export function createApplication(options: ApplicationOptions) {
         log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
       );
       await showWindow();
+      void checkFolder();
       // They report to the page, so the page has to exist first.
       const opened = await openingServices;
       // If the user has already quit, services started now would be left running.
