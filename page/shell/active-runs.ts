@@ -8,21 +8,30 @@ export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'm
 const LOOKUPS_AT_ONCE = 4;
 
 interface ActiveRunsSearch {
-  projectIds: string[];
+  /** Sessions with a chat in this page. */
+  openedIds: string[];
+  /** All that the user has. */
+  listedIds: string[];
   /** Whether a task is streaming in this page. */
   legacyActive: boolean;
   signal: AbortSignal;
-  fetchRuns(projectId: string, signal: AbortSignal): Promise<unknown>;
+  /** Without a session, those of all. */
+  fetchRuns(projectId: string | undefined, signal: AbortSignal): Promise<unknown>;
 }
 
 /** Fails when the backend has no answer. */
 export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<ExecutionClass> {
-  const { legacyActive, signal, fetchRuns } = search;
-  const waiting = [...new Set(search.projectIds)].filter(Boolean);
-  let isDurable = false;
+  const { legacyActive, openedIds, listedIds, signal, fetchRuns } = search;
+  const look = async (projectId?: string) =>
+    hasActiveDurableRuns(await fetchRuns(projectId, signal));
+  // Some backends answer for one session at a time only. Of these, some find nothing for all of them,
+  // so the few opened ones are asked about in any case.
+  const isAnyActive = await look().catch(() => null);
+  const waiting = [...new Set([...openedIds, ...(isAnyActive === null ? listedIds : [])])];
+  let isDurable = isAnyActive === true;
   async function lookUp(): Promise<void> {
-    for (let id = waiting.pop(); id && !signal.aborted; id = waiting.pop()) {
-      if (hasActiveDurableRuns(await fetchRuns(id, signal))) isDurable = true;
+    for (let id = waiting.pop(); id && !isDurable && !signal.aborted; id = waiting.pop()) {
+      if (await look(id)) isDurable = true;
     }
   }
   await Promise.all(Array.from({ length: LOOKUPS_AT_ONCE }, lookUp));

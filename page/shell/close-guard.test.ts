@@ -111,23 +111,30 @@ test.each<[string, () => Promise<boolean>, last: string, failures: number]>([
   expect(showSaveFailure).toHaveBeenCalledTimes(failures);
 });
 
-test.each<[projects: Record<string, unknown>, legacyActive: boolean, found: string]>([
-  [{}, false, 'idle'],
-  [{}, true, 'legacy-stream'],
-  [{ a: [], b: [] }, false, 'idle'],
-  [{ a: [], b: [{ status: 'waiting_for_user' }] }, false, 'canonical-durable'],
-  [{ a: [{ status: 'running' }] }, true, 'mixed'],
-  [{ a: [{ status: 'completed' }] }, false, 'ignored its active-status filter: completed'],
-  [{ a: [{}] }, false, 'invalid status'],
-  [{ a: null }, false, 'invalid response'],
-])('runs %j with a task in the page %s count as "%s"', async (projects, legacyActive, found) => {
-  const search = {
-    projectIds: [...Object.keys(projects), ...Object.keys(projects), ''],
+type Runs = Record<string, unknown>;
+const NONE: unknown[] = [];
+const BUSY = [{ status: 'waiting_for_user' }];
+
+test.each<[string, all: unknown, single: Runs, legacyActive: boolean, string, asked: number]>([
+  ['nothing runs', NONE, {}, false, 'idle', 2],
+  ['a task streams in the page', NONE, {}, true, 'legacy-stream', 2],
+  ['a run goes on', BUSY, {}, false, 'canonical-durable', 1],
+  ['both', BUSY, {}, true, 'mixed', 1],
+  ['the backend finds runs of single sessions only', NONE, { opened: BUSY }, false, 'canonical', 2],
+  ['the backend only answers for single sessions', null, {}, false, 'idle', 4],
+  ['one of those sessions is at work', null, { b: BUSY }, false, 'canonical-durable', 4],
+  ['a filter is ignored', null, { a: [{ status: 'completed' }] }, false, 'ignored its', 4],
+  ['an answer is damaged', null, { a: [{}] }, false, 'invalid status', 4],
+  ['nothing is answered', null, { a: {} }, false, 'invalid response', 4],
+])('when %s', async (_, all, single, legacyActive, found, asked) => {
+  const fetchRuns = vi.fn(async (id = '') => ({ runs: id ? (single[id] ?? NONE) : all }));
+  const outcome = await classifyActiveRuns({
+    openedIds: ['opened'],
+    listedIds: ['opened', 'a', 'b'],
     legacyActive,
     signal: new AbortController().signal,
-    fetchRuns: vi.fn(async (id: string) => ({ runs: projects[id] })),
-  };
-  const outcome = await classifyActiveRuns(search).catch((error: Error) => error.message);
+    fetchRuns,
+  }).catch((error: Error) => error.message);
   expect(outcome).toContain(found);
-  expect(search.fetchRuns).toHaveBeenCalledTimes(Object.keys(projects).length);
+  expect(fetchRuns).toHaveBeenCalledTimes(asked);
 });

@@ -6,22 +6,20 @@ import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 
 /** Whether closing the window would interrupt anything. */
 export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
-  const projectIds = listOpenProjectIds();
+  const { projects } = getProjectStore();
+  const openedIds = Object.keys(projects).filter((id) => projects[id]?.activeChatId);
   // Tasks in the backend's journal go on without this page, so the backend is asked about them.
   const isInJournal = (taskId: string) =>
-    projectIds.some((projectId) => runProjectionStore.getRun(projectId, taskId));
+    openedIds.some((projectId) => runProjectionStore.getRun(projectId, taskId));
   return classifyActiveRuns({
-    projectIds,
+    openedIds,
+    listedIds: getSpaceStore()
+      .getProjectsForSpace()
+      .map(({ id }) => id),
     legacyActive: [...activeTaskIds(), ...liveTaskIds()].some((id) => !isInJournal(id)),
     signal,
     fetchRuns: fetchUnfinishedRuns,
   });
-}
-
-/** Both those that lists show and those that are loaded. */
-function listOpenProjectIds(): string[] {
-  const listed = getSpaceStore().getProjectsForSpace();
-  return [...listed.map(({ id }) => id), ...Object.keys(getProjectStore().projects)];
 }
 
 function activeTaskIds(): string[] {

@@ -32,8 +32,14 @@ export async function fetchProjectRuns(
   }
 }
 
-/** Returns at most one run, because callers only want to know whether there is any. */
-export function fetchUnfinishedRuns(projectId: string, signal?: AbortSignal): Promise<RunList> {
+/**
+ * Returns at most one run, because callers only want to know whether there is any. Without a session,
+ * asks for those of all.
+ */
+export function fetchUnfinishedRuns(
+  projectId: string | undefined,
+  signal?: AbortSignal,
+): Promise<RunList> {
   const query = { project_id: projectId, status: [...UNFINISHED_RUN_STATUSES], limit: 1 };
   return localGet('/runs', query, undefined, { signal });
 }
