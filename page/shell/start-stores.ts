@@ -1,5 +1,6 @@
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
-import { authStartupCheck } from '#page/foundation/account/auth-store.ts';
+import { authStartupCheck, followOtherTabs } from '#page/foundation/account/auth-store.ts';
+import { registerUserCache } from '#page/foundation/account/user-caches.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -14,5 +15,8 @@ export function startStores(): void {
   connectRuns({ projects: projectStore, notices: toast });
   reportExecutionsToCloud();
   markWrittenFiles();
+  // Their code is large, and the first screen doesn't need it.
+  registerUserCache(async () => (await import('#page/skills/index.ts')).forgetSkills());
   authStartupCheck();
+  followOtherTabs();
 }

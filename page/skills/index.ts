@@ -1,3 +1,3 @@
 export { toSkillDirName } from './skill-names.ts';
 export { createSkillsReader } from './skills-at-start.ts';
-export { useSkillsStore } from './skills-store.ts';
+export { forgetSkills, useSkillsStore } from './skills-store.ts';

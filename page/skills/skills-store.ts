@@ -36,8 +36,6 @@ export interface SkillsStore {
   deleteSkill(id: string): Promise<void>;
   /** Replaces the list with the backend's. */
   syncFromDisk(): Promise<void>;
-  /** Call when another user signs in: the list has the last user's settings. */
-  forgetSkills(): void;
 }
 
 /** Skill settings belong to an account. */
@@ -144,8 +142,6 @@ const skillsStore = createStore<SkillsStore>()(
         if (get().skills !== before) return get().syncFromDisk();
         set({ skills: skills.sort((a, b) => a.name.localeCompare(b.name)) });
       },
-
-      forgetSkills: () => set({ skills: [] }),
     }),
     {
       name: 'skills-storage',
@@ -157,6 +153,11 @@ const skillsStore = createStore<SkillsStore>()(
 );
 
 export const getSkillsStore = skillsStore.getState;
+
+/** Keeps the next user from seeing the list, which has this one's settings. */
+export function forgetSkills(): void {
+  skillsStore.setState({ skills: [] });
+}
 
 export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selected): Selected {
   return useStore(skillsStore, select);

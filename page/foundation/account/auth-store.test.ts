@@ -191,6 +191,22 @@ describe('a session', () => {
     expect(console.warn).not.toHaveBeenCalled();
   });
 
+  test('that ended in another tab ends here too, and is not written back', async () => {
+    const tab = new EventTarget();
+    vi.stubGlobal('window', tab);
+    const { getAuthStore, followOtherTabs, calls, saved } = await startPage();
+    getAuthStore().setAuth(SESSION);
+    followOtherTabs();
+    const { state, version } = saved();
+    const ended = { ...state, token: null, email: null, user_id: null, username: null };
+    localStorage.setItem('auth-storage', JSON.stringify({ state: ended, version }));
+    calls.length = 0;
+    tab.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth-storage' }));
+    expect(calls).toEqual([['clear caches', 7], ['reset Spaces', null], ['legacy Space']]);
+    getAuthStore().setLanguage('ko');
+    expect(saved().state).toMatchObject({ token: null, user_id: null, language: 'ko' });
+  });
+
   test('with other services ends at the next start', async () => {
     const { authStartupCheck, getAuthStore, calls, environmentKey } = await startPage({
       ...SESSION,

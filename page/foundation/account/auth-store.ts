@@ -33,6 +33,8 @@ export interface SignIn {
 export interface AuthStore extends AuthRecord {
   /** Determined at each start. */
   hasModelConfigured: boolean;
+  /** Changes with each sign-in and sign-out, so that a user who returns isn't taken for having stayed. */
+  sessionNumber: number;
 
   setAuth(signIn: SignIn): void;
   logout(): void;
@@ -60,12 +62,14 @@ export interface AuthStore extends AuthRecord {
 }
 
 const SAVED_FIELDS = new Set(Object.keys(newAuthRecord()));
+const RECORD_NAME = 'auth-storage';
 
 export const authStore = createStore<AuthStore>()(
   persist(
     (set, get) => ({
       ...newAuthRecord(),
       hasModelConfigured: false,
+      sessionNumber: 0,
 
       setAuth({ token, username, email, user_id }) {
         const id = user_id ?? decodeTokenUserId(token);
@@ -74,7 +78,8 @@ export const authStore = createStore<AuthStore>()(
         // Before the session changes: nobody may see one user's Spaces under another's name.
         resetSpacesForUser(id);
         const authEnvironmentKey = getApiEnvironmentKey();
-        set({ token, username, email, user_id: id, authEnvironmentKey });
+        const sessionNumber = get().sessionNumber + 1;
+        set({ token, username, email, user_id: id, authEnvironmentKey, sessionNumber });
         syncSpacesForUser(id);
         trackUserIdentityAvailable({ id, email, username });
       },
@@ -82,7 +87,8 @@ export const authStore = createStore<AuthStore>()(
         const last = get().user_id;
         if (last !== null) clearCachedUserData(last);
         const authEnvironmentKey = getApiEnvironmentKey();
-        set({ ...SIGNED_OUT, initState: 'carousel', authEnvironmentKey });
+        const sessionNumber = get().sessionNumber + 1;
+        set({ ...SIGNED_OUT, initState: 'carousel', authEnvironmentKey, sessionNumber });
         trackUserSessionCleared();
         resetSpacesForUser(null);
       },
@@ -139,12 +145,13 @@ export const authStore = createStore<AuthStore>()(
       },
     }),
     {
-      name: 'auth-storage',
+      name: RECORD_NAME,
       version: AUTH_RECORD_VERSION,
       storage: createJSONStorage(() => localStorage),
       partialize: (state) => onlySavedFields(state) as AuthRecord,
       migrate: (saved) => migrateAuthRecord(saved, getApiEnvironmentKey()) as AuthRecord,
-      merge: (saved, current) => ({ ...current, ...readAuthRecord(saved) }),
+      // A record without a session ends that of this page.
+      merge: (saved, current) => ({ ...current, ...SIGNED_OUT, ...readAuthRecord(saved) }),
     },
   ),
 );
@@ -164,6 +171,24 @@ export function authStartupCheck(): void {
   const { token, user_id: id, email, username } = getAuthStore();
   syncSpacesForUser(id);
   if (token && id !== null) trackUserIdentityAvailable({ id, email, username });
+}
+
+/**
+ * Call once. Takes over what another tab has changed, above all who is signed in: this page would
+ * otherwise write the ended session back with its next setting.
+ */
+export function followOtherTabs(): void {
+  window.addEventListener('storage', ({ key }) => {
+    // Without a key, everything was removed.
+    if (key !== null && key !== RECORD_NAME) return;
+    const last = getAuthStore();
+    void authStore.persist.rehydrate();
+    const { user_id, token, sessionNumber } = getAuthStore();
+    if (user_id === last.user_id && Boolean(token) === Boolean(last.token)) return;
+    authStore.setState({ sessionNumber: sessionNumber + 1 });
+    if (last.user_id !== null) clearCachedUserData(last.user_id);
+    syncSpacesForUser(user_id);
+  });
 }
 
 function clearAuthForEnvironmentChange(): void {
