@@ -1,4 +1,5 @@
 import { FirstRun } from './first-run.ts';
+import { Session, scriptNextRun, sentTo } from './session.ts';
 import { SignIn } from './sign-in.ts';
 import { expect, test } from './web-application.ts';
 
@@ -104,6 +105,56 @@ test('the next user of the computer sees nothing of the last one', async ({ quel
   await expect(quelix.page.getByText('Ann')).toHaveCount(0);
   const kept = await quelix.page.evaluate(() => JSON.stringify(localStorage));
   expect(kept).not.toMatch(/plans of ann|ann@/i);
+});
+
+test('each Space shows its own sessions, however it is opened', async ({ quelix, addresses }) => {
+  const { page } = quelix;
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await quelix.renameSpace('Plans');
+  const session = new Session(page);
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Count the trees' } },
+    {
+      step: 'to_sub_tasks',
+      data: { sub_tasks: [{ id: '1', content: 'Look' }], summary_task: '|' },
+    },
+    { waitFor: 'skip' },
+  ]);
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Count the trees');
+  await session.startPlan();
+  await session.expectAtWork();
+
+  await quelix.createSpace();
+  await quelix.expectInSpace('Untitled Space');
+  await quelix.createSpace();
+  await quelix.renameSpace('Ideas');
+  await quelix.openFromHome('Plans');
+  await session.reopen('Count the trees');
+  await quelix.openFromHome('Ideas');
+  await expect(page.getByText('Count the trees')).toBeHidden();
+
+  await quelix.openFromHome('Plans');
+  await quelix.deleteSpace('Plans');
+  await quelix.expectInSpace('Ideas');
+  const stops = await sentTo(addresses.backend, /^PUT .*take-control$/);
+  expect(stops.map(({ body }) => body)).toEqual([{ action: 'stop' }]);
+  await page.getByRole('button', { name: 'Home' }).click();
+  await expect(page.getByRole('main').getByRole('listitem')).toHaveText(['Ideas']);
+});
+
+test('whoever signs out in one tab is signed out in all', async ({ quelix }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  const tab = await quelix.page.context().newPage();
+  await tab.goto(quelix.page.url());
+  await new FirstRun(tab).expectOver();
+  await quelix.logOut();
+  await expect(tab.getByRole('heading', { name: 'Login' })).toBeVisible();
+  await quelix.reopen();
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
 });
 
 test('damaged records never keep the application from starting', async ({ quelix }) => {

@@ -81,10 +81,23 @@ export class WebApplication {
 
   async renameSpace(name: string): Promise<void> {
     await this.page.getByRole('button', { name: 'Current Space' }).click();
-    await this.page.getByRole('button', { name: 'More actions for' }).click();
+    await this.page.getByRole('button', { name: 'More actions for Untitled Space' }).click();
     await this.page.getByRole('menuitem', { name: 'Rename' }).click();
     await this.page.getByRole('alertdialog').getByRole('textbox').fill(name);
     await this.page.keyboard.press('Enter');
+    await this.expectInSpace(name);
+  }
+
+  async deleteSpace(name: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Current Space' }).click();
+    await this.page.getByRole('button', { name: `More actions for ${name}` }).click();
+    await this.page.getByRole('menuitem', { name: 'Delete' }).click();
+    await this.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  }
+
+  async openFromHome(name: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Home' }).click();
+    await this.page.getByRole('main').getByRole('button', { name }).click();
     await this.expectInSpace(name);
   }
 

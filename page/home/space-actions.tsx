@@ -1,6 +1,7 @@
 import { MoreHorizontal, Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -14,6 +15,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { deleteSpace } from '#page/run-engine/control/index.ts';
 
 interface SpaceActionsMenuProps {
   space: Space;
@@ -78,7 +80,7 @@ export function RenameSpaceDialog({ space, onClose }: SpaceDialogProps) {
     if (!space || !canSave) return;
     setIsRenaming(true);
     try {
-      await getSpaceStore().renameSpaceOnServer(space.id, name.trim());
+      await answerInTime(getSpaceStore().renameSpaceOnServer(space.id, name.trim()));
       toast.success(t('layout.spaces-rename-success'));
       onClose();
     } catch (error) {
@@ -111,11 +113,7 @@ export function RenameSpaceDialog({ space, onClose }: SpaceDialogProps) {
   );
 }
 
-interface DeleteSpaceDialogProps extends SpaceDialogProps {
-  onDeleted: (space: Space) => void;
-}
-
-export function DeleteSpaceDialog({ space, onClose, onDeleted }: DeleteSpaceDialogProps) {
+export function DeleteSpaceDialog({ space, onClose }: SpaceDialogProps) {
   const { t } = useTranslation();
   const [isDeleting, setIsDeleting] = useState(false);
 
@@ -123,8 +121,7 @@ export function DeleteSpaceDialog({ space, onClose, onDeleted }: DeleteSpaceDial
     if (!space || isDeleting) return;
     setIsDeleting(true);
     try {
-      await getSpaceStore().deleteSpaceOnServer(space.id);
-      onDeleted(space);
+      await answerInTime(deleteSpace(space.id));
     } catch (error) {
       console.warn('Failed to delete Space:', error);
       toast.error(t('layout.spaces-delete-failed'));

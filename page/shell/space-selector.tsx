@@ -1,7 +1,6 @@
 import { Brain, Check, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
@@ -15,7 +14,7 @@ import {
   SPACE_SELECTOR_ROW_CLASS,
   TOPBAR_PILL_CLASS,
 } from '#page/kit/components/shell-layout.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useListedSpaces } from './listed-spaces.ts';
 
 interface SpaceSelectorProps {
   onNewSpace: () => void;
@@ -61,7 +60,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
           className="w-[280px] bg-ds-neutral-subtle-default p-1"
         >
           <SpaceList
-            onSwitch={closeThen(switchSpace)}
+            onSwitch={closeThen(({ id }) => getSpaceStore().setActiveSpace(id))}
             onRename={closeThen(setRenamed)}
             onDelete={closeThen(setDeleted)}
           />
@@ -85,11 +84,7 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
         </PopoverContent>
       </Popover>
       <RenameSpaceDialog space={renamed} onClose={() => setRenamed(null)} />
-      <DeleteSpaceDialog
-        space={deleted}
-        onClose={() => setDeleted(null)}
-        onDeleted={leaveSessionOf}
-      />
+      <DeleteSpaceDialog space={deleted} onClose={() => setDeleted(null)} />
     </>
   );
 }
@@ -169,19 +164,6 @@ function showCurrent(list: HTMLElement | null): void {
   if (list && current) list.scrollTop = current.offsetTop - current.offsetHeight;
 }
 
-function useListedSpaces(): Space[] {
-  const spaces = useSpaceStore((state) => state.spaces);
-  const projects = useSpaceStore((state) => state.projectsBySpaceId);
-  const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
-  return Object.values(spaces)
-    .filter(
-      (space) =>
-        space.id === activeSpaceId ||
-        (space.status !== 'archived' && !isEmptyBlankSpace(space, projects)),
-    )
-    .sort((one, other) => other.updatedAt - one.updatedAt);
-}
-
 interface RowProps extends ComponentProps<'button'> {
   Icon?: typeof Plus;
   isCurrent?: boolean;
@@ -225,15 +207,4 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   if (current < 0) return;
   event.preventDefault();
   stops[current + step]?.focus();
-}
-
-function switchSpace({ id }: Space): void {
-  if (id === getSpaceStore().activeSpaceId) return;
-  getSpaceStore().setActiveSpace(id);
-  getProjectStore().setActiveProject(null);
-}
-
-function leaveSessionOf({ id }: Space): void {
-  const { projects, activeProjectId, setActiveProject } = getProjectStore();
-  if (projects[activeProjectId ?? '']?.spaceId === id) setActiveProject(null);
 }

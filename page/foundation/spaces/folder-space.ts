@@ -1,6 +1,7 @@
 import { getAuthStore } from '../account/auth-store.ts';
 import { lastSegment } from '../file-names.ts';
 import type { Host } from '../host.tsx';
+import { answerInTime } from '../requests/answer-in-time.ts';
 import { RequestError } from '../requests/service-response.ts';
 import { type Translate, translate } from '../texts/translation.ts';
 import { createProjectInSpace } from './new-session.ts';
@@ -26,7 +27,7 @@ export async function createSpaceFromFolderPicker({
   const { email, user_id } = getAuthStore();
   const selectFile = host.desktopApi?.selectFile;
   if (!selectFile || !email) return null;
-  const { binding_enabled } = await fetchWorkspaceCapabilities();
+  const { binding_enabled } = await answerInTime(fetchWorkspaceCapabilities());
   if (!binding_enabled) throw new FolderBindingUnavailableError();
 
   const picked = await selectFile({ properties: ['openDirectory'] });
@@ -43,28 +44,33 @@ export async function createSpaceFromFolderPicker({
     return existing.id;
   }
 
-  const { activeSpaceId } = store;
-  const spaceId = await store.createSpaceOnServer({
+  const creation = store.createSpaceOnServer({
     name: lastSegment(rootPath) || translate('layout.folder-space'),
     sourceType: 'folder',
     rootPath,
     metadata: { createdFrom },
     setActive: false,
   });
+  const spaceId = await answerInTime(creation).catch((error) => {
+    // It may be created after all, when nobody waits for it any more.
+    void creation.then(store.deleteSpaceOnServer).catch(() => {});
+    throw error;
+  });
   try {
-    await bindWorkspaceToSpace(spaceId, email, user_id, rootPath);
-    await createProjectInSpace({
-      spaceId,
-      workdirMode: 'direct-write',
-      metadata: { createdFrom, ...projectMetadata },
-    });
+    await answerInTime(bindWorkspaceToSpace(spaceId, email, user_id, rootPath));
+    await answerInTime(
+      createProjectInSpace({
+        spaceId,
+        workdirMode: 'direct-write',
+        metadata: { createdFrom, ...projectMetadata },
+      }),
+    );
     store.setActiveSpace(spaceId);
     return spaceId;
   } catch (error) {
-    await store
-      .deleteSpaceOnServer(spaceId)
-      .catch((failure) => console.warn(`Failed to remove folder Space ${spaceId}:`, failure));
-    if (activeSpaceId) store.setActiveSpace(activeSpaceId);
+    await answerInTime(store.deleteSpaceOnServer(spaceId)).catch((failure) =>
+      console.warn(`Failed to remove folder Space ${spaceId}:`, failure),
+    );
     throw error;
   }
 }

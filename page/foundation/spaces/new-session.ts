@@ -1,5 +1,6 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import { generateId } from '../ids.ts';
+import { inExistingSpace } from './existing-space.ts';
 import { runtimeProjects } from './runtime-projects.ts';
 import { isLegacySpace } from './space-kinds.ts';
 import { isLocalLegacySpaceId } from './space-state.ts';
@@ -46,7 +47,9 @@ export async function createProjectInSpace({
     mode,
     metadata: { ...metadata, serverSynced: true },
   };
-  await proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode });
+  await inExistingSpace(space, () =>
+    proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode }),
+  );
   runtimeProjects()?.createProject({ ...project, spaceId, workdirMode, setActive });
   return { projectId: project.id, spaceId };
 }

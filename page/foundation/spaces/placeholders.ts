@@ -14,6 +14,9 @@ const PLACEHOLDER_SPACE_ORIGINS: unknown[] = [
   'workspace_space_picker',
 ];
 
+/** The `localWorkspaceSource` of a Space in a folder of the backend. */
+export const SCRATCH_SOURCE = 'scratch_space';
+
 export function isAutoCreatedPlaceholderProject(project: ProjectMeta): boolean {
   const { name, description, metadata } = project;
   if (metadata?.serverSynced === true) return false;
@@ -87,12 +90,17 @@ export function awaitsProjectNames(projectsBySpaceId: ProjectsBySpaceId, spaceId
   );
 }
 
+/** Whether its folder is one that the backend made, not the user's own. */
+function hasScratchFolder({ metadata }: Space): boolean {
+  return metadata?.localWorkspaceSource === SCRATCH_SOURCE;
+}
+
 export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpaceId): boolean {
   return (
     !isLegacySpace(space) &&
     space.status === 'active' &&
     space.sourceType === 'blank' &&
-    !space.rootPath &&
+    (!space.rootPath || hasScratchFolder(space)) &&
     isPlaceholderSpaceName(space.name) &&
     !spaceHasVisibleProjects(projectsBySpaceId, space.id)
   );

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CloudProject, CloudSpace } from '#api/cloud.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { type Reply, startServices } from '#page/testing/services.ts';
+import { heldAnswer, type Reply, startServices } from '#page/testing/services.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 
 const PLACEHOLDER = { createdFrom: 'top_bar', autoCreatedPlaceholder: true };
+const SCRATCH = {
+  rootPath: '/scratch/a',
+  metadata: { ...PLACEHOLDER, localWorkspaceSource: 'scratch_space' },
+};
 const storageEnvironmentKey = getApiEnvironmentKey();
 
 function cloudSpace(id: string, more: Partial<CloudSpace> = {}): Partial<CloudSpace> {
@@ -254,15 +258,56 @@ test('an old Space of this page becomes that of the cloud', async () => {
   ]);
 });
 
+test('whoever signs out and in again while the Spaces load finds them all', async () => {
+  const page = await startPage();
+  const { getAuthStore } = await import('../account/auth-store.ts');
+  page.store().upsertSpaces([{ id: 'a', name: 'a', userId: 7, status: 'active' } as never], 'a');
+  const slow = heldAnswer<object[]>();
+  const { names: asked } = startServices({ 'GET /api/v1/spaces': () => slow.promise as never });
+  const first = page.store().hydrateFromServer();
+  getAuthStore().logout();
+  page.store().resetForUser(null);
+  getAuthStore().setAuth({ token: 'token', username: null, email: 'jo@example.com', user_id: 7 });
+  const second = page.store().hydrateFromServer();
+  slow.give([cloudSpace('a'), cloudSpace('b')]);
+  await Promise.all([first, second]);
+  expect(Object.keys(page.store().spaces)).toEqual(['a', 'b']);
+  expect(asked).not.toContain('POST /api/v1/spaces');
+});
+
+test('a Space that another computer has deleted is made anew for what the user does in it', async () => {
+  const { store } = await startPage();
+  const { createProjectInSpace } = await import('./new-session.ts');
+  const metadata = { createdFrom: 'top_bar', localWorkspaceRoot: '/scratch/a' };
+  const space = { id: 'a', name: 'Plans', sourceType: 'blank', rootPath: '/scratch/a', metadata };
+  store().upsertSpaces([space as never], 'a');
+  let isThere = false;
+  const { requestsTo } = startServices({
+    'POST /api/v1/spaces/a/projects': ({ body }) => (isThere ? body : undefined),
+    'POST /api/v1/spaces': ({ body }) => {
+      isThere = true;
+      return cloudSpace('a', body);
+    },
+  });
+  await createProjectInSpace({ spaceId: 'a', name: 'Tea' });
+  expect(requestsTo('POST /api/v1/spaces').map(({ body }) => body)).toEqual([
+    { id: 'a', name: 'Plans', source_type: 'blank', metadata: { createdFrom: 'top_bar' } },
+  ]);
+});
+
 describe('cleaning up empty Spaces', () => {
-  test.each<[string, Reply<'GET /api/v1/spaces/a/projects'>, boolean]>([
+  const OLD = { name: '', status: 'active', sourceType: 'blank', updatedAt: 0 };
+
+  test.each<[string, Reply<'GET /api/v1/spaces/a/projects'>, boolean, object?]>([
     ['deletes one without any session', [], true],
+    ['deletes one in a folder of the backend', [], true, SCRATCH],
+    ['keeps one that may be in use on another computer', [], false, { updatedAt: Date.now() }],
     ['keeps one with a session', [cloudProject('p')], false],
     ['keeps one with archived sessions only', [cloudProject('p', { status: 'archived' })], false],
     ['keeps one of which the cloud tells nothing', { code: 1, text: 'No' }, false],
-  ])('%s', async (_, projects, isDeleted) => {
+  ])('%s', async (_, projects, isDeleted, more) => {
     const { store } = await startPage();
-    const empty = { name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER };
+    const empty = { ...OLD, metadata: PLACEHOLDER, ...more };
     store().upsertSpaces(
       [{ ...empty, id: 'a' } as never, { ...empty, id: 'active' } as never],
       'active',
@@ -279,9 +324,7 @@ describe('cleaning up empty Spaces', () => {
 
   test('keeps one that the user enters meanwhile', async () => {
     const { store } = await startPage();
-    store().upsertSpaces([
-      { id: 'a', name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER } as never,
-    ]);
+    store().upsertSpaces([{ ...OLD, id: 'a', metadata: PLACEHOLDER } as never]);
     const { names: asked } = startServices({
       'GET /api/v1/spaces/a/projects': () => {
         store().upsertSpaces([], 'a');

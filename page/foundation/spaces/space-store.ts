@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla';
 import type { SpaceChange } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
+import { inExistingSpace } from './existing-space.ts';
 import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
 import {
   createSpaceStorage,
@@ -182,7 +183,8 @@ export const spaceStore = createStore<SpaceStore>()(
           return storeAnswer(proxyCreateSpace(request), setActive);
         },
         async updateSpaceOnServer(spaceId, patch) {
-          await storeAnswer(proxyUpdateSpace(spaceId, toCloudFields(patch)));
+          const update = () => proxyUpdateSpace(spaceId, toCloudFields(patch));
+          await storeAnswer(inExistingSpace(get().getSpaceById(spaceId), update));
         },
         async renameSpaceOnServer(spaceId, name) {
           const title = name.trim();

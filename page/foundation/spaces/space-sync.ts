@@ -1,6 +1,7 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
+import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
 import { once } from '../requests/once.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
@@ -30,6 +31,8 @@ import { reconcileWorkspaceBindings } from './workspace-binding.ts';
 
 const DEFAULT_SPACE_NAME = 'Untitled Space';
 const PROJECT_SYNC_CONCURRENCY = 2;
+/** Somebody may be typing their first message in a younger one, on another computer. */
+const ABANDONED_AFTER_MS = 24 * 60 * 60_000;
 const RECONCILE_RETRY_MS = 500;
 
 export interface SpaceAccess {
@@ -52,6 +55,11 @@ export function currentUserKey(): string {
   return userKeyFor(getAuthStore().user_id);
 }
 
+/** The Spaces are forgotten between two sessions, so what one asked for is no answer to the next. */
+function currentSession(): string {
+  return `${currentUserKey()}/${getAuthStore().sessionNumber}`;
+}
+
 export function createSpaceSync(
   { get, change }: SpaceAccess,
   deleteSpaceOnServer: (spaceId: string) => Promise<void>,
@@ -61,7 +69,8 @@ export function createSpaceSync(
   let reconcileFailures = 0;
 
   async function hydrate(userKey: string): Promise<void> {
-    const isStillCurrentUser = () => currentUserKey() === userKey;
+    const session = currentSession();
+    const isStillCurrentUser = () => currentUserKey() === userKey && currentSession() === session;
     const before = get().spaces;
     const listed = (await proxyFetchSpaces()).filter(
       ({ userId }) => userId == null || String(userId) === userKey,
@@ -122,7 +131,7 @@ export function createSpaceSync(
   }
 
   async function syncProjects(spaceId: string, given?: GroupedHistoryProject[]): Promise<void> {
-    const userKey = currentUserKey();
+    const session = currentSession();
     try {
       const id = await ensureCloudSpaceId({ get, change }, spaceId);
       const before = get().projectsBySpaceId[id] ?? {};
@@ -130,11 +139,11 @@ export function createSpaceSync(
         proxyFetchSpaceProjects(id),
         given ?? fetchGroupedHistoryProjects({ includeTasks: false, spaceId: id }).catch(() => []),
       ]);
-      if (currentUserKey() !== userKey) return;
+      if (currentSession() !== session) return;
       storeProjects(id, projects, before, history ?? []);
     } catch (error) {
       // Another user has signed in, for whom this doesn't matter.
-      if (currentUserKey() !== userKey) return;
+      if (currentSession() !== session) return;
       console.warn(`[spaceStore] Failed to sync projects for Space ${spaceId}:`, error);
     }
   }
@@ -169,20 +178,21 @@ export function createSpaceSync(
     spaceId: string,
     history?: GroupedHistoryProject[],
   ): Promise<void> {
-    return once(projectSyncs, `${currentUserKey()}::${spaceId}`, () =>
+    return once(projectSyncs, `${currentSession()}::${spaceId}`, () =>
       syncProjects(spaceId, history),
     );
   }
 
   async function cleanupInactiveEmptySpacesOnServer(): Promise<void> {
-    const userKey = currentUserKey();
+    const session = currentSession();
     const isDisposable = (spaceId: string) => {
       const { spaces, activeSpaceId, projectsBySpaceId } = get();
       const space = spaces[spaceId];
       return (
-        currentUserKey() === userKey &&
+        currentSession() === session &&
         spaceId !== activeSpaceId &&
         !!space &&
+        Date.now() - space.updatedAt > ABANDONED_AFTER_MS &&
         isDisposablePlaceholderSpace(space, projectsBySpaceId)
       );
     };
@@ -208,8 +218,8 @@ export function createSpaceSync(
   return {
     hydrateFromServer(userId = getAuthStore().user_id) {
       const userKey = userKeyFor(userId);
-      return once(hydrations, userKey, () =>
-        hydrate(userKey).catch((error) =>
+      return once(hydrations, `${userKey}/${getAuthStore().sessionNumber}`, () =>
+        answerInTime(hydrate(userKey)).catch((error) =>
           console.warn('[spaceStore] Failed to load the Spaces:', error),
         ),
       );
@@ -249,17 +259,16 @@ async function isWorthListing(space: Space): Promise<boolean> {
 /** Returns the cloud's id of a Space, creating it there if only this page knows it. */
 async function ensureCloudSpaceId({ get, change }: SpaceAccess, spaceId: string): Promise<string> {
   if (!isLocalLegacySpaceId(spaceId)) return spaceId;
-  const userKey = currentUserKey();
+  const session = currentSession();
   const space = await proxyEnsureLegacySpace();
-  if (currentUserKey() !== userKey) throw new Error('Another user has signed in');
+  if (currentSession() !== session) throw new Error('Another user has signed in');
   const { activeSpaceId } = get();
   // Syncing a list of Spaces must not take the user out of the current one.
   const becomesActive = !activeSpaceId || activeSpaceId === spaceId;
-  change((state) => ({
-    ...upsertSpaces(state, [space]),
-    activeSpaceId: becomesActive ? space.id : activeSpaceId,
-  }));
+  change((state) => upsertSpaces(state, [space]));
+  // Before the Space becomes active, which closes a session that isn't in it.
   moveRuntimeProjectsToSpace(space.id);
+  if (becomesActive) change((state) => ({ ...state, activeSpaceId: space.id }));
   if (space.id !== spaceId) change((state) => withoutSpaces(state, [spaceId]));
   return space.id;
 }

@@ -1,4 +1,5 @@
 import { once } from '../requests/once.ts';
+import { SCRATCH_SOURCE } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import { getSpaceStore } from './space-store.ts';
 import { createScratchWorkspaceForSpace, fetchWorkspaceCurrent } from './workspace-binding.ts';
@@ -38,7 +39,7 @@ async function bindScratchFolder(
     ? current
     : await createScratchWorkspaceForSpace(spaceId, email, userId);
   if (!root) return null;
-  const metadata = { localWorkspaceRoot: root, localWorkspaceSource: 'scratch_space' };
+  const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
   getSpaceStore().updateSpace(spaceId, { rootPath: root, metadata });
   return root;
 }

@@ -1,17 +1,16 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import {
   createSpaceFromFolderPicker,
   folderSpaceErrorMessage,
 } from '#page/foundation/spaces/folder-space.ts';
+import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /** The next attempt replaces the notice. */
 const FAILURE = { id: 'new-space-failure', closeButton: true };
@@ -34,25 +33,24 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
     void navigate('/');
   }
 
+  function createSpace(): Promise<string> {
+    return getSpaceStore().createSpaceOnServer({
+      name: t('layout.spaces-untitled'),
+      sourceType: 'blank',
+      setActive: false,
+      metadata: { createdFrom, autoCreatedPlaceholder: true },
+    });
+  }
+
   return {
     async createBlankSpace() {
       toast.dismiss(FAILURE.id);
       try {
-        const creation = getSpaceStore().createSpaceOnServer({
-          name: t('layout.spaces-untitled'),
-          sourceType: 'blank',
-          setActive: false,
-          metadata: { createdFrom, autoCreatedPlaceholder: true },
-        });
         // The dialog can't be closed while it waits.
-        const spaceId = await answerInTime(creation);
-        const space = getSpaceStore().getSpaceById(spaceId);
+        const spaceId = findUnusedSpace()?.id ?? (await answerInTime(createSpace()));
         // Another user has signed in since.
-        if (!space) return false;
-        const { email, user_id: userId } = getAuthStore();
-        await scratchSpaceWorkspace({ email, userId, space });
+        if (!getSpaceStore().getSpaceById(spaceId)) return false;
         getSpaceStore().setActiveSpace(spaceId);
-        getProjectStore().setActiveProject(null);
         openWorkspace();
         return true;
       } catch (error) {
@@ -76,4 +74,14 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
       }
     },
   };
+}
+
+/** Another one like it would be of no use. */
+function findUnusedSpace(): Space | undefined {
+  const { getActiveSpace, getAllSpaces, projectsBySpaceId } = getSpaceStore();
+  return (
+    [getActiveSpace(), ...getAllSpaces()].find(
+      (space) => space !== null && isEmptyBlankSpace(space, projectsBySpaceId),
+    ) ?? undefined
+  );
 }

@@ -9,6 +9,7 @@ export {
   recordAnswer,
 } from './answers.ts';
 export { deleteSession } from './delete-session.ts';
+export { deleteSpace } from './delete-space.ts';
 export { endSession } from './end-session.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';

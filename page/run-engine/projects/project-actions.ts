@@ -94,14 +94,14 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         console.warn(`Project ${projectId} not found`);
         return;
       }
-      if (project.spaceId && spaces.spaces[project.spaceId]) {
-        spaces.setActiveSpace(project.spaceId);
-        spaces.setLastVisitedProject(project.spaceId, projectId);
-      }
       set(({ projects }) => ({
         activeProjectId: projectId,
         projects: { ...projects, [projectId]: { ...project, updatedAt: Date.now() } },
       }));
+      if (project.spaceId && spaces.spaces[project.spaceId]) {
+        spaces.setActiveSpace(project.spaceId);
+        spaces.setLastVisitedProject(project.spaceId, projectId);
+      }
     },
 
     setProjectSpace: (projectId, spaceId) => changeAndSync(projectId, { spaceId }),

@@ -53,6 +53,21 @@ test('a session that only its Space lists is opened without a chat', () => {
   expect(getProjectStore().activeProjectId).toBe('p');
 });
 
+test('a session closes when the user leaves its Space, in whatever way', () => {
+  const spaces = ['s', 't'].map((id) => ({ id, name: id, userId: 7, status: 'active' }) as never);
+  getSpaceStore().upsertSpaces(spaces, 's');
+  getProjectStore().upsertProjectsFromServer([record('p'), record('q', { space_id: 't' })]);
+  getProjectStore().setActiveProject('p');
+  getSpaceStore().setActiveSpace('t');
+  expect(getProjectStore().activeProjectId).toBeNull();
+
+  getProjectStore().setActiveProject('p');
+  expect(getSpaceStore().activeSpaceId).toBe('s');
+  expect(getProjectStore().activeProjectId).toBe('p');
+  getSpaceStore().deleteSpace('s');
+  expect(getProjectStore().activeProjectId).toBeNull();
+});
+
 test.each([
   ['Report', 'New Project', 'Report'],
   ['New Project', 'Report', 'Report'],

@@ -2,6 +2,8 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { registerUserCache } from '#page/foundation/account/user-caches.ts';
 import { registerRuntimeProjects } from '#page/foundation/spaces/runtime-projects.ts';
+import type { SpaceState } from '#page/foundation/spaces/space-state.ts';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatState } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
@@ -52,6 +54,7 @@ export function useActiveChat<Selected>(select: (chat: ChatState | null) => Sele
 /** Call once when the page starts. Connects the sessions to accounts and Spaces. */
 export function startProjects(): void {
   followChatsForNavLeads(projectStore);
+  spaceStore.subscribe(closeSessionOfOtherSpace);
   const watchUnopened = createUnopenedSessions(projectStore);
   registerUserCache(forgetSessions);
   registerRuntimeProjects({
@@ -70,6 +73,17 @@ export function startProjects(): void {
     },
     cleanupAutoCreatedEmptyProjects: () => getProjectStore().cleanupAutoCreatedEmptyProjects(),
   });
+}
+
+/** However the user leaves a Space, what they write next must not go to a session in it. */
+function closeSessionOfOtherSpace(now: SpaceState, before: SpaceState): void {
+  const { activeSpaceId } = now;
+  // Without a Space before, this is the start of the page, and nobody has left anything.
+  if (activeSpaceId === before.activeSpaceId || !before.activeSpaceId) return;
+  const { activeProjectId, getProjectById, setActiveProject } = getProjectStore();
+  if (activeProjectId && getProjectById(activeProjectId)?.spaceId !== activeSpaceId) {
+    setActiveProject(null);
+  }
 }
 
 /** Keeps the next user from seeing them. */

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { deleteSpace } from '#page/run-engine/control/index.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import {
   heldAnswer,
@@ -97,6 +98,23 @@ test('a run that started before the page was loaded is stopped too', async () =>
   services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
   await endAndLeaveSession('p');
   expect(services.requestsTo(STOP)).toHaveLength(1);
+});
+
+test.each([
+  ['goes with its sessions once they are stopped', {}, true],
+  ["stays while agents in it can't be stopped", { code: 13, text: 'No' }, false],
+])('a deleted Space %s', async (_, answer, isGone) => {
+  getSpaceStore().upsertSpaces([{ id: 's', name: 'Plans', status: 'active' } as never], 's');
+  services.answer(STOP, answer);
+  services.answer('GET /api/v1/spaces/s/projects', [{ id: 'p', space_id: 's', status: 'active' }]);
+  services.answer('DELETE /api/v1/spaces/s', {});
+  setTask({ status: 'running' });
+  await deleteSpace('s').catch(() => {});
+  expect(services.names.filter((name) => [STOP, 'DELETE /api/v1/spaces/s'].includes(name))).toEqual(
+    isGone ? [STOP, 'DELETE /api/v1/spaces/s'] : [STOP],
+  );
+  expect('p' in getProjectStore().projects).toBe(!isGone);
+  expect('s' in getSpaceStore().spaces).toBe(!isGone);
 });
 
 test("a session that couldn't be ended stays open", async () => {

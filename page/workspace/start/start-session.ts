@@ -27,19 +27,19 @@ export async function startSession(mode: SessionMode): Promise<void> {
     return;
   }
   if (isStarting) return;
-  const { activeSpaceId, spaces } = getSpaceStore();
-  const space = spaces[activeSpaceId ?? ''];
-  if (!space) {
-    toast.error(translate('layout.spaces-create-failed'));
-    return;
-  }
-  if (isLegacySpace(space)) {
-    toast.error(translate('layout.spaces-legacy-readonly-hint'));
-    return;
-  }
-
   changeStartDraft({ isStarting: true });
   try {
+    // On a slow cloud, the Spaces may still be loading.
+    if (!getSpaceStore().activeSpaceId) await getSpaceStore().hydrateFromServer();
+    const space = getSpaceStore().getActiveSpace();
+    if (!space) {
+      toast.error(translate('layout.spaces-create-failed'));
+      return;
+    }
+    if (isLegacySpace(space)) {
+      toast.error(translate('layout.spaces-legacy-readonly-hint'));
+      return;
+    }
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const { projectId } = await createProjectInSpace({
       spaceId: space.id,

@@ -1,0 +1,43 @@
+import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+import { stopSession } from './stop-work.ts';
+
+/** The browser limits connections to the backend, and other requests need some too. */
+const STOPS_AT_ONCE = 4;
+
+/**
+ * Stops what works in the Space, then deletes it with its sessions. Fails when agents can't be stopped:
+ * nobody could see them any more.
+ */
+export async function deleteSpace(spaceId: string): Promise<void> {
+  const spaces = getSpaceStore();
+  // Sessions of a Space that wasn't opened yet may be unknown here.
+  await spaces.syncProjectsForSpaces([spaceId]);
+  const projectIds = listSessionIds(spaceId);
+  const waiting = [...projectIds];
+  const stopNext = async () => {
+    for (let id = waiting.pop(); id; id = waiting.pop()) await stopIfPossible(id);
+  };
+  await Promise.all(Array.from({ length: STOPS_AT_ONCE }, stopNext));
+
+  await spaces.deleteSpaceOnServer(spaceId);
+  const { projects, removeProject } = getProjectStore();
+  for (const id of projectIds) if (projects[id]) removeProject(id);
+}
+
+function listSessionIds(spaceId: string): string[] {
+  const listed = Object.keys(getSpaceStore().projectsBySpaceId[spaceId] ?? {});
+  const loaded = Object.values(getProjectStore().projects).filter((one) => one.spaceId === spaceId);
+  return [...new Set([...listed, ...loaded.map(({ id }) => id)])];
+}
+
+async function stopIfPossible(projectId: string): Promise<void> {
+  try {
+    await stopSession(projectId);
+  } catch (error) {
+    // A backend that is away has no agents at work, and one that doesn't know the session neither.
+    if (error instanceof RequestError && error.status !== 404) throw error;
+    console.warn(`Could not stop the work of ${projectId}:`, error);
+  }
+}
