@@ -226,7 +226,7 @@ test('asks before it runs a command, and takes each answer once', async () => {
   expect(
     (await send('GET', '/runs/t1/interactions?status=pending')).body.interactions,
   ).toHaveLength(1);
-  expect((await send('POST', path, decision)).status).toBe(200);
+  expect((await send('POST', path, decision)).status).toBe(204);
   expect((await send('POST', path, decision)).status).toBe(409);
   const { artifacts } = dataOf(await chat.until('artifact_manifest'), 'artifact_manifest');
   expect(artifacts.map(({ filename }) => filename)).toContain('made.txt');
