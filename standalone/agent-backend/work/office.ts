@@ -161,14 +161,15 @@ class Office {
     for (const { name: agent_name, tools } of this.members()) {
       run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
+    const conversation = this.log.of(name);
     const team = new Team({
       run,
       log: this.log,
+      conversation,
       idOf: (member) => this.idOf(member),
       hasMember: (member) => this.members().some((one) => one.name === member),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
-    const conversation = this.log.of(name);
     if (conversation.isEmpty) await this.begin(conversation);
     const members = () => this.members();
     const answer = await carryOut({

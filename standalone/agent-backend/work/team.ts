@@ -1,7 +1,7 @@
 import type { Run } from '../runs/run.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import type { ToolInput } from './tools.ts';
-import type { WorkLog } from './work-log.ts';
+import type { Conversation, WorkLog } from './work-log.ts';
 
 /** How often the plan that is being written is shown anew. */
 const PLAN_PIECE_MS = 40;
@@ -9,9 +9,9 @@ const PLAN_PIECE_MS = 40;
 export type Task = ToolInput<'make_plan'>['tasks'][number];
 
 interface Plan {
+  /** Of the coordinator's calls: when it comes again, it was interrupted. */
+  callNumber: number;
   tasks: Task[];
-  /** Its results have been handed over. */
-  isOver: boolean;
 }
 
 interface Outcome {
@@ -22,6 +22,8 @@ interface Outcome {
 interface Office {
   run: Run;
   log: WorkLog;
+  /** That of the coordinator. */
+  conversation: Conversation;
   idOf(member: string): string;
   hasMember(member: string): boolean;
   /** Lets a member work on a task, with the results that it needs, and returns its result. */
@@ -62,14 +64,13 @@ export class Team {
   }
 
   private async work(wanted: ToolInput<'make_plan'>): Promise<string> {
-    const { log } = this.office;
-    let plan = this.plans.at(-1);
-    if (!plan || plan.isOver) {
+    const { log, conversation } = this.office;
+    const callNumber = conversation.resultCount;
+    let plan = this.plans.find((one) => one.callNumber === callNumber);
+    if (!plan) {
       const tasks = this.check(wanted.tasks);
-      plan = {
-        tasks: this.hasPlan ? tasks : await this.agreeOn(wanted.title, tasks),
-        isOver: false,
-      };
+      const agreed = this.hasPlan ? tasks : await this.agreeOn(wanted.title, tasks);
+      plan = { callNumber, tasks: agreed };
       this.plans.push(plan);
       log.remember('plans', this.plans);
     }
@@ -77,8 +78,6 @@ export class Team {
     // When one is stopped, all are: none may go on unseen.
     const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
     this.office.run.signal.throwIfAborted();
-    plan.isOver = true;
-    log.remember('plans', this.plans);
     const results = settled.map((one, index) => {
       const { isDone, result } = one.status === 'fulfilled' ? one.value : failure(one.reason);
       const { id, content } = plan.tasks[index] as Task;

@@ -86,6 +86,10 @@ export class Conversation {
     return this.entries.length === 0;
   }
 
+  get resultCount(): number {
+    return this.entries.filter((entry) => 'result' in entry).length;
+  }
+
   get hasPictures(): boolean {
     return this.current().some(
       (entry) =>
