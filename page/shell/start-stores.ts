@@ -5,6 +5,7 @@ import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import { startSending } from '#page/run-engine/control/index.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
 import { markWrittenFiles } from '#page/workspace/index.ts';
 
@@ -13,6 +14,7 @@ export function startStores(): void {
   registerUserSpaces(getSpaceStore());
   startProjects();
   connectRuns({ projects: projectStore, notices: toast });
+  startSending();
   reportExecutionsToCloud();
   markWrittenFiles();
   // Their code is large, and the first screen doesn't need it.

@@ -14,7 +14,7 @@ export { endSession } from './end-session.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
-export { sendQueuedMessages } from './queue-sender.ts';
+export { startSending } from './queue-sender.ts';
 export { reasonOf, Unsent } from './refusal.ts';
 export { sendMessage } from './send-message.ts';
 export { resolveSessionMode } from './session-mode.ts';

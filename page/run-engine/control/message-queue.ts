@@ -9,6 +9,7 @@ import {
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reportRun } from '../reports.ts';
+import { deleteTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
@@ -19,6 +20,16 @@ export async function queueMessage(message: OutgoingMessage): Promise<void> {
   const { projectId, text: content, attaches, reviewHandoffIds } = message;
   const requestId = generateId();
   const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
+  // The backend keeps only the paths of its files.
+  await saveTaskRecord({
+    taskId: requestId,
+    projectId,
+    createdAt: Date.now(),
+    question: content,
+    attaches: [...attaches],
+    answers: [],
+    isWaiting: true,
+  });
   try {
     await createFollowUpRequest({
       projectId,
@@ -32,6 +43,7 @@ export async function queueMessage(message: OutgoingMessage): Promise<void> {
     await reconcileQueuedMessages(projectId);
     if (!findQueued(projectId, requestId)) {
       console.error('[FollowUpQueue] Failed to persist message', error);
+      void deleteTaskRecord(requestId);
       throw new Unsent(error, 'Failed to queue message.');
     }
   }
@@ -102,6 +114,7 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
       cancelFollowUpRequest(projectId, requestId).catch(() => {});
     } else await cancelFollowUpRequest(projectId, requestId);
     getProjectStore().removeQueuedMessage(projectId, requestId);
+    void deleteTaskRecord(requestId);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);

@@ -2,11 +2,14 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { runProjectionStore } from '../events/index.ts';
-import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { listPendingFollowUps, parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import { isSessionEnded } from './end-session.ts';
+import { inTurn, sendingTo } from './in-turn.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
+import { isAtWorkElsewhere } from './other-work.ts';
 import { reasonOf } from './refusal.ts';
 import { admitQueuedMessage } from './send-message.ts';
 import { isSessionBusy, isTaskBusy } from './task-state.ts';
@@ -22,6 +25,60 @@ interface FailedTry {
   count: number;
   /** Epoch milliseconds. */
   retryAt: number;
+}
+
+/** Sends what waits in any session, wherever the user is. Call once when the page starts. */
+export function startSending(): void {
+  const senders = new Map<string, () => void>();
+  const look = () => {
+    const { projects, activeProjectId } = getProjectStore();
+    for (const [projectId, stop] of senders) {
+      if (projectId === activeProjectId || nextQueued(projectId)) continue;
+      stop();
+      senders.delete(projectId);
+    }
+    for (const projectId of Object.keys(projects)) {
+      const isNeeded = projectId === activeProjectId || nextQueued(projectId);
+      if (isNeeded && !senders.has(projectId)) {
+        // Entered first, because a sender changes the store when it begins.
+        senders.set(projectId, () => {});
+        senders.set(projectId, sendQueuedMessages(projectId));
+      }
+    }
+  };
+  projectStore.subscribe(look);
+  look();
+  void findWaiting();
+}
+
+/** Messages of sessions that nobody has opened since the page was loaded. */
+async function findWaiting(): Promise<void> {
+  for (let wait = FIRST_RETRY_MS; ; wait = Math.min(LAST_RETRY_MS, 2 * wait)) {
+    try {
+      const waiting = await listPendingFollowUps('local');
+      const projectIds = new Set(waiting.map(({ project_id }) => project_id));
+      await whenListed([...projectIds]);
+      return;
+    } catch {
+      // The backend is still starting.
+      await new Promise((resolve) => setTimeout(resolve, wait));
+    }
+  }
+}
+
+/** The cloud lists the sessions a little later. */
+async function whenListed(projectIds: string[]): Promise<void> {
+  const missing = new Set(projectIds);
+  const look = () => {
+    for (const id of missing) {
+      if (!getProjectStore().projects[id]) continue;
+      missing.delete(id);
+      void getProjectStore().reconcileQueuedMessages(id);
+    }
+    if (missing.size === 0) stop();
+  };
+  const stop = projectStore.subscribe(look);
+  look();
 }
 
 /**
@@ -46,6 +103,11 @@ export function sendQueuedMessages(projectId: string): () => void {
 
   function look(): void {
     const next = nextQueued(projectId);
+    // After a reload nobody may have opened the session.
+    if (next && !getProjectStore().getActiveChatStore(projectId)) {
+      const anywhere = { requireActiveSelection: false };
+      void getProjectStore().hydrateProjectFromCloudHistory(projectId, anywhere);
+    }
     if (!next || !isFree(projectId)) return;
     const isRefused = refusal?.taskId === next.task_id && refusal.sendNow === next.sendNow;
     const wait = refusal && isRefused ? refusal.retryAt - Date.now() : 0;
@@ -55,14 +117,25 @@ export function sendQueuedMessages(projectId: string): () => void {
   }
 
   async function send(next: QueuedMessage): Promise<void> {
-    const { markQueuedMessageAsProcessing, removeQueuedMessage, setQueuedMessageProcessing } =
-      getProjectStore();
+    const { markQueuedMessageAsProcessing } = getProjectStore();
     const { task_id: taskId } = next;
     // Another sender may be faster, as the remote control's.
     if (!markQueuedMessageAsProcessing(projectId, taskId)) return;
+    await inTurn(sendingTo(projectId), () => sendClaimed(next));
+  }
+
+  async function sendClaimed(next: QueuedMessage): Promise<void> {
+    const { removeQueuedMessage, setQueuedMessageProcessing } = getProjectStore();
+    const { task_id: taskId } = next;
+    // Another tab has sent it while this one was waiting for its turn.
+    const record = getTaskRecord(taskId);
+    if (record && !record.isWaiting) {
+      removeQueuedMessage(projectId, taskId);
+      return;
+    }
     // The task before may have ended because it was cut off, or with the whole session.
     await refreshRuns(projectId);
-    if (isHeldBack(projectId)) {
+    if (isHeldBack(projectId) || (await isAtWorkElsewhere(projectId))) {
       setQueuedMessageProcessing(projectId, taskId, false);
       return;
     }

@@ -1,10 +1,11 @@
 import { generateId } from '#page/foundation/ids.ts';
-import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
+import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
-import { hasSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
+import { settingsOf } from '../chat/start/start-task.ts';
+import { findSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
 import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
@@ -12,7 +13,10 @@ import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
+import { inTurn, sendingTo } from './in-turn.ts';
+import { untilAnswered } from './lost-answers.ts';
 import { queueMessage } from './message-queue.ts';
+import { isAtWorkElsewhere } from './other-work.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, reasonOf, requireAccepted } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
@@ -21,16 +25,34 @@ import { canContinue, isSessionBusy } from './task-state.ts';
 /** Makes the message the session's next task, or lets it wait behind the one that is at work. */
 export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
   const { projectId } = message;
-  if (isSessionBusy(projectId)) {
-    await queueMessage(message);
-    return 'queued';
+  if (!isSessionBusy(projectId)) {
+    const isSent = await inTurn(sendingTo(projectId), async () => {
+      if (isSessionBusy(projectId) || (await isAtWorkElsewhere(projectId))) return false;
+      reopenSession(projectId);
+      await ((await canGoOn(projectId)) ? continueSession(message) : startRun(message));
+      return true;
+    });
+    if (isSent) return 'sent';
   }
+  await queueMessage(message);
+  return 'queued';
+}
+
+/**
+ * Whether the stream of the session's last task takes the next one. With another model or effort the
+ * agents begin anew, and are told what went before.
+ */
+async function canGoOn(projectId: string): Promise<boolean> {
   const { tasks, activeTaskId } = chatOf(projectId).getState();
   const shown = tasks[activeTaskId ?? ''];
-  const isStreamOpen = shown !== undefined && canContinue(shown) && hasSessionStream(projectId);
-  reopenSession(projectId);
-  await (isStreamOpen ? continueSession(message) : startRun(message));
-  return 'sent';
+  const stream = findSessionStream(projectId);
+  if (!shown || !stream || !canContinue(shown)) return false;
+  if (stream.settings === undefined || stream.settings === settingsOf(projectId)) return true;
+  stream.controller.abort();
+  await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
+    console.warn(`The backend keeps the chat of session ${projectId}:`, error),
+  );
+  return false;
 }
 
 /** Opens a stream for the message. */
@@ -72,10 +94,8 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
 
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
-  const shown = chat.getState().tasks[shownId];
   // Only a page that reads the session's stream would see what comes of it.
-  const isStreamOpen =
-    has_lock && shown !== undefined && canContinue(shown) && hasSessionStream(projectId);
+  const isStreamOpen = has_lock && (await canGoOn(projectId));
   if (!isStreamOpen || !(await continueQueued(message, taskId))) {
     await startQueued(message, taskId, shownId);
   }
@@ -186,13 +206,16 @@ async function postNextMessage(
   more: { project_context?: string } = {},
 ): Promise<void> {
   try {
-    const answer = await localPost(at('/chat/{projectId}', { projectId }), {
-      question: text,
-      task_id: taskId,
-      attaches: attaches.map(({ filePath }) => filePath),
-      ...more,
-      ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
-    });
+    // Asked again with the same id, the backend begins nothing new.
+    const { answer } = await untilAnswered(() =>
+      localPost(at('/chat/{projectId}', { projectId }), {
+        question: text,
+        task_id: taskId,
+        attaches: attaches.map(({ filePath }) => filePath),
+        ...more,
+        ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
+      }),
+    );
     requireAccepted(answer);
   } catch (error) {
     // Only the answer got lost when the stream has gone on to the task.

@@ -106,8 +106,9 @@ export function forgetFollowUps(): void {
   for (const projectId of listings.keys()) invalidateFollowUpCache(projectId);
 }
 
-export async function listPendingRemoteFollowUps(): Promise<FollowUpRequest[]> {
-  return listOf(await localGet('/follow-ups/pending', { source: 'remote_control' }));
+/** Of all sessions. */
+export async function listPendingFollowUps(source: FollowUpSource): Promise<FollowUpRequest[]> {
+  return listOf(await localGet('/follow-ups/pending', { source }));
 }
 
 export async function getRemoteFollowUpByCommandId(commandId: string): Promise<FollowUpRequest> {

@@ -12,6 +12,7 @@ import { forgetAllEfforts, thinkingEffortActions } from './effort-choice.ts';
 import { historyActions } from './history-loading.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
 import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
+import { followOtherTabs } from './other-tabs.ts';
 import { projectActions } from './project-actions.ts';
 import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
@@ -55,6 +56,7 @@ export function useActiveChat<Selected>(select: (chat: ChatState | null) => Sele
 export function startProjects(): void {
   followChatsForNavLeads(projectStore);
   spaceStore.subscribe(closeSessionOfOtherSpace);
+  followOtherTabs(projectStore);
   const watchUnopened = createUnopenedSessions(projectStore);
   registerUserCache(forgetSessions);
   registerRuntimeProjects({

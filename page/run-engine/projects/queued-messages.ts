@@ -4,6 +4,7 @@ import { lastSegment } from '#page/foundation/file-names.ts';
 import { generateId } from '#page/foundation/ids.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
+import { getTaskRecord, loadTaskRecords } from '../transcript/task-records.ts';
 import {
   changeProject,
   findProject,
@@ -87,6 +88,9 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
     async reconcileQueuedMessages(projectId) {
       try {
         const { items, isCurrent } = await readFollowUps(projectId);
+        if (items.some(({ request_id }) => !getTaskRecord(request_id))) {
+          await loadTaskRecords(projectId);
+        }
         // The queue has changed since the answer was sent.
         if (!isCurrent()) return get().reconcileQueuedMessages(projectId);
         const project = get().projects[projectId];
@@ -178,7 +182,9 @@ function queuedMessageOf(request: FollowUpRequest): RestoredMessage {
     task_id: request.request_id,
     content: request.content,
     timestamp: request.created_at * 1000,
-    attaches: (request.attachment_paths ?? []).map(localAttachment),
+    attaches:
+      getTaskRecord(request.request_id)?.attaches ??
+      (request.attachment_paths ?? []).map(localAttachment),
     sendNow: request.delivery_mode === 'send_now',
     source: request.source,
     reviewHandoffIds: request.review_handoff_ids ?? [],

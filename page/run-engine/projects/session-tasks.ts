@@ -42,7 +42,7 @@ export async function loadSessionTasks(
   projectId: string,
   sources: Sources,
 ): Promise<boolean> {
-  const records = await loadTaskRecords(projectId);
+  const records = (await loadTaskRecords(projectId)).filter(({ isWaiting }) => !isWaiting);
   // Asked only now, so that it isn't older than the records.
   const listing = sources.history();
   const runs = await sources.runs();

@@ -30,6 +30,8 @@ export interface TaskRecord {
   notice?: { text: string; isFailure: boolean };
   /** What must happen once, whichever tab comes first. */
   done?: string[];
+  /** It waits until the task before it has ended. */
+  isWaiting?: boolean;
   /** Somebody else's task: there is nothing to confirm. */
   isPlayback?: boolean;
 }

@@ -12,16 +12,22 @@ interface RecordsSchema extends DBSchema {
   tasks: { key: Key; value: Entry };
 }
 
-type Listener = (record: TaskRecord) => void;
+/** `isForeign` when another tab has written it. */
+type Listener = (record: TaskRecord, isForeign: boolean) => void;
+type DeletionListener = (record: TaskRecord) => void;
 
 /** By task; those of one user. */
 const entries = new Map<string, Entry>();
 const listeners = new Set<Listener>();
+const deletionListeners = new Set<DeletionListener>();
 
-/** Returns a function that stops listening. */
-export function onTaskRecord(listener: Listener): () => void {
+export function onTaskRecord(listener: Listener): void {
   listeners.add(listener);
-  return () => void listeners.delete(listener);
+}
+
+/** Calls the listener when another tab has deleted a task. */
+export function onTaskDeleted(listener: DeletionListener): void {
+  deletionListeners.add(listener);
 }
 
 export function getTaskRecord(taskId: string): TaskRecord | undefined {
@@ -102,9 +108,10 @@ async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): 
   }
 }
 
-function take(entry: Entry): void {
+function take(entry: Entry, isForeign = false): void {
   entries.set(entry.taskId, entry);
-  if (!entry.isDeleted) for (const listener of listeners) listener(entry);
+  if (!entry.isDeleted) for (const listener of listeners) listener(entry, isForeign);
+  else if (isForeign) for (const listener of deletionListeners) listener(entry);
 }
 
 function userId(): number {
@@ -119,7 +126,7 @@ function openChannel(): BroadcastChannel | null {
   const channel = new BroadcastChannel('quelix:tasks');
   channel.addEventListener('message', ({ data }: MessageEvent<[number, Entry]>) => {
     const [id, entry] = data;
-    if (id === userId()) take(entry);
+    if (id === userId()) take(entry, true);
   });
   return channel;
 }

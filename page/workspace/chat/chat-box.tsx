@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { sendQueuedMessages } from '#page/run-engine/control/index.ts';
 import {
   getProjectStore,
   useActiveChat,
@@ -51,7 +50,6 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
 
-  useEffect(() => sendQueuedMessages(projectId), [projectId]);
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
   useSharedTaskLink((link) => void replaySharedTask(projectId, link), isConfigLoaded);

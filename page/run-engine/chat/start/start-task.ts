@@ -49,6 +49,7 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
     run.language = await resolveRunLanguage();
     const body = await assembleRun(run);
     if (!isStillWanted(run)) return;
+    run.entry.settings = settingsOf(projectId);
     if (resumeRequestId) {
       const resumption = { request_id: resumeRequestId, reason: 'explicit_resume' };
       await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
@@ -68,6 +69,12 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
     endUnstartedTask(run.taskId, { text, isFailure: true });
     throw error;
   }
+}
+
+/** Differs once the user has chosen another model or effort for the session. */
+export function settingsOf(projectId: string): string {
+  const { getProjectModel, getProjectThinkingEffortOverride } = getProjects();
+  return JSON.stringify([getProjectModel(projectId), getProjectThinkingEffortOverride(projectId)]);
 }
 
 function trackStart({ executionId }: TaskStart, mode: SessionMode): void {

@@ -3,6 +3,8 @@ export interface TaskStream {
   controller: AbortController;
   /** False for playbacks. */
   live: boolean;
+  /** The model and effort that its tasks use. */
+  settings?: string;
 }
 
 /** Keyed by task id. Each task has at most one. */
@@ -23,9 +25,9 @@ export function keepSessionStream(
   ended.then(forget, forget);
 }
 
-/** Whether this page would receive the steps of the session's next task. */
-export function hasSessionStream(projectId: string): boolean {
-  return sessionStreams.has(projectId);
+/** Null if this page wouldn't receive the steps of the session's next task. */
+export function findSessionStream(projectId: string): TaskStream | null {
+  return sessionStreams.get(projectId) ?? null;
 }
 
 export function hasTaskStream(taskIds: string[]): boolean {

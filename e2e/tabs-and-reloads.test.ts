@@ -1,0 +1,78 @@
+import type { Page } from '@playwright/test';
+import { Session, scriptNextRun } from './session.ts';
+import { expect, test } from './web-application.ts';
+
+const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
+const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' };
+
+/** An agent alone that works until it is told to stop. */
+const WORK_UNTIL_STOPPED = [
+  { step: 'confirmed', data: { question: 'First' } },
+  { step: 'create_agent', data: { ...WORKER, tools: [] } },
+  { step: 'todo_state', data: { agent_id: 'w', todos: [TODO] } },
+  { waitFor: 'skip' },
+  { step: 'end', data: { message: 'The first answer.' } },
+] as never;
+
+test.beforeEach(async ({ quelix }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+});
+
+async function sentQuestions(backend: string): Promise<string[]> {
+  const answer = await fetch(`${backend}/__control/requests`);
+  const asked: { method: string; path: string; body?: { question?: string } }[] =
+    await answer.json();
+  return asked
+    .filter(({ method, path }) => method === 'POST' && /^\/chat(\/[^/]+)?$/.test(path))
+    .map(({ body }) => body?.question ?? '');
+}
+
+const countOf = (page: Page, text: string) => page.getByText(text, { exact: true }).count();
+
+test('a message that waits is sent once, wherever the user is and however many tabs are open', async ({
+  quelix,
+  addresses,
+}) => {
+  await scriptNextRun(addresses.backend, WORK_UNTIL_STOPPED);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('First');
+  await session.expectAtWork();
+  await session.say('Second');
+
+  const other = await quelix.page.context().newPage();
+  await other.goto(quelix.page.url());
+  const otherSession = new Session(other);
+  await otherSession.expectAtWork();
+  await otherSession.expectToSee('Second');
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Second' } },
+    { step: 'end', data: { message: 'The second answer.' } },
+  ] as never);
+  await quelix.page.getByRole('button', { name: 'Workspace', exact: true }).click();
+  await otherSession.stop();
+  await otherSession.expectToSee('The second answer.');
+  expect(await sentQuestions(addresses.backend)).toEqual(['First', 'Second']);
+  await session.reopen('First');
+  await session.expectToSee('The second answer.');
+  for (const page of [quelix.page, other]) {
+    expect(await countOf(page, 'The first answer.')).toBe(1);
+    expect(await countOf(page, 'The second answer.')).toBe(1);
+  }
+});
+
+test('a paused task is paused after a reload, and goes on', async ({ quelix, addresses }) => {
+  await scriptNextRun(addresses.backend, WORK_UNTIL_STOPPED);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('cat a.txt | grep foo');
+  await session.expectAtWork();
+  await session.pause();
+  await quelix.page.reload();
+  const reloaded = new Session(quelix.page);
+  await reloaded.expectToSee('cat a.txt | grep foo');
+  await reloaded.resume();
+  await reloaded.stop();
+  await reloaded.expectToSee('The first answer.');
+});

@@ -1,0 +1,26 @@
+import type { RunRecord } from '#api/backend.ts';
+import { findRecorded } from '../chat/task/recorded-tasks.ts';
+import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
+import { getProjectStore } from '../projects/project-store.ts';
+
+/** So long a message waits for the list of runs. */
+const LISTING_MS = 300;
+
+/** A run that this page knows nothing of; its task comes into view. */
+export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
+  const listing = fetchProjectRuns(projectId).then(
+    ({ runs }) => runs ?? [],
+    () => [],
+  );
+  // The message must not wait for a backend that is still starting.
+  const late = new Promise<RunRecord[]>((resolve) => setTimeout(() => resolve([]), LISTING_MS));
+  const runs = await Promise.race([listing, late]);
+  const isElsewhere = runs.some(
+    ({ run_id, status }) => isUnfinishedRun(status) && !findRecorded(run_id),
+  );
+  if (isElsewhere) {
+    getProjectStore().setHistoryLoadIncomplete(projectId, true);
+    void getProjectStore().hydrateProjectFromCloudHistory(projectId);
+  }
+  return isElsewhere;
+}
