@@ -53,7 +53,7 @@ export class EntryList {
     this.rows = entries.map(({ name, isFolder }, index) =>
       element(
         'div',
-        { id: `row${index}`, role: 'option', title: name },
+        { id: `row${index}`, role: 'option', title: name, 'aria-selected': 'false' },
         icon(isFolder ? 'folder' : 'file'),
         element('span', {}, name),
       ),
@@ -126,11 +126,13 @@ export class EntryList {
 
   private choose(entries: Entry[]): void {
     // Several entries can only be files: a folder is opened, not picked.
-    this.chosen = new Set(entries.length > 1 ? entries.filter((one) => !one.isFolder) : entries);
-    this.rows.forEach((row, index) => {
-      const entry = this.entries[index];
-      row.ariaSelected = String(entry !== undefined && this.chosen.has(entry));
-    });
+    const next = new Set(entries.length > 1 ? entries.filter((one) => !one.isFolder) : entries);
+    // Only these, because a folder may have thousands of rows.
+    for (const entry of new Set([...this.chosen, ...next])) {
+      const row = this.rows[this.entries.indexOf(entry)];
+      if (row) row.ariaSelected = String(next.has(entry));
+    }
+    this.chosen = next;
     const row = this.rows[this.current];
     row?.scrollIntoView({ block: 'nearest' });
     if (row) this.box.setAttribute('aria-activedescendant', row.id);

@@ -165,8 +165,10 @@ export class FolderView {
 
   private async confirmPath(): Promise<void> {
     const isOpen = this.path.value.trim() === this.listing?.path;
+    if (!isOpen && !(await this.applyTyping())) return;
     // The path of a file says all that there is to choose.
-    if (isOpen || ((await this.applyTyping()) && this.listing?.file)) this.options.onChoose();
+    if (isOpen || this.listing?.file) this.options.onChoose();
+    else this.focus();
   }
 
   private onNamingKey(event: KeyboardEvent): void {
