@@ -1,6 +1,7 @@
-import { Brain, Check, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
-import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react';
+import { Brain, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { WorkspaceSavePoint } from '#page/files/index.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
@@ -9,20 +10,22 @@ import { DeleteSpaceDialog, RenameSpaceDialog, SpaceActionsMenu } from '#page/ho
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
-import {
-  SPACE_SELECTOR_LIST_CLASS,
-  SPACE_SELECTOR_ROW_CLASS,
-  TOPBAR_PILL_CLASS,
-} from '#page/kit/components/shell-layout.ts';
+import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
 import { useListedSpaces } from './listed-spaces.ts';
+import { Row } from './space-selector-row.tsx';
+import { VersionRows } from './version-rows.tsx';
 
-interface SpaceSelectorProps {
+export interface SpaceSelectorProps {
+  /** Null when the Space's files have no versions. */
+  savePoint: WorkspaceSavePoint | null;
+  onOpenHistory: () => void;
   onNewSpace: () => void;
   onOpenDetail: (spaceId: string, tab: 'workspace-profile' | 'memory') => void;
 }
 
 /** Names the active Space and leads to the others. */
-export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) {
+export function SpaceSelector(props: SpaceSelectorProps) {
+  const { savePoint, onOpenHistory, onNewSpace, onOpenDetail } = props;
   const { t } = useTranslation();
   const trigger = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -40,9 +43,14 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
     };
   }
 
+  function openOrClose(open: boolean): void {
+    setIsOpen(open);
+    if (open) void savePoint?.getState().loadStatus();
+  }
+
   return (
     <>
-      <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <Popover open={isOpen} onOpenChange={openOrClose}>
         <PopoverTrigger asChild>
           <button
             ref={trigger}
@@ -68,6 +76,9 @@ export function SpaceSelector({ onNewSpace, onOpenDetail }: SpaceSelectorProps) 
           <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
             {t('layout.spaces-create-new-space')}
           </Row>
+          {savePoint && (
+            <VersionRows savePoint={savePoint} onOpenHistory={closeThen(onOpenHistory)} />
+          )}
           {active && (
             <>
               <Row
@@ -162,37 +173,6 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
 function showCurrent(list: HTMLElement | null): void {
   const current = list?.querySelector<HTMLElement>('li:has([aria-current])');
   if (list && current) list.scrollTop = current.offsetTop - current.offsetHeight;
-}
-
-interface RowProps extends ComponentProps<'button'> {
-  Icon?: typeof Plus;
-  isCurrent?: boolean;
-}
-
-function Row({ Icon, isCurrent = false, className, children, ...attributes }: RowProps) {
-  const Leading = Icon ?? Check;
-  return (
-    <button
-      {...attributes}
-      type="button"
-      data-selector-row=""
-      aria-current={isCurrent || undefined}
-      className={joinClassNames(
-        SPACE_SELECTOR_ROW_CLASS,
-        'flex w-full min-w-0 cursor-pointer items-center gap-2 rounded-menu-row px-2 text-start text-ds-text-base outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:bg-ds-neutral-default-hover focus-visible:inset-ring-2 focus-visible:inset-ring-ds-ring-focus',
-        className,
-      )}
-    >
-      <Leading
-        aria-hidden
-        className={joinClassNames(
-          'size-icon-md shrink-0 text-ds-ink-muted-default',
-          !Icon && !isCurrent && 'invisible',
-        )}
-      />
-      <span className="truncate">{children}</span>
-    </button>
-  );
 }
 
 /** Moves through the search field and the rows, as in a menu. */

@@ -2,6 +2,7 @@ import { House, PanelLeft } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
+import { SpaceVersionDialogs, useWorkspaceSavePoint } from '#page/files/index.ts';
 import {
   fromState,
   isHomeOrSettingsPath,
@@ -26,11 +27,13 @@ import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-co
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { ProfileMenu } from './profile-menu.tsx';
 import { spaceDetailPath } from './space-detail-path.ts';
-import { SpaceSelector } from './space-selector.tsx';
+import { SpaceSelector, type SpaceSelectorProps } from './space-selector.tsx';
 import { UpdateStatusControl } from './update-status.tsx';
 
 export function TopBar() {
   const { pathname } = useLocation();
+  const savePoint = useWorkspaceSavePoint();
+  const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   return (
     <header className="flex h-row-header w-full items-center bg-ds-neutral-default-default pe-[10px]">
       {/* Aligns the button's icon with those of the sidebar below. */}
@@ -45,12 +48,24 @@ export function TopBar() {
         style={{ marginInlineStart: SIDEBAR_GUTTER }}
       >
         <HomePill />
-        {pathname === '/' ? <SpaceMenu /> : <WorkspacePill />}
+        {pathname === '/' ? (
+          <SpaceMenu savePoint={savePoint} onOpenHistory={() => setIsHistoryOpen(true)} />
+        ) : (
+          <WorkspacePill />
+        )}
       </div>
       <div className="flex shrink-0 items-center gap-2 ps-2">
         <UpdateStatusControl />
         <ProfileMenu />
       </div>
+      {savePoint && (
+        <SpaceVersionDialogs
+          key={savePoint.getState().spaceId}
+          savePoint={savePoint}
+          isHistoryOpen={isHistoryOpen}
+          onHistoryOpenChange={setIsHistoryOpen}
+        />
+      )}
     </header>
   );
 }
@@ -123,7 +138,7 @@ function WorkspacePill() {
   );
 }
 
-function SpaceMenu() {
+function SpaceMenu(versions: Pick<SpaceSelectorProps, 'savePoint' | 'onOpenHistory'>) {
   const navigate = useNavigate();
   const { pathname, search } = useLocation();
   const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation('top_bar');
@@ -131,6 +146,7 @@ function SpaceMenu() {
   return (
     <>
       <SpaceSelector
+        {...versions}
         onNewSpace={() => setIsCreating(true)}
         onOpenDetail={(spaceId, tab) =>
           void runAfterPendingSave(() =>

@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { GitBranch, GitHistory } from '#api/backend.ts';
+import { listVisibleSpaceProjects } from '#page/foundation/spaces/placeholders.ts';
+import { fetchSpaceGitHistory, type GitUser } from '#page/foundation/spaces/space-git.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+
+/** The history of a Space, asked for anew each time the dialog opens. */
+export function useVersionHistory(spaceId: string, user: GitUser, isOpen: boolean) {
+  const [history, setHistory] = useState<GitHistory | null>(null);
+  const [loading, setLoading] = useState(false);
+  const loads = useRef(0);
+
+  const load = useCallback(async () => {
+    const number = ++loads.current;
+    setLoading(true);
+    try {
+      const answer = await fetchSpaceGitHistory(spaceId, user);
+      if (number === loads.current) setHistory(answer);
+    } catch (error) {
+      console.warn('[WorkspaceVersionHistory] Failed to load history:', error);
+      toast.error(translate('layout.workspace-version-history-load-failed'));
+    } finally {
+      if (number === loads.current) setLoading(false);
+    }
+  }, [spaceId, user]);
+
+  useEffect(() => {
+    if (isOpen) void load();
+  }, [isOpen, load]);
+  return { history, loading, load };
+}
+
+/** Returns a function that names the session whose work a branch holds. */
+export function useSessionNames(spaceId: string, projectVersions: GitBranch[]) {
+  const projects = useSpaceStore((state) =>
+    listVisibleSpaceProjects(state.projectsBySpaceId, spaceId),
+  );
+  const names = new Map(projects.map(({ id, name }) => [id, name]));
+  const namesByCommit = new Map(
+    projectVersions.map(({ oid, project_id }) => [oid, names.get(project_id ?? '')]),
+  );
+  return ({ project_id, oid }: GitBranch) => names.get(project_id ?? '') ?? namesByCommit.get(oid);
+}

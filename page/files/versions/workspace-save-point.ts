@@ -1,0 +1,143 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { GitStatus } from '#api/backend.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
+import {
+  bootstrapSpaceGit,
+  createSavePoint,
+  fetchSpaceGitStatus,
+  type GitUser,
+} from '#page/foundation/spaces/space-git.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+
+interface VersionedSpace {
+  id: string;
+  /** Quelix made its folder. */
+  isFolderOurs: boolean;
+}
+
+interface WorkspaceSavePointState {
+  spaceId: string;
+  user: GitUser;
+  /** Null until it is known. */
+  status: GitStatus | null;
+  loading: boolean;
+  saving: boolean;
+  /** The user is asked whether a repository may be created. */
+  enableConfirmOpen: boolean;
+}
+
+interface WorkspaceSavePointActions {
+  loadStatus(): Promise<GitStatus | null>;
+  /** `allowInit` only after the user agreed to a new repository. */
+  enable(allowInit: boolean): Promise<void>;
+  /** Asks the user first where that is needed. */
+  requestEnable(): Promise<void>;
+  save(): Promise<void>;
+  setEnableConfirmOpen(open: boolean): void;
+}
+
+export type WorkspaceSavePoint = StoreApi<WorkspaceSavePointState & WorkspaceSavePointActions>;
+
+/**
+ * Keeps versions of one Space's files. Each Space has its own, so that no late answer is taken for
+ * another Space's.
+ */
+export function createWorkspaceSavePoint(space: VersionedSpace, user: GitUser): WorkspaceSavePoint {
+  return createStore((set, get) => {
+    let loads = 0;
+    let isEnabling = false;
+
+    async function loadStatus(): Promise<GitStatus | null> {
+      const load = ++loads;
+      set({ loading: true });
+      const status = await fetchSpaceGitStatus(space.id, user).catch((error) => {
+        console.warn('[WorkspaceSavePoint] Failed to load version status:', error);
+        return null;
+      });
+      // A later question has the newer answer.
+      if (load === loads) set({ status, loading: isEnabling });
+      return status;
+    }
+
+    async function enable(allowInit: boolean): Promise<void> {
+      if (isEnabling) return;
+      isEnabling = true;
+      set({ loading: true });
+      try {
+        await bootstrapSpaceGit(space.id, user, allowInit, space.isFolderOurs);
+        const status = await loadStatus();
+        if (status && !status.enabled) throw new Error('Still off afterwards');
+        toast.success(translate('layout.workspace-version-enabled'));
+      } catch (error) {
+        console.warn('[WorkspaceSavePoint] Failed to enable version history:', error);
+        toast.error(translate('layout.workspace-version-enable-failed'));
+      } finally {
+        isEnabling = false;
+        set({ loading: false });
+      }
+    }
+
+    async function requestEnable(): Promise<void> {
+      if (get().status?.consent_required) set({ enableConfirmOpen: true });
+      else await enable(false);
+    }
+
+    async function save(): Promise<void> {
+      if (get().saving) return;
+      set({ saving: true });
+      try {
+        const status = await fetchSpaceGitStatus(space.id, user);
+        set({ status });
+        if (!status.enabled) return await requestEnable();
+        if (needsAttention(status)) {
+          toast.warning(translate('layout.workspace-version-needs-attention'));
+          return;
+        }
+        if (!status.pending_managed_paths?.length) {
+          toast.info(translate('layout.workspace-save-point-no-changes'));
+          return;
+        }
+        const digest = status.diagnostics.repo_state?.digest;
+        if (!digest) throw new Error('The state of the repository is unknown');
+        const { paths } = await createSavePoint(space.id, user, {
+          operationRequestId: `user-save-${uniqueId()}`,
+          expectedRepoStateDigest: digest,
+          actorId: actorIdOf(user),
+        });
+        toast.success(translate('layout.workspace-save-point-saved', { count: paths.length }));
+        await loadStatus();
+      } catch (error) {
+        console.warn('[WorkspaceSavePoint] Failed to save progress:', error);
+        toast.error(translate('layout.workspace-save-point-failed'));
+        await loadStatus();
+      } finally {
+        set({ saving: false });
+      }
+    }
+
+    return {
+      spaceId: space.id,
+      user,
+      status: null,
+      loading: false,
+      saving: false,
+      enableConfirmOpen: false,
+      loadStatus,
+      enable,
+      requestEnable,
+      save,
+      setEnableConfirmOpen: (enableConfirmOpen) => set({ enableConfirmOpen }),
+    };
+  });
+}
+
+/** Nothing can be saved until somebody has looked into it, such as an unfinished merge. */
+export function needsAttention({ enabled, state, diagnostics }: GitStatus): boolean {
+  return enabled && (state !== 'ready' || diagnostics?.healthy === false);
+}
+
+/** Who the versions are said to be from. */
+export function actorIdOf({ email, userId }: GitUser): string {
+  return String(userId ?? email);
+}
