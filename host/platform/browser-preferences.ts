@@ -13,6 +13,15 @@ const QUIET = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
 
+/**
+ * Keeps a previewed report from telling anybody what it shows. Its policy stops its requests, but not
+ * the connections that Chromium prepares for them, whose host names can carry text.
+ */
+const FENCED = {
+  net: { network_prediction_options: 2 },
+  webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
+};
+
 type Preferences = { [name: string]: Preferences | unknown };
 
 /** How Chromium draws a window before its page does. */
@@ -26,7 +35,9 @@ export async function quietBrowser(profileFolder: string, mode: FirstPaint['mode
     browser: { theme: { color_scheme: COLOUR_SCHEMES[mode], color_scheme2: COLOUR_SCHEMES[mode] } },
     extensions: { theme: { system_theme: 0 } },
   };
-  const after = JSON.stringify(merge(merge(JSON.parse(before), QUIET), colours));
+  const after = JSON.stringify(
+    [QUIET, FENCED, colours].reduce(merge, JSON.parse(before) as Preferences),
+  );
   if (after === before) return;
   await writeWholeFile(file, after);
 }

@@ -4,6 +4,7 @@ import { registerUserCache } from '#page/foundation/account/user-caches.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { registerSourceCodeViewer } from '#page/kit/markdown/lazy-source-code-viewer.tsx';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { startSending } from '#page/run-engine/control/index.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
@@ -19,6 +20,9 @@ export function startStores(): void {
   markWrittenFiles();
   // Their code is large, and the first screen doesn't need it.
   registerUserCache(async () => (await import('#page/skills/index.ts')).forgetSkills());
+  registerSourceCodeViewer(async () =>
+    (await import('#page/files/index.ts')).loadSourceCodeViewer(),
+  );
   authStartupCheck();
   followOtherTabs();
 }

@@ -1,0 +1,35 @@
+import { useLayoutEffect, useRef } from 'react';
+import type { SourceCodeViewerProps } from '#page/kit/markdown/index.ts';
+import { codeLanguageForPath } from './code-language.ts';
+import { codeViewerThemeId, READONLY_CODE_VIEWER_OPTIONS } from './code-presentation.ts';
+import { editor, languages } from './monaco.ts';
+
+export default function SourceCodeViewer({
+  value,
+  path,
+  appearance,
+  ariaLabel = path,
+}: SourceCodeViewerProps) {
+  const container = useRef<HTMLDivElement>(null);
+  const view = useRef<editor.IStandaloneCodeEditor>(null);
+
+  useLayoutEffect(() => {
+    if (!container.current) return;
+    const created = editor.create(container.current, {
+      ...READONLY_CODE_VIEWER_OPTIONS,
+      model: null,
+    });
+    view.current = created;
+    return () => created.dispose();
+  }, []);
+  useLayoutEffect(() => {
+    const language = codeLanguageForPath(path, languages.getLanguages());
+    const model = editor.createModel(value, language);
+    view.current?.setModel(model);
+    return () => model.dispose();
+  }, [value, path]);
+  useLayoutEffect(() => editor.setTheme(codeViewerThemeId(appearance)), [appearance]);
+  useLayoutEffect(() => view.current?.updateOptions({ ariaLabel }), [ariaLabel]);
+
+  return <div ref={container} className="size-full" />;
+}

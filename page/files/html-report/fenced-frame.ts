@@ -1,0 +1,22 @@
+/** What a document in a fenced frame may do. */
+interface Fence {
+  /** The frame's sandbox; without `allow-same-origin` it reaches nothing of the page. */
+  sandbox: string;
+  policy: string;
+}
+
+/**
+ * Returns the `srcdoc` of a frame that holds the document in a second frame. The policy binds a
+ * document from within, but only its parent's policy keeps it from going to another address, which
+ * could carry away what it shows.
+ */
+export function fencedDocument(html: string, { sandbox, policy }: Fence): string {
+  return `<!doctype html>
+<meta http-equiv="Content-Security-Policy" content="${escapeAttribute(policy)}">
+<style>html, body, iframe { display: block; box-sizing: border-box; width: 100%; height: 100%; margin: 0; border: 0 }</style>
+<iframe sandbox="${sandbox}" srcdoc="${escapeAttribute(html)}"></iframe>`;
+}
+
+function escapeAttribute(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+}

@@ -1,0 +1,94 @@
+import { LoaderCircle, TriangleAlert } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import type { LoadedFile } from '../preview/loaded-file.ts';
+import { Notice } from '../viewers/notice.tsx';
+import { fencedDocument } from './fenced-frame.ts';
+import { collectExternalOrigins } from './outside-origins.ts';
+import { hasForbiddenContent, prepareReport } from './prepare-report.ts';
+import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
+import { useZoom, ZoomControls } from './zoom.tsx';
+
+/** Runs an HTML file in a frame that reaches neither the application nor the network. */
+export default function HtmlRenderer({ file }: { file: LoadedFile }) {
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const { content = '', path } = file;
+  const origins = useMemo(() => collectExternalOrigins(content), [content]);
+  const isForbidden = useMemo(() => hasForbiddenContent(content), [content]);
+  /** The path of the file that may load content from outside. */
+  const [consentedPath, setConsentedPath] = useState<string | null>(null);
+  const hasConsent = consentedPath === path;
+  const mustAsk = origins.length > 0 && !hasConsent;
+  const [prepared, setPrepared] = useState<{ of: LoadedFile; html: string } | null>(null);
+  const zoom = useZoom();
+
+  useEffect(() => {
+    if (isForbidden || mustAsk) return;
+    let isCurrent = true;
+    void prepareReport(file, { desktopApi, hasConsent })
+      .catch((error) => {
+        console.error('Failed to prepare an HTML preview:', error);
+        return file.content ?? '';
+      })
+      .then((html) => isCurrent && setPrepared({ of: file, html }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [file, isForbidden, mustAsk, hasConsent, desktopApi]);
+
+  if (isForbidden) {
+    return (
+      <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
+        {t('folder.preview-type-unsupported')}
+      </Notice>
+    );
+  }
+  if (mustAsk) {
+    return (
+      <Notice icon={TriangleAlert} title={t('folder.html-external-content-title')}>
+        <p className="max-w-md">{t('folder.html-external-content-description')}</p>
+        <div className="flex max-w-full flex-wrap justify-center gap-1">
+          {origins.map((origin) => (
+            <code
+              key={origin}
+              className="wrap-anywhere rounded-[6px] bg-ds-neutral-muted-default px-2 py-1 text-ds-text-meta"
+            >
+              {origin}
+            </code>
+          ))}
+        </div>
+        <Button size="sm" className="mt-2" onClick={() => setConsentedPath(path)}>
+          {t('folder.load-external-content')}
+        </Button>
+      </Notice>
+    );
+  }
+  if (prepared?.of !== file) {
+    return <Notice icon={LoaderCircle} isSpinning role="status" />;
+  }
+  const policy = buildPreviewCsp(hasConsent ? origins : []);
+  return (
+    <div ref={zoom.pane} className="relative min-h-0 flex-1 overflow-hidden bg-white">
+      <ZoomControls {...zoom} />
+      <div
+        className="origin-top-left rtl:origin-top-right"
+        style={{
+          scale: zoom.percent / 100,
+          width: `${10_000 / zoom.percent}%`,
+          height: `${10_000 / zoom.percent}%`,
+        }}
+      >
+        <iframe
+          title={file.name}
+          sandbox={HTML_PREVIEW_SANDBOX}
+          srcDoc={fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy })}
+          onLoad={(event) => event.currentTarget.focus({ preventScroll: true })}
+          className="size-full border-0 bg-white"
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import type { DesktopApi } from '#bridge/contract.ts';
+import { isRemoteFile } from '../preview/load-preview.ts';
+import type { LoadedFile } from '../preview/loaded-file.ts';
+import { embedAssets, type ReadAsset, remoteAssetReader } from './report-assets.ts';
+import { deferInlineScripts, repairTemplateBraces, STORAGE_SCRIPT } from './report-scripts.ts';
+
+const SYSTEM_FONTS = `
+  *, *::before, *::after { font-family: -apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, "Helvetica Neue", Arial, sans-serif !important }
+  code, pre, kbd, samp { font-family: ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, "Liberation Mono", "Courier New", monospace !important }`;
+
+/** Whether the text tries to reach the host. It couldn't, but what tries isn't a report. */
+export function hasForbiddenContent(html: string): boolean {
+  return /\bdesktopIpc\b/i.test(html);
+}
+
+interface Options {
+  /** Absent where the page can't reach the computer. */
+  desktopApi?: Pick<DesktopApi, 'readFileAsDataUrl'>;
+  /** The user has allowed content from outside, and with it the report's own fonts. */
+  hasConsent: boolean;
+}
+
+/** Makes the HTML of a report work in a frame without an origin. */
+export async function prepareReport(
+  file: LoadedFile,
+  { desktopApi, hasConsent }: Options,
+): Promise<string> {
+  const report = new DOMParser().parseFromString(file.content ?? '', 'text/html');
+  for (const rule of report.querySelectorAll('meta[http-equiv]')) {
+    if (/^(content-security-policy|refresh)$/i.test(rule.getAttribute('http-equiv') ?? '')) {
+      rule.remove();
+    }
+  }
+  repairTemplateBraces(report);
+  if (isRemoteFile(file)) {
+    const read = remoteAssetReader(file);
+    if (read) await embedAssets(report, read);
+  } else if (desktopApi) {
+    await embedModules(report, localAssetReader(file.path, desktopApi));
+    setBase(report, localFolderAddress(file.path));
+  }
+  deferInlineScripts(report);
+
+  const storage = report.createElement('script');
+  storage.textContent = STORAGE_SCRIPT;
+  report.head.prepend(storage);
+  if (!hasConsent) {
+    const fonts = report.createElement('style');
+    fonts.textContent = SYSTEM_FONTS;
+    report.head.prepend(fonts);
+  }
+  const [doctype = ''] = /<!doctype[^>]*>/i.exec(file.content ?? '') ?? [];
+  return doctype + report.documentElement.outerHTML;
+}
+
+/** The host serves a report's files to its frame, but no frame without an origin may load a module. */
+async function embedModules(report: Document, read: ReadAsset): Promise<void> {
+  const modules = [...report.querySelectorAll('script[type=module i][src]')];
+  await Promise.all(
+    modules.map(async (script) => {
+      const reference = script.getAttribute('src') ?? '';
+      if (/^(\/\/|[a-z][a-z\d+.-]*:)/i.test(reference)) return;
+      const address = await read(reference).catch(() => reference);
+      script.setAttribute('src', address);
+    }),
+  );
+}
+
+function localAssetReader(
+  path: string,
+  { readFileAsDataUrl }: Pick<DesktopApi, 'readFileAsDataUrl'>,
+): ReadAsset {
+  return async (reference) => {
+    const { pathname } = new URL(
+      reference,
+      localFolderAddress(path).replace('localfile:', 'https:'),
+    );
+    return readFileAsDataUrl(decodeURIComponent(pathname).replace(/^\/(?=[a-z]:)/i, ''));
+  };
+}
+
+function setBase(report: Document, address: string): void {
+  const base = report.querySelector('base') ?? report.createElement('base');
+  base.setAttribute('href', address);
+  report.head.prepend(base);
+}
+
+/** From which the host serves what a file's relative references name. */
+function localFolderAddress(path: string): string {
+  const folder = path
+    .replaceAll('\\', '/')
+    .replace(/[^/]*$/, '')
+    .replace(/^\/*/, '/');
+  return `localfile://preview${folder.split('/').map(encodeURIComponent).join('/')}`;
+}

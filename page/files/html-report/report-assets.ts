@@ -1,0 +1,98 @@
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { fetchAsDataUrl, toDataUrl } from '../preview/remote-file.ts';
+
+/** Reads a file that the report names, as a data address. */
+export type ReadAsset = (path: string) => Promise<string>;
+
+const LOCAL = /^(?!\/\/)(?![a-z][a-z\d+.-]*:)[^#]/i;
+const STYLE_URL = /url\(\s*(["']?)(.*?)\1\s*\)/gi;
+
+/**
+ * Puts the report's own files into the document, because its frame can't ask a server for them. What
+ * can't be read stays as it was written.
+ */
+export async function embedAssets(report: Document, read: ReadAsset): Promise<void> {
+  const embedded = async (reference: string): Promise<string> => {
+    const path = reference.trim();
+    if (!LOCAL.test(path) || path.includes('${')) return reference;
+    return read(path).catch((error) => {
+      console.warn(`Failed to load a file of the report: ${path}`, error);
+      return reference;
+    });
+  };
+  const embedAttribute = async (element: Element, name: string) => {
+    const reference = element.getAttribute(name);
+    if (reference) element.setAttribute(name, await embedded(reference));
+  };
+
+  await Promise.all([
+    ...[...report.querySelectorAll('[src]:not(iframe)')].map((one) => embedAttribute(one, 'src')),
+    ...[...report.querySelectorAll('[poster]')].map((one) => embedAttribute(one, 'poster')),
+    ...[...report.querySelectorAll('image[href]')].map((one) => embedAttribute(one, 'href')),
+    ...[...report.querySelectorAll('[srcset]')].map(async (element) => {
+      const srcset = element.getAttribute('srcset') ?? '';
+      // Data addresses contain commas.
+      if (/data:/i.test(srcset)) return;
+      const candidates = srcset.split(',').map(async (candidate) => {
+        const [address = '', ...size] = candidate.trim().split(/\s+/);
+        return [await embedded(address), ...size].join(' ');
+      });
+      element.setAttribute('srcset', (await Promise.all(candidates)).join(', '));
+    }),
+    ...[...report.querySelectorAll('[style]')].map(async (element) => {
+      const style = element.getAttribute('style') ?? '';
+      element.setAttribute('style', await embedInStyle(style, embedded));
+    }),
+    ...[...report.querySelectorAll('style')].map(async (element) => {
+      element.textContent = await embedInStyle(element.textContent, embedded);
+    }),
+    ...[...report.querySelectorAll('link[rel~=stylesheet i][href]')].map(async (link) => {
+      const reference = link.getAttribute('href') ?? '';
+      const address = await embedded(reference);
+      if (address === reference) return;
+      const text = await (await fetch(address)).text();
+      // A style sheet's own references start from its folder.
+      const folder = reference.replace(/[?#].*/, '').replace(/[^/]*$/, '');
+      const style = await embedInStyle(text, async (inner) =>
+        LOCAL.test(inner) ? embedded(inner.startsWith('/') ? inner : folder + inner) : inner,
+      );
+      link.setAttribute('href', await toDataUrl(new Blob([style], { type: 'text/css' })));
+    }),
+  ]);
+}
+
+async function embedInStyle(
+  text: string,
+  embedded: (reference: string) => Promise<string>,
+): Promise<string> {
+  const references = [
+    ...new Set([...text.matchAll(STYLE_URL)].map(([, , address = '']) => address)),
+  ];
+  const addresses = new Map(
+    await Promise.all(references.map(async (one) => [one, await embedded(one)] as const)),
+  );
+  return text.replace(STYLE_URL, (whole, _quote, reference: string) => {
+    const address = addresses.get(reference);
+    return address === reference ? whole : `url("${address}")`;
+  });
+}
+
+/** Reads other files of the same session from the backend. Undefined for files from elsewhere. */
+export function remoteAssetReader({ path, relativePath }: PreviewFile): ReadAsset | undefined {
+  const address = new URL(path, location.href);
+  const own = relativePath ?? address.searchParams.get('path');
+  if (!own || !address.searchParams.has('path')) return undefined;
+  const start = address.searchParams.get('path') ?? own;
+  return (reference) => {
+    const asset = new URL(address);
+    asset.searchParams.set('path', resolveReference(start, reference));
+    return fetchAsDataUrl(asset.href);
+  };
+}
+
+/** A reference that starts with "/" starts from the root folder, as on a server. */
+export function resolveReference(documentPath: string, reference: string): string {
+  const place = documentPath.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
+  const { pathname } = new URL(reference.replaceAll('\\', '/'), `https://root/${place}`);
+  return decodeURIComponent(pathname.slice(1));
+}

@@ -1,0 +1,87 @@
+/** Of the types that browsers run, those that aren't modules. */
+const CLASSIC_SCRIPT_TYPES = new Set(
+  'text/javascript application/javascript text/ecmascript application/ecmascript application/x-javascript text/x-javascript application/x-ecmascript text/x-ecmascript text/jscript text/livescript'.split(
+    ' ',
+  ),
+);
+
+function isClassicScript(script: Element): boolean {
+  const [type = ''] = (script.getAttribute('type') ?? '').split(';');
+  return !type.trim() || CLASSIC_SCRIPT_TYPES.has(type.trim().toLowerCase());
+}
+
+/** Models that fill in templates sometimes leave doubled braces, which make a style or script useless. */
+export function repairTemplateBraces(report: Document): void {
+  const repaired = (text: string) => text.replaceAll('{{', '{').replaceAll('}}', '}');
+  for (const style of report.querySelectorAll('style')) {
+    if (style.textContent.includes('{{')) style.textContent = repaired(style.textContent);
+  }
+  for (const script of report.querySelectorAll('script:not([src])')) {
+    const text = script.textContent;
+    if (!/\{\{|\}\}/.test(text) || !isClassicScript(script) || compiles(text)) continue;
+    if (compiles(repaired(text))) script.textContent = repaired(text);
+  }
+}
+
+/** Runs nothing. */
+function compiles(code: string): boolean {
+  try {
+    new Function(code);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Inline scripts use libraries that load without blocking, so they wait until those are there. */
+export function deferInlineScripts(report: Document): void {
+  let mustWait = false;
+  for (const script of report.querySelectorAll('script')) {
+    if (script.hasAttribute('src')) {
+      mustWait ||= script.async || script.defer || script.type === 'module';
+    } else if (mustWait && isClassicScript(script) && script.textContent.trim()) {
+      // No "<" may start a tag in the code's text.
+      const code = JSON.stringify(script.textContent).replaceAll('<', '\\u003c');
+      script.textContent = `(${runAfterLoad})(${code})`;
+    }
+  }
+}
+
+// The functions below run in the report.
+
+function runAfterLoad(code: string): void {
+  const run = () => {
+    const script = document.createElement('script');
+    script.text = code;
+    document.documentElement.append(script);
+    script.remove();
+  };
+  if (document.readyState === 'complete') run();
+  else addEventListener('load', run, { once: true });
+}
+
+/** Without an origin the report has no storage, and reading it fails. */
+function provideStorage(): void {
+  for (const name of ['localStorage', 'sessionStorage']) {
+    try {
+      void window[name as 'localStorage'];
+      continue;
+    } catch {
+      // Blocked, as expected.
+    }
+    const entries = new Map<string, string>();
+    const value: Storage = {
+      get length() {
+        return entries.size;
+      },
+      key: (index) => [...entries.keys()][index] ?? null,
+      getItem: (key) => entries.get(String(key)) ?? null,
+      setItem: (key, text) => void entries.set(String(key), String(text)),
+      removeItem: (key) => void entries.delete(String(key)),
+      clear: () => entries.clear(),
+    };
+    Object.defineProperty(window, name, { configurable: true, value });
+  }
+}
+
+export const STORAGE_SCRIPT = `(${provideStorage})()`;

@@ -1,0 +1,145 @@
+import type { DesktopIpc } from '#bridge/contract.ts';
+import { parseCsvPreview } from '#bridge/csv-preview.ts';
+import { toLocalFileTwin, toLocalFileUrl } from '#bridge/local-file-address.ts';
+import {
+  choosePreviewMode,
+  normalizePreviewType,
+  PREVIEW_OFFICE_EXTENSIONS,
+  PreviewLimits,
+} from '#bridge/preview-policy.ts';
+import type { CsvPreview, PreviewMetadata } from '#bridge/records.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { fileKind, getFileType } from './file-kinds.ts';
+import type { LoadedFile } from './loaded-file.ts';
+import { type FileStart, probeFileMetadata, readStart } from './remote-file.ts';
+
+interface LoadOptions {
+  /** Absent where the page can't reach the computer. */
+  desktopIpc?: DesktopIpc;
+  signal?: AbortSignal;
+}
+
+/** The two places that a file can come from. */
+interface Source {
+  metadata(): Promise<PreviewMetadata>;
+  /** The address for players, pictures and PDF frames. */
+  address: string;
+  readStart(limit: number): Promise<FileStart>;
+  readTable(): Promise<CsvPreview>;
+  /** Documents come as HTML. Absent where nothing converts them. */
+  convert?(type: string): Promise<string>;
+}
+
+/**
+ * Reads as much of a file as its viewer needs, and never more than the preview's limits. Fails when
+ * `signal` fires, or when the file can't be read.
+ */
+export async function loadFilePreview(
+  file: PreviewFile,
+  options: LoadOptions,
+): Promise<LoadedFile> {
+  const { signal } = options;
+  const source = sourceOf(file, options);
+  signal?.throwIfAborted();
+  const metadata = source ? await source.metadata() : { size: file.size ?? null };
+  signal?.throwIfAborted();
+
+  const { size } = metadata;
+  const type = getFileType(file) || file.type || metadata.mimeType || '';
+  const loaded: LoadedFile = {
+    ...file,
+    size: size ?? undefined,
+    modifiedAt: metadata.modifiedAt ?? file.modifiedAt,
+    mimeType: metadata.mimeType ?? file.mimeType,
+    content: undefined,
+    preview: undefined,
+  };
+  const blocked = (limit: number): LoadedFile => ({
+    ...loaded,
+    preview: { kind: 'blocked', reason: 'unsupported', size, limit },
+  });
+  if (!source) return blocked(PreviewLimits.defaultBytes);
+
+  const choice = choosePreviewMode(type, metadata);
+  // Players try what they don't know for certain: the text of a film's bytes would help nobody.
+  const isPlayed = ['audio', 'video', 'image'].includes(fileKind(file) ?? '');
+  if (choice.mode === 'stream-media' || (isPlayed && choice.mode === 'bounded-text')) {
+    return { ...loaded, content: source.address };
+  }
+  switch (choice.mode) {
+    case 'blocked':
+      return {
+        ...loaded,
+        preview: { kind: 'blocked', reason: choice.reason, size, limit: choice.limit },
+      };
+    case 'range-pdf':
+      return { ...loaded, content: source.address, preview: { kind: 'range-pdf', size } };
+  }
+
+  const { mode, limit } = choice;
+  if (mode === 'bounded-csv') {
+    const preview = await source.readTable();
+    signal?.throwIfAborted();
+    return { ...loaded, preview };
+  }
+  if (mode === 'full' && PREVIEW_OFFICE_EXTENSIONS.has(normalizePreviewType(type))) {
+    if (!source.convert) return blocked(limit);
+    const content = await source.convert(type);
+    signal?.throwIfAborted();
+    return { ...loaded, content };
+  }
+  const { text, bytesRead, totalBytes: foundTotal } = await source.readStart(limit);
+  signal?.throwIfAborted();
+  const totalBytes = size ?? foundTotal;
+  const isWhole = mode === 'full' && (totalBytes === null || totalBytes <= bytesRead);
+  return {
+    ...loaded,
+    content: text,
+    ...(!isWhole && { preview: { kind: 'truncated-text', bytesRead, totalBytes } }),
+  };
+}
+
+export function isRemoteFile({ isRemote, path }: Pick<PreviewFile, 'isRemote' | 'path'>): boolean {
+  return isRemote === true || /^https?:\/\//i.test(path);
+}
+
+/** Undefined for a file on the computer when the page can't reach it. */
+function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Source | undefined {
+  const { path } = file;
+  if (isRemoteFile(file)) {
+    return {
+      metadata: () => remoteMetadata(file, signal),
+      address: path,
+      readStart: (limit) => readStart(path, limit, signal),
+      async readTable() {
+        const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, signal);
+        return parseCsvPreview(text, { ...range, totalBytes: file.size ?? range.totalBytes });
+      },
+    };
+  }
+  if (!desktopIpc) return undefined;
+  return {
+    metadata: () => desktopIpc.invoke('get-preview-metadata', path),
+    // Players need the twin to seek, frames to load at all.
+    address: fileKind(file) === 'image' ? toLocalFileUrl(path) : toLocalFileTwin(path),
+    async readStart(limit) {
+      const start = await desktopIpc.invoke('read-text-preview', path, limit);
+      return { ...start, text: start.content };
+    },
+    readTable: () => desktopIpc.invoke('read-csv-preview', path),
+    convert: (type) => desktopIpc.invoke('open-preview-file', type, path),
+  };
+}
+
+async function remoteMetadata(file: PreviewFile, signal?: AbortSignal): Promise<PreviewMetadata> {
+  const { path, size, modifiedAt, mimeType, supportsRanges } = file;
+  const needsRanges = getFileType(file) === 'pdf' && supportsRanges !== true;
+  if (size !== undefined && !needsRanges) return { size, modifiedAt, mimeType, supportsRanges };
+  const found = await probeFileMetadata(path, signal);
+  return {
+    size: found.size ?? size ?? null,
+    modifiedAt: found.modifiedAt ?? modifiedAt,
+    mimeType: found.mimeType ?? mimeType,
+    supportsRanges: found.supportsRanges,
+  };
+}

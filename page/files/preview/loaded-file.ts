@@ -1,0 +1,7 @@
+import type { FilePreviewDescriptor } from '#bridge/preview-policy.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+
+/** A file with what its viewer shows: text, HTML or an address in `content`, or a description. */
+export interface LoadedFile extends PreviewFile {
+  preview?: FilePreviewDescriptor;
+}

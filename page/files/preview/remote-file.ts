@@ -1,0 +1,107 @@
+import type { PreviewMetadata } from '#bridge/records.ts';
+
+export interface FileStart {
+  text: string;
+  bytesRead: number;
+  /** Null when unknown. */
+  totalBytes: number | null;
+}
+
+/** Asks a server for a file's size and whether it can send parts. Fails only when aborted. */
+export async function probeFileMetadata(
+  address: string,
+  signal?: AbortSignal,
+): Promise<PreviewMetadata> {
+  const head = await request(address, { method: 'HEAD', signal });
+  const known: PreviewMetadata | undefined = head?.ok ? factsOf(head) : undefined;
+  if (known && known.size !== null && known.supportsRanges) return known;
+
+  const start = await request(address, { headers: { Range: 'bytes=0-0' }, signal });
+  if (!start) return known ?? { size: null, supportsRanges: false };
+  // The server may be sending the whole file.
+  void start.body?.cancel();
+  const range = start.headers.get('content-range') ?? '';
+  const supportsRanges = start.status === 206 && /^bytes +0-0\//i.test(range);
+  return {
+    size: (start.ok ? totalSize(start) : null) ?? known?.size ?? null,
+    mimeType: start.headers.get('content-type') ?? known?.mimeType,
+    modifiedAt: known?.modifiedAt,
+    supportsRanges,
+  };
+}
+
+/** Reads no more than the first `limit` bytes, even from a server that sends all of them. */
+export async function readStart(
+  address: string,
+  limit: number,
+  signal?: AbortSignal,
+): Promise<FileStart> {
+  const response = await fetch(address, {
+    headers: { Range: `bytes=0-${Math.max(limit - 1, 0)}` },
+    credentials: 'same-origin',
+    signal,
+  });
+  const totalBytes = totalSize(response);
+  // No part of an empty file can be sent.
+  if (response.status === 416 && totalBytes === 0) return { text: '', bytesRead: 0, totalBytes };
+  if (!response.ok) throw new Error(`Failed to preview file: HTTP ${response.status}`);
+
+  const decoder = new TextDecoder();
+  const reader = response.body?.getReader();
+  let text = '';
+  let bytesRead = 0;
+  while (reader && bytesRead < limit) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    const kept = value.subarray(0, limit - bytesRead);
+    bytesRead += kept.length;
+    text += decoder.decode(kept, { stream: true });
+  }
+  void reader?.cancel();
+  return { text: text + decoder.decode(), bytesRead, totalBytes };
+}
+
+export async function fetchAsDataUrl(address: string): Promise<string> {
+  const response = await fetch(address, { credentials: 'same-origin' });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return toDataUrl(await response.blob());
+}
+
+export function toDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+async function request(address: string, options: RequestInit): Promise<Response | undefined> {
+  try {
+    return await fetch(address, { credentials: 'same-origin', ...options });
+  } catch (error) {
+    options.signal?.throwIfAborted();
+    console.warn('Failed to ask for a file:', error);
+    return undefined;
+  }
+}
+
+function factsOf({ headers }: Response): PreviewMetadata {
+  const modifiedAt = Date.parse(headers.get('last-modified') ?? '');
+  return {
+    size: toSize(headers.get('content-length')),
+    mimeType: headers.get('content-type') ?? undefined,
+    ...(!Number.isNaN(modifiedAt) && { modifiedAt }),
+    supportsRanges: headers.get('accept-ranges')?.toLowerCase() === 'bytes',
+  };
+}
+
+function totalSize({ headers }: Response): number | null {
+  const [, total] = /\/(\d+)$/.exec(headers.get('content-range') ?? '') ?? [];
+  return toSize(total ?? headers.get('content-length'));
+}
+
+function toSize(text: string | null): number | null {
+  const size = text?.trim() ? Number(text) : Number.NaN;
+  return Number.isFinite(size) && size >= 0 ? size : null;
+}

@@ -1,0 +1,52 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { PreviewLimits } from '#bridge/preview-policy.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { resolveArtifactDownload } from './artifact-download.ts';
+import { getFileType } from './file-kinds.ts';
+import { loadFilePreview } from './load-preview.ts';
+import type { LoadedFile } from './loaded-file.ts';
+
+/** Loads one file at a time; a newer choice ends the loading of the last one. */
+export function useFilePreview() {
+  const { desktopIpc } = useHost();
+  const [selectedFile, setSelectedFile] = useState<LoadedFile | null>(null);
+  const [loading, setLoading] = useState(false);
+  const [isShowSourceCode, setIsShowSourceCode] = useState(false);
+  const current = useRef<AbortController>(null);
+  useEffect(() => () => current.current?.abort(), []);
+
+  const showFile = useCallback(
+    async (file: PreviewFile | null) => {
+      current.current?.abort();
+      const load = new AbortController();
+      current.current = load;
+      const isLoaded = !!file && !file.isFolder && getFileType(file) !== 'zip';
+      setSelectedFile((shown) => {
+        if (shown?.path !== file?.path) setIsShowSourceCode(false);
+        return file;
+      });
+      setLoading(isLoaded);
+      if (!isLoaded) return;
+      const loaded = await resolveArtifactDownload(file)
+        .then((found) => loadFilePreview(found, { desktopIpc, signal: load.signal }))
+        .catch((error) => {
+          if (!load.signal.aborted) console.error('Failed to load file preview:', error);
+          return unreadable(file);
+        });
+      if (load.signal.aborted) return;
+      setSelectedFile(loaded);
+      setLoading(false);
+    },
+    [desktopIpc],
+  );
+  const onToggleSourceCode = useCallback(() => setIsShowSourceCode((isShown) => !isShown), []);
+  return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
+}
+
+/** An empty viewer would look like an empty file. */
+function unreadable(file: PreviewFile): LoadedFile {
+  const { size = null } = file;
+  const limit = PreviewLimits.defaultBytes;
+  return { ...file, preview: { kind: 'blocked', reason: 'unsupported', size, limit } };
+}

@@ -1,0 +1,56 @@
+import { FileIcon, Folder, LoaderCircle } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { FileContent } from './file-content.tsx';
+import { Notice } from './notice.tsx';
+import { PanelHeader } from './panel-header.tsx';
+import type { FileViewerPanelProps } from './panel-props.ts';
+
+/** Shows one file. The caller loads it with `loadFilePreview`. */
+export function FileViewerPanel({
+  surfaceClassName = 'bg-ds-neutral-subtle-default',
+  embedded = false,
+  ...panel
+}: FileViewerPanelProps) {
+  return (
+    <section
+      className={joinClassNames(
+        'flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden',
+        !embedded && 'mb-2 rounded-[16px]',
+        surfaceClassName,
+      )}
+    >
+      {(panel.selectedFile || panel.onToggleFileTree) && <PanelHeader {...panel} />}
+      <Body {...panel} />
+    </section>
+  );
+}
+
+function Body(panel: FileViewerPanelProps) {
+  const { t } = useTranslation();
+  const { selectedFile: file, loading, emptyState, openInActions = [] } = panel;
+  if (!file) {
+    return (
+      emptyState ?? <Notice icon={FileIcon}>{t('chat.select-a-file-to-view-its-contents')}</Notice>
+    );
+  }
+  if (loading) {
+    return (
+      <Notice icon={LoaderCircle} isSpinning role="status">
+        {t('chat.loading')}
+      </Notice>
+    );
+  }
+  if (file.isFolder || file.type === 'folder') {
+    return (
+      <Notice icon={Folder} title={file.name}>
+        {t(
+          openInActions.length > 0
+            ? 'folder.folder-selected-open-in-description'
+            : 'folder.folder-selected-preview-description',
+        )}
+      </Notice>
+    );
+  }
+  return <FileContent key={file.path} {...panel} file={file} />;
+}

@@ -1,0 +1,83 @@
+import { FileImage, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { LoadedFile } from '../preview/loaded-file.ts';
+import { Notice } from './notice.tsx';
+
+interface Props {
+  file: LoadedFile;
+}
+
+const CENTRED_CLASS = 'flex min-h-0 flex-1 flex-col items-center justify-center gap-4 p-6';
+
+/** Says so when the browser can't show a file, which it only finds out by trying. */
+function useFailure(kind: string) {
+  const { t } = useTranslation();
+  const [hasFailed, setHasFailed] = useState(false);
+  return {
+    notice: hasFailed && (
+      <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
+        {t('folder.preview-type-unsupported')}
+      </Notice>
+    ),
+    onError(event: unknown) {
+      console.warn(`${kind} load error:`, event);
+      setHasFailed(true);
+    },
+  };
+}
+
+export function ImagePreview({ file }: Props) {
+  const { notice, onError } = useFailure('Image');
+  if (!file.content) return <Notice icon={FileImage}>{file.name}</Notice>;
+  return (
+    notice || (
+      <div className={CENTRED_CLASS}>
+        <img
+          src={file.content}
+          alt={file.name}
+          onError={onError}
+          className="max-h-full min-h-0 max-w-full object-contain"
+        />
+      </div>
+    )
+  );
+}
+
+export function AudioPreview({ file }: Props) {
+  const { t } = useTranslation();
+  const { notice, onError } = useFailure('Audio');
+  return (
+    notice || (
+      <div className={CENTRED_CLASS}>
+        <p className="wrap-anywhere font-semibold text-ds-ink-default-default text-ds-text-base">
+          {file.name}
+        </p>
+        {/* biome-ignore lint/a11y/useMediaCaption: the user's own file has none. */}
+        <audio controls src={file.content} onError={onError} className="w-full max-w-xl">
+          {t('folder.audio-playback-unsupported')}
+        </audio>
+      </div>
+    )
+  );
+}
+
+export function VideoPreview({ file }: Props) {
+  const { t } = useTranslation();
+  const { notice, onError } = useFailure('Video');
+  return (
+    notice || (
+      <div className={CENTRED_CLASS}>
+        {/* biome-ignore lint/a11y/useMediaCaption: the user's own file has none. */}
+        <video
+          controls
+          src={file.content}
+          onError={onError}
+          className="max-h-full min-h-0 max-w-full object-contain"
+        >
+          {t('folder.video-playback-unsupported')}
+        </video>
+      </div>
+    )
+  );
+}

@@ -1,0 +1,39 @@
+import createSanitizer from 'dompurify';
+import { useMemo } from 'react';
+import { fencedDocument } from '../html-report/fenced-frame.ts';
+import type { LoadedFile } from '../preview/loaded-file.ts';
+
+/** Links open beside the application; without `allow-scripts` nothing else can happen. */
+const SANDBOX = 'allow-popups allow-popups-to-escape-sandbox';
+const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
+
+const LOOK = `
+  body { box-sizing: border-box; max-width: 56rem; margin: 0 auto; padding: 2.5rem; background: white; color: #1f2328; font: 15px/1.6 system-ui, sans-serif; overflow-wrap: anywhere }
+  img { max-width: 100%; height: auto }
+  table { border-collapse: collapse; margin: 1em 0 }
+  td, th { border: 1px solid #d1d9e0; padding: .3em .6em; text-align: start; vertical-align: top }`;
+
+/** Shows a document that the host has converted to HTML. */
+export function OfficeDocumentView({ file }: { file: LoadedFile }) {
+  const { content = '', name } = file;
+  const frame = useMemo(() => {
+    const html = createSanitizer(window).sanitize(content, {
+      ALLOWED_TAGS:
+        'a b i u strong em p br ul ol li img div span table thead tbody tr td th pre code h1 h2 h3 h4 h5 h6 style'.split(
+          ' ',
+        ),
+      ALLOWED_ATTR:
+        'href src alt title width height target rel colspan rowspan class id style'.split(' '),
+    });
+    const head = `<!doctype html><meta charset="utf-8"><base target="_blank"><style>${LOOK}</style>`;
+    return fencedDocument(head + html, { sandbox: SANDBOX, policy: POLICY });
+  }, [content]);
+  return (
+    <iframe
+      title={name}
+      sandbox={SANDBOX}
+      srcDoc={frame}
+      className="min-h-0 w-full flex-1 border-0 bg-white"
+    />
+  );
+}
