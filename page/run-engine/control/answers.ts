@@ -2,9 +2,9 @@ import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
-import { untilAnswered } from './lost-answers.ts';
 import { Refusal, requireAccepted } from './refusal.ts';
 
 export type Decision = InteractionDecision['decision'];

@@ -4,6 +4,7 @@ import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/playback/play-steps.ts';
+import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { retryHistory } from '../chat/reporting/run-history.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
@@ -71,7 +72,7 @@ export async function loadSessionTasks(
   );
 
   const history = await listing;
-  if (history) await forgetDeleted(chat, records, history.tasks ?? []);
+  if (history) await settleWithCloud(chat, records, history.tasks ?? []);
   const listed = history ? recordsOf(projectId, history) : recordsOfRuns(projectId, runs ?? []);
   await Promise.all(
     listed.map(({ record, task }) => {
@@ -105,7 +106,11 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const known = getTaskRecord(taskId) ?? record;
   const question = known.question || askedInJournal(taskId);
   // Shown whole, so that nothing seems to begin that has long ended.
-  takeJournal(openRecorded(chat, { ...known, question }));
+  const task = openRecorded(chat, { ...known, question });
+  takeJournal(task);
+  const end = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === 'end');
+  // The page may have been closed before that.
+  if (end) void actOnStep(task, { step: 'end', data: end.payload, before: task.transcript.task });
   if (isUnfinishedRun(run.status)) {
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
   }
@@ -171,20 +176,19 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
     }));
 }
 
-/** Tasks that the user has deleted on another device. */
-async function forgetDeleted(
+/** Drops what the user has deleted on another device, and gives the cloud what it hasn't taken. */
+async function settleWithCloud(
   chat: ChatStore,
   records: TaskRecord[],
   tasks: StoredHistory[],
 ): Promise<void> {
   const listed = new Set(tasks.map(({ task_id }) => task_id));
-  for (const { taskId, historyId, createdAt } of records) {
-    if (listed.has(taskId)) continue;
+  for (const { taskId, historyId, createdAt, unsaved } of records) {
     const isNew = Date.now() - createdAt < NEW_MS;
-    if (historyId && !isNew) {
+    if (historyId && !isNew && !listed.has(taskId)) {
       chat.getState().removeTask(taskId);
       await deleteTaskRecord(taskId);
-    } else retryHistory(taskId).catch(() => {});
+    } else if (unsaved) retryHistory(taskId).catch(() => {});
   }
 }
 

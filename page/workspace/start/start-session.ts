@@ -7,6 +7,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
@@ -53,7 +54,11 @@ export async function startSession(mode: SessionMode): Promise<void> {
     });
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    await startFirstTask(projectId, question, mode);
+    await startFirstTask(projectId, question, mode).catch(async (error) => {
+      // Nothing has run in it, and the next try begins another. Kept, it says what happened.
+      await deleteSession(projectId).catch(() => {});
+      throw error;
+    });
     changeStartDraft({ text: '', files: [] });
   } catch (error) {
     console.error('Failed to start task:', error);

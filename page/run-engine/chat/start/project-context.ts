@@ -13,10 +13,19 @@ export function buildProjectContext(
   if (!projectId) return undefined;
   const runs = tasksOfProject(projectId)
     .filter(([taskId]) => taskId !== currentTaskId)
-    .map(([, task]) => ({ request: requestOf(task), result: taskResultText(task) }))
+    .map(([, task]) => ({
+      request: requestOf(task),
+      answers: answersIn(task),
+      result: taskResultText(task),
+    }))
     .filter(({ request, result }) => request || result)
-    .map(({ request, result }, index) =>
-      [`Run ${index + 1}:`, request && `User request: ${request}`, result && `Result: ${result}`]
+    .map(({ request, answers, result }, index) =>
+      [
+        `Run ${index + 1}:`,
+        request && `User request: ${request}`,
+        ...answers,
+        result && `Result: ${result}`,
+      ]
         .filter(Boolean)
         .join('\n'),
     );
@@ -25,6 +34,15 @@ export function buildProjectContext(
 
 function requestOf({ messages }: ChatTask): string {
   return collapse(messages.find(({ role, content }) => role === 'user' && content)?.content);
+}
+
+/** What the agents asked, and the user said. */
+function answersIn({ messages }: ChatTask): string[] {
+  return messages.flatMap(({ role, content }, index) => {
+    const ask = messages[index - 1];
+    if (role !== 'user' || ask?.step !== 'ask') return [];
+    return [`Agent asked: ${collapse(ask.content)}`, `User answered: ${collapse(content)}`];
+  });
 }
 
 function taskResultText({ summaryTask, messages }: ChatTask): string {

@@ -5,6 +5,7 @@ import { findPlan } from '../../transcript/folds/plan.ts';
 import { changeTaskRecord, claimForTask, releaseForTask } from '../../transcript/task-records.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
+import { untilAnswered } from '../stream/lost-answers.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
 import type { ChatTask, Subtask } from './task-types.ts';
 
@@ -33,7 +34,7 @@ export async function handleConfirmTask(
   void changeTaskRecord(taskId, { plan: { id, subtasks, startedAt: Date.now() } });
   try {
     await sendPlan(projectId, subtasks);
-    await localPost(at('/task/{projectId}/start', { projectId }), {});
+    await untilAnswered(() => localPost(at('/task/{projectId}/start', { projectId }), {}));
   } catch (error) {
     console.error('Failed to confirm and start task:', error);
     void changeTaskRecord(taskId, { plan: { id, subtasks } });
@@ -65,7 +66,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   // Without the editor's blank line.
   const task = subtasks.filter(({ content }) => content !== '');
-  await localPut(at('/task/{projectId}', { projectId }), { task });
+  await untilAnswered(() => localPut(at('/task/{projectId}', { projectId }), { task }));
 }
 
 /** A plan that nobody touches starts by itself, in whichever tab counts first. */

@@ -6,6 +6,7 @@ import { changeSubtask, closeSubtasks } from '../../chat/task/subtasks.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../../chat/task/task-types.ts';
 import type { Folds } from './fold.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
+import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
 
@@ -29,13 +30,15 @@ export const answerFolds: Folds<
     return { hasWaitConfirm: true, isPending: false, messages: [...messages, ...asked, answer] };
   },
 
-  notice({ taskAssigning, messages, cotList }, { process_task_id: subtaskId, notice }, step) {
+  notice(task, { process_task_id: subtaskId, notice }, step) {
+    const { taskAssigning, messages, cotList } = task;
     const text = notice ?? '';
     if (!subtaskId) {
-      const hasCard = messages.some((message) => message.step === 'notice_card');
       return {
         cotList: [...cotList, text],
-        ...(!hasCard && { messages: [...messages, saidBy(step, '', { step: 'notice_card' })] }),
+        ...(!hasNotes(task) && {
+          messages: [...messages, saidBy(step, '', { step: 'notice_card' })],
+        }),
       };
     }
     const entry = {

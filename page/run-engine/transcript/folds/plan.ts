@@ -50,10 +50,17 @@ export const planFolds: Folds<
       taskInfo: [...plan, BLANK_LINE],
       taskRunning: plan,
       isTakenUp: false,
-      ...((!shown || isOutdated) && { messages: [...withoutPlan(task), notes, planMessage] }),
+      ...((!shown || isOutdated) && {
+        messages: [...withoutPlan(task), ...(hasNotes(task) ? [] : [notes]), planMessage],
+      }),
     };
   },
 };
+
+/** One card holds them all. */
+export function hasNotes({ messages }: ChatTask): boolean {
+  return messages.some(({ step }) => step === 'notice_card');
+}
 
 /** The user, or time, has started the plan as it stood then. */
 export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Partial<ChatTask> {
@@ -77,7 +84,7 @@ export function beginWork(task: ChatTask, at: number): Partial<ChatTask> {
 export function withoutPlan(task: ChatTask): ChatMessage[] {
   const plan = findPlan(task);
   if (!plan) return task.messages;
-  return task.messages.filter(({ id }) => id !== plan.id && id !== `${plan.id}/notes`);
+  return task.messages.filter(({ id }) => id !== plan.id);
 }
 
 export function findPlan({ messages }: ChatTask): ChatMessage | undefined {

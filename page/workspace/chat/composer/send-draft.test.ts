@@ -90,6 +90,25 @@ test("a message starts a new stream if the session's stream is gone", async () =
   expect(sent()).toEqual(['/chat']);
 });
 
+test('another model is used from the next message on, which begins a run with what went before', async () => {
+  const stream = await services.begin();
+  await stream.send('end', 'Done');
+  await send({});
+  expect(sent()).toEqual(['/chat', NEXT]);
+  await stream.send('new_task_state', { task_id: services.chat.getState().activeTaskId });
+  await stream.send('confirmed', { question: 'Go on' });
+  await stream.send('end', 'Done too');
+
+  getProjectStore().setProjectThinkingEffort(PROJECT, 'high');
+  await send({}, 'Think');
+  expect(sent()).toEqual(['/chat', NEXT, '/chat']);
+  expect(services.requestsTo(`DELETE ${NEXT}`)).toHaveLength(1);
+  expect(services.requestsTo('POST /chat').at(-1)?.body).toMatchObject({
+    thinking_effort: 'high',
+    project_context: expect.stringContaining('Result: Done too'),
+  });
+});
+
 test("a message that hasn't been accepted yet survives a reload", async () => {
   let take = (_answer: Response) => {};
   services.answer(`POST ${NEXT}`, () => new Promise((resolve) => (take = resolve)));

@@ -36,11 +36,16 @@ test.each([
   ['chart.png', 'image/png', 'chart.png'],
 ])('the pasted file %j of type %j is saved as %j', async (name, type, saved) => {
   const desktop = host({
-    savePastedFile: async (fileName) => ({ success: true, fileName, filePath: `/${fileName}` }),
+    savePastedFile: async (name) => ({
+      success: true,
+      // Two of the same name must not overwrite each other.
+      fileName: `1-${name}`,
+      filePath: `/1-${name}`,
+    }),
   });
   expect(await attachPastedFiles([file(name, type)], desktop)).toEqual({
     success: true,
-    attached: [{ fileName: saved, filePath: `/${saved}`, source: 'local' }],
+    attached: [{ fileName: saved, filePath: `/1-${saved}`, source: 'local' }],
   });
 });
 

@@ -33,7 +33,9 @@ export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
 
 /** Clipboard data isn't on disk yet, so the host saves it first. */
 export const attachPastedFiles: Attach = async (files, { desktopApi }) => {
-  if (!desktopApi) return uploadFiles(files);
+  if (!desktopApi) {
+    return uploadFiles(files.map((file) => new File([file], pastedFileName(file), file)));
+  }
   const saved = await mapInSequence(files, (file) => savePastedFile(file, desktopApi));
   return attachAll(saved, 'layout.file-paste-save-failed');
 };
@@ -46,7 +48,7 @@ async function savePastedFile(
     const name = pastedFileName(file);
     const answer = await desktopApi.savePastedFile(name, new Uint8Array(await file.arrayBuffer()));
     if (answer.success && answer.filePath) {
-      return { fileName: answer.fileName || name, filePath: answer.filePath, source: 'local' };
+      return { fileName: name, filePath: answer.filePath, source: 'local' };
     }
     console.error('[Paste] Save failed:', name, answer.success ? '' : answer.error);
   } catch (error) {

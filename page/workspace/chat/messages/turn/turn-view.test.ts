@@ -42,6 +42,11 @@ test.each<[string, Partial<ChatTask>, string]>([
   ['of one agent, sent', { ...single, messages: [query()], isPending: true }, 'preparing, log'],
   ['of one agent, at work', { ...single, messages: [query()], status: 'running' }, 'log'],
   [
+    'answered without a plan',
+    { ...single, messages: [query(), answer], hasWaitConfirm: true },
+    'log',
+  ],
+  [
     'stopped',
     { ...single, messages: [query()], status: 'finished', durableRunStatus: 'stopped' },
     'log, no answer',

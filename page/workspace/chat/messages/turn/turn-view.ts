@@ -54,6 +54,7 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
     hasWorkLog: hasTaskCard && group.ownsRunWorkLog,
     isPreparing:
       status === 'pending' &&
+      !task.hasWaitConfirm &&
       (waitsForPlan || (hasArea && isConfirmed) || (isOwnerOnly && isSingle)),
     isAnswerMissing:
       hasCardTask &&
