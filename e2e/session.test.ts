@@ -65,6 +65,19 @@ inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix
   expect(await starts()).toBe(1);
 });
 
+inWindow('a question that was cut off is asked anew, without a reload', async ({ quelix }) => {
+  await quelix.start();
+  await enter(quelix.page);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Run `echo hello`');
+  await session.expectToSee('Run this command?');
+  await quelix.page.evaluate(() => window.desktopApi.restartBackend());
+  await session.takeUpAgain();
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+});
+
 async function enter(page: Page): Promise<void> {
   await new SignIn(page).signUp('ann@example.test', 'long enough');
   await new FirstRun(page).pass();

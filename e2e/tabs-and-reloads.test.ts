@@ -1,31 +1,39 @@
 import type { Page } from '@playwright/test';
+import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
 import { Session, scriptNextRun } from './session.ts';
 import { expect, test } from './web-application.ts';
 
 const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
-const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' };
+const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' as const };
 
 /** An agent alone that works until it is told to stop. */
-const WORK_UNTIL_STOPPED = [
+const WORK_UNTIL_STOPPED: Script['steps'] = [
   { step: 'confirmed', data: { question: 'First' } },
   { step: 'create_agent', data: { ...WORKER, tools: [] } },
   { step: 'todo_state', data: { agent_id: 'w', todos: [TODO] } },
   { waitFor: 'skip' },
   { step: 'end', data: { message: 'The first answer.' } },
-] as never;
+];
 
 test.beforeEach(async ({ quelix }) => {
   await quelix.signUp('ann@example.test');
   await quelix.passFirstRun();
 });
 
-async function sentQuestions(backend: string): Promise<string[]> {
-  const answer = await fetch(`${backend}/__control/requests`);
-  const asked: { method: string; path: string; body?: { question?: string } }[] =
-    await answer.json();
-  return asked
+interface SentRequest {
+  method: string;
+  path: string;
+  body?: { question?: string };
+}
+
+async function requestsTo(backend: string): Promise<SentRequest[]> {
+  return (await fetch(`${backend}/__control/requests`)).json();
+}
+
+async function sentQuestions(backend: string): Promise<(string | undefined)[]> {
+  return (await requestsTo(backend))
     .filter(({ method, path }) => method === 'POST' && /^\/chat(\/[^/]+)?$/.test(path))
-    .map(({ body }) => body?.question ?? '');
+    .map(({ body }) => body?.question);
 }
 
 const countOf = (page: Page, text: string) => page.getByText(text, { exact: true }).count();
@@ -49,7 +57,7 @@ test('a message that waits is sent once, wherever the user is and however many t
   await scriptNextRun(addresses.backend, [
     { step: 'confirmed', data: { question: 'Second' } },
     { step: 'end', data: { message: 'The second answer.' } },
-  ] as never);
+  ]);
   await quelix.page.getByRole('button', { name: 'Workspace', exact: true }).click();
   await otherSession.stop();
   await otherSession.expectToSee('The second answer.');
@@ -75,4 +83,57 @@ test('a paused task is paused after a reload, and goes on', async ({ quelix, add
   await reloaded.resume();
   await reloaded.stop();
   await reloaded.expectToSee('The first answer.');
+});
+
+test('a saved plan outlasts a reload, and is started once for all tabs', async ({
+  quelix,
+  addresses,
+}) => {
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Plan it' } },
+    {
+      step: 'to_sub_tasks',
+      data: { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: 'Tea|A report' },
+    },
+    { waitFor: 'start' },
+    { step: 'end', data: { message: 'All is read.' } },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Plan it');
+  await session.expectPlan('Read');
+  await session.changeStep(1, 'Read slowly');
+  await expect(quelix.page.getByRole('button', { name: 'Start now' })).toBeVisible();
+  await quelix.page.reload();
+  await session.expectPlan('Read slowly');
+
+  const other = await quelix.page.context().newPage();
+  await other.goto(quelix.page.url());
+  const otherSession = new Session(other);
+  await otherSession.expectPlan('Read slowly');
+  await otherSession.startPlan();
+  await otherSession.expectToSee('All is read.');
+  await session.expectToSee('All is read.');
+  const asked = await requestsTo(addresses.backend);
+  expect(asked.filter(({ path }) => path.endsWith('/start'))).toHaveLength(1);
+  const sent = asked.findLast(({ method, path }) => method === 'PUT' && path.startsWith('/task/'));
+  expect(sent?.body).toMatchObject({ task: [{ content: 'Read slowly' }] });
+});
+
+test('a reload finds the session while the cloud is away, and the sidebar once it is back', async ({
+  quelix,
+}) => {
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Run `echo hello`');
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+  await quelix.cloudIs('refusing');
+  await quelix.page.reload();
+  await session.expectToSee(/No model was used/);
+  await quelix.cloudIsWell();
+  await expect(
+    quelix.page.getByRole('listitem').getByRole('button', { name: /Completed$/ }),
+  ).toBeVisible();
 });

@@ -34,6 +34,8 @@ const PROJECT_SYNC_CONCURRENCY = 2;
 /** Somebody may be typing their first message in a younger one, on another computer. */
 const ABANDONED_AFTER_MS = 24 * 60 * 60_000;
 const RECONCILE_RETRY_MS = 500;
+const FIRST_RETRY_MS = 2000;
+const LAST_RETRY_MS = 60_000;
 
 export interface SpaceAccess {
   get(): SpaceState;
@@ -67,6 +69,16 @@ export function createSpaceSync(
   const hydrations = new Map<string, Promise<void>>();
   const projectSyncs = new Map<string, Promise<void>>();
   let reconcileFailures = 0;
+  let retryMs = FIRST_RETRY_MS;
+
+  /** The cloud will be back. Whoever has signed in by then begins on their own. */
+  function tryAgain(load: () => Promise<void>): void {
+    const session = currentSession();
+    setTimeout(() => {
+      if (currentSession() === session) void load();
+    }, retryMs);
+    retryMs = Math.min(LAST_RETRY_MS, 2 * retryMs);
+  }
 
   async function hydrate(userKey: string): Promise<void> {
     const session = currentSession();
@@ -137,14 +149,19 @@ export function createSpaceSync(
       const before = get().projectsBySpaceId[id] ?? {};
       const [projects, history] = await Promise.all([
         proxyFetchSpaceProjects(id),
-        given ?? fetchGroupedHistoryProjects({ includeTasks: false, spaceId: id }).catch(() => []),
+        given ??
+          fetchGroupedHistoryProjects({ includeTasks: false, spaceId: id }).catch(() => undefined),
       ]);
       if (currentSession() !== session) return;
       storeProjects(id, projects, before, history ?? []);
+      // It tells how the sessions stand.
+      if (history === undefined) tryAgain(() => syncProjectsFromServer(spaceId));
+      else retryMs = FIRST_RETRY_MS;
     } catch (error) {
       // Another user has signed in, for whom this doesn't matter.
       if (currentSession() !== session) return;
       console.warn(`[spaceStore] Failed to sync projects for Space ${spaceId}:`, error);
+      if (get().spaces[spaceId]) tryAgain(() => syncProjectsFromServer(spaceId));
     }
   }
 
@@ -215,13 +232,15 @@ export function createSpaceSync(
     }
   }
 
-  return {
+  const sync: SpaceSync = {
     hydrateFromServer(userId = getAuthStore().user_id) {
       const userKey = userKeyFor(userId);
       return once(hydrations, `${userKey}/${getAuthStore().sessionNumber}`, () =>
-        answerInTime(hydrate(userKey)).catch((error) =>
-          console.warn('[spaceStore] Failed to load the Spaces:', error),
-        ),
+        answerInTime(hydrate(userKey)).catch((error) => {
+          console.warn('[spaceStore] Failed to load the Spaces:', error);
+          // Without any Space the user is asked to try again.
+          if (get().activeSpaceId) tryAgain(() => sync.hydrateFromServer(userId));
+        }),
       );
     },
     syncProjectsFromServer,
@@ -241,6 +260,7 @@ export function createSpaceSync(
     },
     cleanupInactiveEmptySpacesOnServer,
   };
+  return sync;
 }
 
 /** A legacy Space is listed only while it has a session. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { refusal } from '#page/testing/services.ts';
-import { continueTask, pauseTask } from './stop-work.ts';
+import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
+import { continueTask, pauseTask, stopSession } from './stop-work.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
@@ -59,5 +59,19 @@ test('a failed pause is undone, unless the task has ended meanwhile', async () =
   const refused = expect(control('pause')).rejects.toThrow('No');
   await services.lastStream().send('end', 'Done');
   await refused;
+  expect(services.task().status).toBe('finished');
+});
+
+test('a task that is still being prepared never reaches the backend', async () => {
+  await services.lastStream().send('end', 'Done');
+  const key = heldAnswer();
+  services.answer('GET /api/v1/user/key', () => key.promise);
+  services.answer(REQUEST, () => refusal('This session has no open task', 404));
+  const starting = services.chat.getState().startTask('', { projectId: PROJECT, question: 'More' });
+  await settle();
+  await stopSession(PROJECT);
+  key.give({ value: 'key' });
+  await starting;
+  expect(services.requestsTo('POST /chat')).toHaveLength(1);
   expect(services.task().status).toBe('finished');
 });

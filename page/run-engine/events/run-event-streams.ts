@@ -114,7 +114,12 @@ export class RunEventIngressRegistry {
     const answer = await localGet('/runs', { project_id: projectId, limit: 100 });
     const runs = Array.isArray(answer.runs) ? answer.runs : [];
     runProjectionStore.upsertRunSummaries(projectId, runs);
-    for (const { run_id, status } of runs) {
+    for (const { run_id, status, version } of runs) {
+      // A lost stream waits before it asks again, but there is an end to be told.
+      if (!isUnfinishedRun(status) && this.has(run_id) && lastReadSequence(run_id) < version) {
+        this.disconnect(run_id);
+        this.ensureLocal(projectId, run_id, { reconnect: true });
+      }
       if (isUnfinishedRun(status)) this.ensureLocal(projectId, run_id, { reconnect: true });
     }
   }

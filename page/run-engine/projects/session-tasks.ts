@@ -61,6 +61,9 @@ export async function loadSessionTasks(
   const showRun = (record: TaskRecord, run: RunRecord) =>
     show(record, () => loadFromJournal(chat, record, run));
 
+  // Before it arrives: whatever shows a task looks for the active one.
+  const newest = records.findLast(({ taskId }) => runOf(taskId));
+  if (newest && !chat.getState().activeTaskId) chat.getState().setActiveTaskId(newest.taskId);
   await Promise.all(
     records.map((record) => {
       const run = runOf(record.taskId);
