@@ -5,3 +5,6 @@ export type { WorkspaceSavePoint } from './versions/workspace-save-point.ts';
 
 /** For the kit's lazy viewer: the code editor is loaded when code is first shown. */
 export const loadSourceCodeViewer = () => import('./code-editor/source-code-viewer.tsx');
+
+/** Web pages, files and terminals beside the chat. */
+export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');

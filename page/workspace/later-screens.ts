@@ -1,5 +1,6 @@
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, lazy, type ReactNode } from 'react';
 import type { AutomationsView } from '#page/automations/index.ts';
+import { loadSessionPreviewPanel } from '#page/files/index.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
@@ -11,8 +12,10 @@ interface LaterScreens {
   SessionPreview: ComponentType<{
     /** The column has reached its final width, so it is safe to measure. */
     displaySettled: boolean;
-    onJumpToFiles: (file?: PreviewFile | null) => void;
+    onJumpToFiles?: (file?: PreviewFile | null) => void;
   }> | null;
+  /** Whether the preview can show what a run changed. */
+  hasReview: boolean;
   SessionSidePanel: ComponentType<{
     scope: 'latest' | 'all';
     agentHeaderAction?: ReactNode;
@@ -44,7 +47,8 @@ export const laterScreens: LaterScreens = {
   Files: null,
   Automations: null,
   Dispatch: null,
-  SessionPreview: null,
+  SessionPreview: lazy(loadSessionPreviewPanel),
+  hasReview: false,
   SessionSidePanel: null,
   WorkforceOverlay: null,
   WorkerEditor: null,

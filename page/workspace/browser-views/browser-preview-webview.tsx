@@ -12,8 +12,8 @@ import type { Rectangle } from '#bridge/records.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { previewViews } from '#page/foundation/tabs/preview-views.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { previewViews } from './preview-views.ts';
 
 const WEBVIEW_FADE_MS = 160;
 

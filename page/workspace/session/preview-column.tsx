@@ -63,7 +63,10 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
       />
       <div className="flex min-w-0 flex-1 flex-col">
         {SessionPreview && (
-          <SessionPreview displaySettled={isSettled} onJumpToFiles={jumpToFiles} />
+          <SessionPreview
+            displaySettled={isSettled}
+            onJumpToFiles={laterScreens.Files ? jumpToFiles : undefined}
+          />
         )}
       </div>
     </motion.div>

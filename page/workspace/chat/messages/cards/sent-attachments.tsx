@@ -6,7 +6,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/po
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
 import { useHoverPopover } from '../../hover-popover.ts';
-import { runFileOperation } from '../run-files/open-file.ts';
+import { revealFile } from '../run-files/open-file.ts';
 
 const INLINE_CHIPS = 2;
 
@@ -91,7 +91,7 @@ function SentAttachment({ attachment, className, onReveal }: ChipProps) {
       onClick={(event) => {
         event.stopPropagation();
         onReveal?.();
-        void runFileOperation(host, 'reveal-in-folder', filePath);
+        void revealFile(host, filePath);
       }}
       className={joinClassNames(
         chipClass,

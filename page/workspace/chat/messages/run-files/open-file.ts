@@ -1,36 +1,34 @@
 import { useMemo } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
-/** Opens files in the computer's default application for them. */
+/** Opens files in the session's preview. */
 export function useFileOpening(rootFolder?: string | null) {
-  const host = useHost();
+  const { desktopIpc } = useHost();
   return useMemo(() => {
-    const pathOf = (file: TaskFileEntry) => resolveOpenableArtifact(file, rootFolder)?.path ?? '';
+    const find = (file: TaskFileEntry) => {
+      const found = resolveOpenableArtifact(file, rootFolder);
+      // Without the desktop, only the services' files can be read.
+      return found && (desktopIpc || isAddress(found.path) || found.isRemote) ? found : undefined;
+    };
     return {
-      canOpenFile(file: TaskFileEntry): boolean {
-        const path = pathOf(file);
-        return isAddress(path) || (path !== '' && host.desktopIpc !== undefined);
-      },
+      canOpenFile: (file: TaskFileEntry) => find(file) !== undefined,
       openFile(file: TaskFileEntry): void {
-        const path = pathOf(file);
-        if (isAddress(path)) window.open(path, '_blank', 'noopener,noreferrer');
-        else void runFileOperation(host, 'open-local-file', path);
+        const found = find(file);
+        if (found) getPageTabStore().openFilePreview(found);
       },
     };
-  }, [host, rootFolder]);
+  }, [desktopIpc, rootFolder]);
 }
 
-export async function runFileOperation(
-  { desktopIpc }: Host,
-  operation: 'open-local-file' | 'reveal-in-folder',
-  path: string,
-): Promise<void> {
+/** Shows where the file is, in the computer's own file manager. */
+export async function revealFile({ desktopIpc }: Host, path: string): Promise<void> {
   try {
-    const answer = await desktopIpc?.invoke(operation, path);
+    const answer = await desktopIpc?.invoke('reveal-in-folder', path);
     if (answer?.success) return;
     toast.error(answer?.error || translate('chat.failed-to-open-folder'));
   } catch (error) {

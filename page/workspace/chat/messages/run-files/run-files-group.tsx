@@ -57,9 +57,7 @@ export function RunFilesGroup({
         canOpenFile={canOpenFile}
         onOpen={openFile}
         onViewChanges={
-          laterScreens.SessionPreview
-            ? () => getPageTabStore().openReviewPreview({ runId })
-            : undefined
+          laterScreens.hasReview ? () => getPageTabStore().openReviewPreview({ runId }) : undefined
         }
       />
     </div>

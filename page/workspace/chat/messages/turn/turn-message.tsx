@@ -92,7 +92,7 @@ function OutputFiles({ taskId, files, scanStatus, isTruncated }: OutputFilesProp
       canOpenFile={canOpenFile}
       onOpen={openFile}
       onViewChanges={
-        laterScreens.SessionPreview
+        laterScreens.hasReview
           ? () => getPageTabStore().openReviewPreview({ runId: taskId })
           : undefined
       }

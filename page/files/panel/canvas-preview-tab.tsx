@@ -1,0 +1,37 @@
+import {
+  addEdge,
+  Background,
+  BackgroundVariant,
+  Controls,
+  type Edge,
+  MiniMap,
+  type Node,
+  ReactFlow,
+  useEdgesState,
+  useNodesState,
+} from '@xyflow/react';
+import '@xyflow/react/dist/style.css';
+
+const DEMO_CANVAS_NODES: Node[] = [
+  { id: 'start', type: 'input', position: { x: 0, y: 40 }, data: { label: 'Start' } },
+  { id: 'idea', position: { x: 220, y: 160 }, data: { label: 'Idea' } },
+];
+const DEMO_CANVAS_EDGES: Edge[] = [{ id: 'start-idea', source: 'start', target: 'idea' }];
+
+/** A canvas to try out. What is drawn on it lasts until the tab is left. */
+export default function CanvasPreviewTab() {
+  const [nodes, , onNodesChange] = useNodesState(DEMO_CANVAS_NODES);
+  const [edges, setEdges, onEdgesChange] = useEdgesState(DEMO_CANVAS_EDGES);
+  return (
+    <ReactFlow
+      fitView
+      proOptions={{ hideAttribution: true }}
+      {...{ nodes, edges, onNodesChange, onEdgesChange }}
+      onConnect={(connection) => setEdges((shown) => addEdge(connection, shown))}
+    >
+      <Background variant={BackgroundVariant.Dots} gap={16} size={1} />
+      <MiniMap pannable zoomable />
+      <Controls />
+    </ReactFlow>
+  );
+}

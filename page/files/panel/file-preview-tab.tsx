@@ -1,0 +1,64 @@
+import { FileText } from 'lucide-react';
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type Host, useHost } from '#page/foundation/host.tsx';
+import type { FileTab, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { isRemoteFile } from '../preview/load-preview.ts';
+import { useFilePreview } from '../preview/use-file-preview.ts';
+import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
+import { Notice } from '../viewers/notice.tsx';
+
+interface Props {
+  file: FileTab['file'];
+  onJumpToFiles?: (file?: PreviewFile | null) => void;
+}
+
+export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
+  const { t } = useTranslation();
+  const host = useHost();
+  const { showFile, selectedFile, ...preview } = useFilePreview();
+  useEffect(() => void showFile(isViewable(file) ? file : null), [file, showFile]);
+  const open = selectedFile ? () => void openOutside(host, selectedFile) : undefined;
+  return (
+    <FileViewerPanel
+      {...preview}
+      embedded
+      selectedFile={selectedFile}
+      breadcrumbSegments={[t('layout.files-tab'), selectedFile?.name ?? '']}
+      onBreadcrumbSegmentClick={onJumpToFiles && (() => onJumpToFiles(selectedFile))}
+      onOpenExternalFile={open}
+      onDownloadFile={open}
+      emptyState={
+        <Notice icon={FileText}>
+          <p>{t('chat.no-file-selected')}</p>
+          {onJumpToFiles && (
+            <Button variant="secondary" size="sm" onClick={() => onJumpToFiles(null)}>
+              {t('layout.jump-to-files')}
+            </Button>
+          )}
+        </Notice>
+      }
+    />
+  );
+}
+
+function isViewable(file: PreviewFile | null): boolean {
+  return file !== null && !file.isFolder && file.type !== 'folder' && file.type !== 'zip';
+}
+
+/** Opens the file in the computer's own application for it. */
+async function openOutside({ desktopIpc }: Host, file: PreviewFile): Promise<void> {
+  const { path } = file;
+  if (isRemoteFile(file)) {
+    window.open(path, '_blank', 'noopener,noreferrer');
+    return;
+  }
+  const answer = await desktopIpc?.invoke('open-local-file', path).catch((error) => {
+    console.error('Failed to open file:', error);
+    return undefined;
+  });
+  if (!answer?.success) toast.error(answer?.error || translate('chat.failed-to-open-folder'));
+}

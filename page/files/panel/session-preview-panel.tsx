@@ -1,0 +1,68 @@
+import { lazy, Suspense } from 'react';
+import {
+  getPageTabStore,
+  selectSessionPreview,
+  usePageTabStore,
+} from '#page/foundation/tabs/page-tab-store.ts';
+import type { PreviewFile, PreviewTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { BrowserPreviewTab } from './browser-preview-tab.tsx';
+import { PreviewChooser } from './preview-chooser.tsx';
+import { PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
+
+const FilePreviewTab = lazy(() => import('./file-preview-tab.tsx'));
+const TerminalPreviewTab = lazy(() => import('../terminals/terminal-preview-tab.tsx'));
+const CanvasPreviewTab = lazy(() => import('./canvas-preview-tab.tsx'));
+
+interface Props {
+  /** The column has reached its final width, so it is safe to measure. */
+  displaySettled: boolean;
+  onJumpToFiles?: (file?: PreviewFile | null) => void;
+}
+
+/** Web pages, files and terminals beside the chat of a session. Only the active tab exists. */
+export default function SessionPreviewPanel({ displaySettled, onJumpToFiles }: Props) {
+  const { tabs, activeTabId } = usePageTabStore(selectSessionPreview);
+  const active = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
+  if (!active) return null;
+  return (
+    <>
+      <PreviewTabStrip tabs={tabs} activeId={active.id} />
+      <div
+        key={active.id}
+        role="tabpanel"
+        aria-labelledby={previewTabElementId(active.id)}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        <Suspense>
+          <TabContent tab={active} {...{ displaySettled, onJumpToFiles }} />
+        </Suspense>
+      </div>
+    </>
+  );
+}
+
+function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: PreviewTab }) {
+  switch (tab.type) {
+    case 'chooser': {
+      const { choosePreviewTabType, openAgentTerminalPreview } = getPageTabStore();
+      return (
+        <PreviewChooser
+          onChoose={(type) => choosePreviewTabType(tab.id, type)}
+          onChooseAgentStream={({ id, agentName }) =>
+            openAgentTerminalPreview(id, agentName, tab.id)
+          }
+        />
+      );
+    }
+    case 'browser':
+      return <BrowserPreviewTab tab={tab} viewportSettled={displaySettled} />;
+    case 'file':
+      return <FilePreviewTab file={tab.file} onJumpToFiles={onJumpToFiles} />;
+    case 'terminal':
+      return <TerminalPreviewTab tab={tab} />;
+    case 'canvas':
+      return <CanvasPreviewTab />;
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,100 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
+import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { SINGLE_AGENT_NAME } from '#page/run-engine/transcript/folds/agent-names.ts';
+
+/** What one agent's commands wrote while it worked on one subtask. */
+export interface AgentTerminalStream {
+  id: string;
+  agentName: string;
+  taskLabel: string;
+  lines: string[];
+  status: 'running' | 'idle';
+}
+
+/** The oldest chat first, each in the order of its plan. */
+export function collectAgentTerminalStreams(
+  chats: { chatId: string; tasks: Record<string, ChatTask> }[],
+): AgentTerminalStream[] {
+  return chats.flatMap(({ chatId, tasks }) =>
+    Object.entries(tasks).flatMap(([taskId, { taskAssigning }]) =>
+      taskAssigning.flatMap((agent) =>
+        agent.tasks.flatMap(({ id, content, status, terminal: lines }) =>
+          lines?.length
+            ? {
+                id: `${chatId}:${taskId}:${id}`,
+                agentName: nameOf(agent),
+                taskLabel: content?.trim() ?? '',
+                lines,
+                status: status === 'running' ? 'running' : 'idle',
+              }
+            : [],
+        ),
+      ),
+    ),
+  );
+}
+
+function nameOf({ name, type }: TaskAgent): string {
+  if (name) return name;
+  return type === SINGLE_AGENT_TYPE ? SINGLE_AGENT_NAME : (findAgentType(type)?.name ?? type);
+}
+
+interface StreamsOptions {
+  /** False for lists, which new output doesn't change. */
+  trackOutput?: boolean;
+}
+
+/** The streams of the session whose preview is shown. */
+export function useAgentTerminalStreams({ trackOutput = true }: StreamsOptions = {}) {
+  const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
+  const chatStores = useProjectStore((state) => state.projects[projectId ?? '']?.chatStores);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chats are read through the project.
+  const followed = useMemo(
+    () => follow(projectId ? getProjectStore().getAllChatStores(projectId) : [], trackOutput),
+    [projectId, chatStores, trackOutput],
+  );
+  return useSyncExternalStore(followed.subscribe, followed.get);
+}
+
+function follow(chats: { chatId: string; chatStore: ChatStore }[], trackOutput: boolean) {
+  let streams: AgentTerminalStream[] = [];
+  return {
+    get(): AgentTerminalStream[] {
+      const current = collectAgentTerminalStreams(
+        chats.map(({ chatId, chatStore }) => ({ chatId, tasks: chatStore.getState().tasks })),
+      );
+      if (!sameAgentTerminalStreams(streams, current, trackOutput)) streams = current;
+      return streams;
+    },
+    subscribe(listener: () => void): () => void {
+      const stops = chats.map(({ chatStore }) => chatStore.subscribe(listener));
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+function sameAgentTerminalStreams(
+  before: AgentTerminalStream[],
+  now: AgentTerminalStream[],
+  trackOutput: boolean,
+): boolean {
+  return (
+    before.length === now.length &&
+    before.every((stream, at) => {
+      const other = now[at];
+      return (
+        stream.id === other?.id &&
+        stream.agentName === other.agentName &&
+        stream.taskLabel === other.taskLabel &&
+        stream.status === other.status &&
+        (!trackOutput || stream.lines === other.lines)
+      );
+    })
+  );
+}

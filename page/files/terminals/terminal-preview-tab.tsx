@@ -1,0 +1,74 @@
+import { Check, Copy, SquareTerminal } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { TerminalTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { Notice } from '../viewers/notice.tsx';
+import { AgentStreamTerminal } from './agent-stream-terminal.tsx';
+import { type AgentTerminalStream, useAgentTerminalStreams } from './agent-streams.ts';
+import { SessionShellTerminal } from './session-shell-terminal.tsx';
+import { useShellFolder } from './shell-folder.ts';
+import { StreamDot } from './stream-dot.tsx';
+
+const openLink = (url: string) => getPageTabStore().openBrowserPreview(url);
+
+/** The user's own shell, or the output of an agent's commands. */
+export default function TerminalPreviewTab({ tab }: { tab: TerminalTab }) {
+  if (tab.agentSourceId) return <AgentTerminalStreamTab sourceId={tab.agentSourceId} />;
+  return <SessionShellTerminalTab tab={tab} />;
+}
+
+function SessionShellTerminalTab({ tab }: { tab: TerminalTab }) {
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const cwd = useShellFolder();
+  if (!desktopApi)
+    return <Notice icon={SquareTerminal}>{t('layout.terminal-desktop-only')}</Notice>;
+  if (cwd === undefined) return null;
+  const shellId = tab.shellId ?? `session-shell:fallback:${tab.id}`;
+  return <SessionShellTerminal {...{ desktopApi, shellId, cwd }} onOpenLink={openLink} />;
+}
+
+function AgentTerminalStreamTab({ sourceId }: { sourceId: string }) {
+  const { t } = useTranslation();
+  const stream = useAgentTerminalStreams().find(({ id }) => id === sourceId);
+  if (!stream) return <Notice icon={SquareTerminal}>{t('layout.terminal-stream-gone')}</Notice>;
+  return (
+    <>
+      <RowHeader
+        leading={<StreamDot status={stream.status} />}
+        title={agentStreamTabLabel(stream)}
+        actions={<CopyOutput lines={stream.lines} />}
+      />
+      <AgentStreamTerminal lines={stream.lines} onOpenLink={openLink} />
+    </>
+  );
+}
+
+function agentStreamTabLabel({ agentName, taskLabel }: AgentTerminalStream): string {
+  return taskLabel ? `${agentName} · ${taskLabel}` : agentName;
+}
+
+const CONFIRMED_MS = 1500;
+
+function CopyOutput({ lines }: { lines: string[] }) {
+  const { t } = useTranslation();
+  const [copies, setCopies] = useState(0);
+  useEffect(() => {
+    if (!copies) return;
+    const timer = setTimeout(setCopies, CONFIRMED_MS, 0);
+    return () => clearTimeout(timer);
+  }, [copies]);
+  async function copy(): Promise<void> {
+    await navigator.clipboard.writeText(lines.join('\n'));
+    setCopies((count) => count + 1);
+  }
+  return (
+    <TooltipButton label={t('layout.preview-terminal-copy')} onClick={() => void copy()}>
+      {copies ? <Check aria-hidden /> : <Copy aria-hidden />}
+    </TooltipButton>
+  );
+}
