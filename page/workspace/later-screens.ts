@@ -1,6 +1,6 @@
 import { type ComponentType, lazy, type ReactNode } from 'react';
 import type { AutomationsView } from '#page/automations/index.ts';
-import { loadSessionPreviewPanel } from '#page/files/index.ts';
+import { loadFolderBrowser, loadSessionPreviewPanel } from '#page/files/index.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
@@ -44,7 +44,7 @@ interface LaterScreens {
  * until it is added here as `lazy(() => import(…))`.
  */
 export const laterScreens: LaterScreens = {
-  Files: null,
+  Files: lazy(loadFolderBrowser),
   Automations: null,
   Dispatch: null,
   SessionPreview: lazy(loadSessionPreviewPanel),

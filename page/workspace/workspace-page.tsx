@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect } from 'react';
+import { type ReactNode, Suspense, useLayoutEffect } from 'react';
 import { useAutomationsView } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -38,7 +38,11 @@ export default function WorkspacePage() {
     workforce: <WorkspaceStartComposer />,
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
-    files: Files && <Files />,
+    files: Files && (
+      <Suspense>
+        <Files />
+      </Suspense>
+    ),
     triggers: Automations && <Automations {...automations} />,
     dispatch: Dispatch && <Dispatch />,
     runs: <SessionTasks />,

@@ -12,7 +12,7 @@ import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
 import { useZoom, ZoomControls } from './zoom.tsx';
 
 /** Runs an HTML file in a frame that reaches neither the application nor the network. */
-export default function HtmlRenderer({ file }: { file: LoadedFile }) {
+export function HtmlRenderer({ file }: { file: LoadedFile }) {
   const { t } = useTranslation();
   const { desktopApi } = useHost();
   const { content = '', path } = file;

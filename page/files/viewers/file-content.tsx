@@ -1,5 +1,5 @@
 import { FileArchive } from 'lucide-react';
-import { lazy, type ReactNode, Suspense } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAppearance } from '#page/foundation/appearance/appearance.ts';
 import {
@@ -7,6 +7,7 @@ import {
   LazySourceCodeViewer,
   MarkDown,
 } from '#page/kit/markdown/index.ts';
+import { HtmlRenderer } from '../html-report/html-renderer.tsx';
 import { fileKind, getFileType } from '../preview/file-kinds.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
@@ -17,8 +18,6 @@ import { Notice } from './notice.tsx';
 import { OfficeDocumentView } from './office-document-view.tsx';
 import type { FileViewerPanelProps } from './panel-props.ts';
 import { TruncatedPreviewBanner } from './truncated-preview-banner.tsx';
-
-const HtmlRenderer = lazy(() => import('../html-report/html-renderer.tsx'));
 
 interface Props extends FileViewerPanelProps {
   file: LoadedFile;
@@ -63,11 +62,7 @@ export function FileContent(props: Props) {
     case 'html':
     case 'htm':
       if (isShowSourceCode || isPart) break;
-      return (
-        <Suspense>
-          <HtmlRenderer file={file} />
-        </Suspense>
-      );
+      return <HtmlRenderer file={file} />;
     case 'pdf':
       return <iframe src={content} title={file.name} className="size-full min-h-0 flex-1" />;
     case 'doc':

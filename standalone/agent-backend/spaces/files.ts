@@ -8,6 +8,8 @@ import type { RunStore } from '../runs/run-store.ts';
 import { readFolder } from '../work/changed-files.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
 
+const MOST_LISTED_FILES = 100_000;
+
 export function fileRoutes(
   workspaces: Workspaces,
   runs: RunStore,
@@ -26,7 +28,7 @@ export function fileRoutes(
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);
       const folder = workspaces.filesFolder(given);
-      const files = await readFolder(folder);
+      const files = await readFolder(folder, MOST_LISTED_FILES);
       return [...files].map(([path, { size, modifiedAt }]): ProjectFile => {
         const relativePath = relative(folder, path).replaceAll(sep, '/');
         const search = new URLSearchParams({ ...query, path: relativePath });

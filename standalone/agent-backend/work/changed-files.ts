@@ -10,18 +10,25 @@ const NOT_THE_USERS = new Set(['node_modules', '__pycache__', 'venv']);
 /** Size and time of every file of the user's in a folder, by its path. */
 export type FolderState = Map<string, { size: number; modifiedAt: number }>;
 
-export async function readFolder(folder: string): Promise<FolderState> {
+export async function readFolder(folder: string, mostFiles = MOST_FILES): Promise<FolderState> {
   const state: FolderState = new Map();
+  // The files at the top come first, so that no large folder below hides them.
   const folders = [folder];
-  for (let next = folders.pop(); next && state.size < MOST_FILES; next = folders.pop()) {
+  for (const next of folders) {
+    if (state.size >= mostFiles) break;
     const entries: Dirent[] = await readdir(next, { withFileTypes: true }).catch(() => []);
+    const files: string[] = [];
     for (const entry of entries) {
       if (entry.name.startsWith('.') || NOT_THE_USERS.has(entry.name)) continue;
       const path = join(next, entry.name);
       if (entry.isDirectory()) folders.push(path);
-      if (!entry.isFile()) continue;
+      if (entry.isFile()) files.push(path);
+    }
+    const found = await Promise.all(
       // Programs that are at work there take their files away again.
-      const stats = await stat(path).catch(() => null);
+      files.map(async (path) => ({ path, stats: await stat(path).catch(() => null) })),
+    );
+    for (const { path, stats } of found) {
       if (stats) state.set(path, { size: stats.size, modifiedAt: stats.mtimeMs });
     }
   }

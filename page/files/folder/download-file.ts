@@ -1,0 +1,22 @@
+import type { LoadedFile } from '../preview/loaded-file.ts';
+
+/** Saves a served file as a whole, however little of it is shown. */
+export async function downloadFile({ path, name, preview }: LoadedFile): Promise<void> {
+  // Too much to hold in memory: the browser saves it by itself.
+  if (preview?.kind === 'blocked' || preview?.kind === 'truncated-text') {
+    window.open(path, '_blank', 'noopener,noreferrer');
+    return;
+  }
+  try {
+    const response = await fetch(path, { credentials: 'same-origin' });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const link = document.createElement('a');
+    link.href = URL.createObjectURL(await response.blob());
+    link.download = name;
+    link.click();
+    setTimeout(() => URL.revokeObjectURL(link.href));
+  } catch (error) {
+    console.warn('Failed to download a file:', error);
+    window.open(path, '_blank', 'noopener,noreferrer');
+  }
+}

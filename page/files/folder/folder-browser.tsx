@@ -1,0 +1,127 @@
+import { useCallback, useEffect, useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { lastSegment } from '#page/foundation/file-names.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useFilePreview } from '../preview/use-file-preview.ts';
+import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
+import { fileTreePath, findMatchingFile } from './file-identity.ts';
+import { ancestorFolderPaths } from './file-tree.ts';
+import { FileTreeRail, Placeholder } from './file-tree-rail.tsx';
+import { useFileActions } from './use-file-actions.tsx';
+import { type FolderPlace, useFolderPlace } from './use-folder-place.ts';
+import { useListing } from './use-listing.ts';
+
+/** The files of a Space, or else of the active session, beside a viewer. */
+export default function Folder({ spaceId }: { spaceId?: string }) {
+  const place = useFolderPlace(spaceId);
+  // Another folder begins anew.
+  const key = place.space?.rootPath ? place.spaceId : (place.projectId ?? place.taskId);
+  return <Browser key={key} place={place} />;
+}
+
+function Browser({ place }: { place: FolderPlace }) {
+  const { t } = useTranslation();
+  const railId = useId();
+  const { files, isListing } = useListing(place);
+  const folderPath = useFolderPath(place);
+  const { showFile, selectedFile, ...viewer } = useFilePreview();
+  const [isRailOpen, setIsRailOpen] = useState(true);
+  const [expandedFolders, setExpandedFolders] = useState<ReadonlySet<string>>(new Set());
+  const actions = useFileActions(selectedFile, folderPath);
+
+  const toggleFolder = useCallback((path: string) => {
+    setExpandedFolders((expanded) => {
+      const next = new Set(expanded);
+      if (!next.delete(path)) next.add(path);
+      return next;
+    });
+  }, []);
+
+  function select(file: PreviewFile): void {
+    void showFile(file);
+    if (!file.isFolder) rememberInTask(place, file);
+  }
+
+  // The task remembers which file was open, and the chat asks for files in this way.
+  const wanted = useActiveChat((chat) => chat?.tasks[place.taskId ?? '']?.selectedFile ?? null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the user selects is already shown.
+  useEffect(() => {
+    const file = wanted && files && findMatchingFile(files, wanted);
+    if (!file || file.path === selectedFile?.path) return;
+    setIsRailOpen(true);
+    setExpandedFolders(
+      (expanded) => new Set([...expanded, ...ancestorFolderPaths(fileTreePath(file))]),
+    );
+    void showFile(file);
+  }, [files, wanted, showFile]);
+
+  const isWaiting = isListing && !files?.length;
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1">
+      <FileViewerPanel
+        embedded
+        {...viewer}
+        {...actions}
+        selectedFile={selectedFile}
+        breadcrumbSegments={
+          selectedFile
+            ? [
+                rootName(place, folderPath) ?? t('chat.agent-folder'),
+                ...fileTreePath(selectedFile).split('/'),
+              ]
+            : []
+        }
+        isFileTreeOpen={isRailOpen}
+        onToggleFileTree={() => setIsRailOpen(!isRailOpen)}
+        fileTreeControlsId={railId}
+        emptyState={
+          isWaiting ? (
+            <div className="p-6">
+              <Placeholder lines={4} label={t('folder.loading-files')} />
+            </div>
+          ) : undefined
+        }
+      />
+      {isRailOpen && (
+        <FileTreeRail
+          id={railId}
+          {...{ files, isListing, selectedFile, expandedFolders }}
+          onToggleFolder={toggleFolder}
+          onSelectFile={select}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Folders that the application made have names for itself only. */
+function rootName({ space }: FolderPlace, folderPath: string | null): string | undefined {
+  return space?.sourceType === 'folder' && folderPath ? lastSegment(folderPath) : undefined;
+}
+
+function rememberInTask({ taskId }: FolderPlace, file: PreviewFile): void {
+  if (!taskId) return;
+  const { type = '', ...rest } = file;
+  const selectedFile = { ...rest, type, assetRef: undefined };
+  getProjectStore().getActiveChatStore()?.getState().updateTask(taskId, { selectedFile });
+}
+
+/** The folder in which the files lie on this computer, where previews may then read them. */
+function useFolderPath({ space, projectId }: FolderPlace): string | null {
+  const { desktopApi } = useHost();
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  const [projectFolder, setProjectFolder] = useState<string | null>(null);
+  const rootPath = space?.rootPath;
+  useEffect(() => {
+    if (rootPath || !projectId || !email || !desktopApi) return;
+    desktopApi.getProjectFolderPath(email, projectId, userId).then(setProjectFolder, console.warn);
+  }, [rootPath, projectId, email, userId, desktopApi]);
+  const path = rootPath ?? projectFolder;
+  useEffect(() => (path ? holdPreviewRoot(path) : undefined), [path]);
+  return path;
+}
