@@ -50,7 +50,7 @@ export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Pr
     <aside
       id={id}
       aria-label={t('chat.files')}
-      className={`${SIDE_PANEL_WIDTH_CLASS} flex max-w-1/2 shrink-0 flex-col border-ds-hairline-subtle-default border-s`}
+      className={`${SIDE_PANEL_WIDTH_CLASS} flex max-w-2/5 shrink-0 flex-col border-ds-hairline-subtle-default border-s`}
     >
       <RowHeader title={t('chat.files')} border={false} />
       <div className="px-2 pb-2">

@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useId, useState } from 'react';
+import { use, useCallback, useEffect, useId, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
-import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { type PreviewFile, previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
+import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
@@ -59,33 +60,46 @@ function Browser({ place }: { place: FolderPlace }) {
     void showFile(file);
   }, [files, wanted, showFile]);
 
+  const surroundings = use(MarkdownContext);
+  const links = useMemo(() => {
+    const openFile = (path: string) => {
+      const file =
+        files?.find((one) => [one.path, `/${one.relativePath}`].includes(path)) ??
+        previewFileAt(path);
+      void showFile(file);
+    };
+    return { ...surroundings, openFile };
+  }, [surroundings, files, showFile]);
+
   const isWaiting = isListing && !files?.length;
   return (
     <div className="flex min-h-0 min-w-0 flex-1">
-      <FileViewerPanel
-        embedded
-        {...viewer}
-        {...actions}
-        selectedFile={selectedFile}
-        breadcrumbSegments={
-          selectedFile
-            ? [
-                rootName(place, folderPath) ?? t('chat.agent-folder'),
-                ...fileTreePath(selectedFile).split('/'),
-              ]
-            : []
-        }
-        isFileTreeOpen={isRailOpen}
-        onToggleFileTree={() => setIsRailOpen(!isRailOpen)}
-        fileTreeControlsId={railId}
-        emptyState={
-          isWaiting ? (
-            <div className="p-6">
-              <Placeholder lines={4} label={t('folder.loading-files')} />
-            </div>
-          ) : undefined
-        }
-      />
+      <MarkdownContext value={links}>
+        <FileViewerPanel
+          embedded
+          {...viewer}
+          {...actions}
+          selectedFile={selectedFile}
+          breadcrumbSegments={
+            selectedFile
+              ? [
+                  rootName(place, folderPath) ?? t('chat.agent-folder'),
+                  ...fileTreePath(selectedFile).split('/'),
+                ]
+              : []
+          }
+          isFileTreeOpen={isRailOpen}
+          onToggleFileTree={() => setIsRailOpen(!isRailOpen)}
+          fileTreeControlsId={railId}
+          emptyState={
+            isWaiting ? (
+              <div className="p-6">
+                <Placeholder lines={4} label={t('folder.loading-files')} />
+              </div>
+            ) : undefined
+          }
+        />
+      </MarkdownContext>
       {isRailOpen && (
         <FileTreeRail
           id={railId}

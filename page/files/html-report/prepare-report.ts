@@ -1,8 +1,14 @@
 import type { DesktopApi } from '#bridge/contract.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { embedAssets, type ReadAsset, remoteAssetReader } from './report-assets.ts';
-import { deferInlineScripts, repairTemplateBraces, STORAGE_SCRIPT } from './report-scripts.ts';
+import { type ReadAsset, remoteAssetReader } from '../preview/remote-assets.ts';
+import { embedAssets } from './report-assets.ts';
+import {
+  deferInlineScripts,
+  LINKS_SCRIPT,
+  repairTemplateBraces,
+  STORAGE_SCRIPT,
+} from './report-scripts.ts';
 
 const SYSTEM_FONTS = `
   *, *::before, *::after { font-family: -apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, "Helvetica Neue", Arial, sans-serif !important }
@@ -41,9 +47,9 @@ export async function prepareReport(
   }
   deferInlineScripts(report);
 
-  const storage = report.createElement('script');
-  storage.textContent = STORAGE_SCRIPT;
-  report.head.prepend(storage);
+  const support = report.createElement('script');
+  support.textContent = desktopApi ? STORAGE_SCRIPT : `${STORAGE_SCRIPT};${LINKS_SCRIPT}`;
+  report.head.prepend(support);
   if (!hasConsent) {
     const fonts = report.createElement('style');
     fonts.textContent = SYSTEM_FONTS;

@@ -1,8 +1,5 @@
-import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { fetchAsDataUrl, toDataUrl } from '../preview/remote-file.ts';
-
-/** Reads a file that the report names, as a data address. */
-export type ReadAsset = (path: string) => Promise<string>;
+import type { ReadAsset } from '../preview/remote-assets.ts';
+import { toDataUrl } from '../preview/remote-file.ts';
 
 const LOCAL = /^(?!\/\/)(?![a-z][a-z\d+.-]*:)[^#]/i;
 const STYLE_URL = /url\(\s*(["']?)(.*?)\1\s*\)/gi;
@@ -75,24 +72,4 @@ async function embedInStyle(
     const address = addresses.get(reference);
     return address === reference ? whole : `url("${address}")`;
   });
-}
-
-/** Reads other files of the same session from the backend. Undefined for files from elsewhere. */
-export function remoteAssetReader({ path, relativePath }: PreviewFile): ReadAsset | undefined {
-  const address = new URL(path, location.href);
-  const own = relativePath ?? address.searchParams.get('path');
-  if (!own || !address.searchParams.has('path')) return undefined;
-  const start = address.searchParams.get('path') ?? own;
-  return (reference) => {
-    const asset = new URL(address);
-    asset.searchParams.set('path', resolveReference(start, reference));
-    return fetchAsDataUrl(asset.href);
-  };
-}
-
-/** A reference that starts with "/" starts from the root folder, as on a server. */
-export function resolveReference(documentPath: string, reference: string): string {
-  const place = documentPath.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
-  const { pathname } = new URL(reference.replaceAll('\\', '/'), `https://root/${place}`);
-  return decodeURIComponent(pathname.slice(1));
 }

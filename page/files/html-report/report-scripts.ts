@@ -84,4 +84,21 @@ function provideStorage(): void {
   }
 }
 
+/**
+ * Scrolls to sections, which Chromium would look for at another address, and follows no other link:
+ * its address could carry the report's text. In the window the host sees to both.
+ */
+function keepLinksInside(): void {
+  addEventListener('click', (event) => {
+    const link = event
+      .composedPath()
+      .find((one) => one instanceof Element && one.matches('a, area'));
+    const reference = (link as Element | undefined)?.getAttribute('href');
+    if (!reference || event.defaultPrevented || /^(blob|data|javascript):/i.test(reference)) return;
+    event.preventDefault();
+    if (reference.startsWith('#')) location.hash = reference;
+  });
+}
+
+export const LINKS_SCRIPT = `(${keepLinksInside})()`;
 export const STORAGE_SCRIPT = `(${provideStorage})()`;

@@ -1,18 +1,13 @@
 import { FileArchive } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAppearance } from '#page/foundation/appearance/appearance.ts';
-import {
-  DocumentWidthContainer,
-  LazySourceCodeViewer,
-  MarkDown,
-} from '#page/kit/markdown/index.ts';
+import { LazySourceCodeViewer } from '#page/kit/markdown/index.ts';
 import { HtmlRenderer } from '../html-report/html-renderer.tsx';
 import { fileKind, getFileType } from '../preview/file-kinds.ts';
-import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { BlockedPreviewNotice } from './blocked-preview-notice.tsx';
 import { CsvPreviewTable } from './csv-preview-table.tsx';
+import { MarkdownPreview } from './markdown-preview.tsx';
 import { AudioPreview, ImagePreview, VideoPreview } from './media.tsx';
 import { Notice } from './notice.tsx';
 import { OfficeDocumentView } from './office-document-view.tsx';
@@ -27,7 +22,7 @@ interface Props extends FileViewerPanelProps {
 export function FileContent(props: Props) {
   const { t } = useTranslation();
   const { file, isShowSourceCode } = props;
-  const { preview, content = '' } = file;
+  const { preview } = file;
   if (preview?.kind === 'blocked') {
     return (
       <BlockedPreviewNotice
@@ -46,25 +41,13 @@ export function FileContent(props: Props) {
     case 'md':
     case 'markdown':
       if (isShowSourceCode && !isPart) break;
-      return (
-        <Scrolling>
-          <DocumentWidthContainer>
-            <TruncatedPreviewBanner preview={preview} />
-            <MarkDown
-              content={content}
-              enableTypewriter={false}
-              profile="document"
-              contentBasePath={isRemoteFile(file) ? undefined : folderOf(file.path)}
-            />
-          </DocumentWidthContainer>
-        </Scrolling>
-      );
+      return <MarkdownPreview file={file} />;
     case 'html':
     case 'htm':
       if (isShowSourceCode || isPart) break;
       return <HtmlRenderer file={file} />;
     case 'pdf':
-      return <iframe src={content} title={file.name} className="size-full min-h-0 flex-1" />;
+      return <iframe src={file.content} title={file.name} className="size-full min-h-0 flex-1" />;
     case 'doc':
     case 'docx':
     case 'pptx':
@@ -84,12 +67,6 @@ export function FileContent(props: Props) {
   return <SourcePreview file={file} />;
 }
 
-function Scrolling({ children }: { children: ReactNode }) {
-  return (
-    <div className="scrollbar-always-visible min-h-0 flex-1 overflow-y-auto p-6">{children}</div>
-  );
-}
-
 function SourcePreview({ file }: { file: LoadedFile }) {
   const { t } = useTranslation();
   const appearance = useAppearance((state) => state.appearance);
@@ -106,8 +83,4 @@ function SourcePreview({ file }: { file: LoadedFile }) {
       </div>
     </div>
   );
-}
-
-function folderOf(path: string): string {
-  return path.replaceAll('\\', '/').replace(/\/?[^/]*$/, '');
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { resolveReference } from './report-assets.ts';
+import { resolveReference } from './remote-assets.ts';
 
 test.each([
   ['reports/q1/index.html', '../shared/logo.png', 'reports/shared/logo.png'],

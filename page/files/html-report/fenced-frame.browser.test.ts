@@ -1,0 +1,143 @@
+import { createSocket, type Socket } from 'node:dgram';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, launch, type Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { quietBrowser } from '#host/platform/browser-preferences.ts';
+import { browserSwitches } from '#host/platform/browser-process.ts';
+import { findBrowser } from '#host/platform/find-browser.ts';
+import { fencedDocument } from './fenced-frame.ts';
+import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
+
+/** Longer than any of the attempts needs where nothing stops it. */
+const ATTEMPT_MS = 500;
+
+let browser: Browser;
+let profile: string;
+let page: Page;
+let server: Server;
+let socket: Socket;
+let outside: string;
+let stun: string;
+/** What reached the outside: connections, requests and packets. */
+let reached: string[] = [];
+
+beforeAll(async () => {
+  server = createServer(({ url = '' }, response) => {
+    reached.push(url);
+    response.setHeader('Access-Control-Allow-Origin', '*').end();
+  });
+  server.on('connection', () => reached.push('connection'));
+  socket = createSocket('udp4').on('message', () => reached.push('packet'));
+  server.listen(0, '127.0.0.1');
+  socket.bind(0, '127.0.0.1');
+  await Promise.all([once(server, 'listening'), once(socket, 'listening')]);
+  outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  stun = `stun:127.0.0.1:${socket.address().port}`;
+
+  // With the preferences of the application's window.
+  profile = await mkdtemp(join(tmpdir(), 'quelix-fence-'));
+  await mkdir(join(profile, 'Default'));
+  await quietBrowser(profile, 'light');
+  browser = await launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches(profile), '--headless', 'about:blank'],
+  });
+});
+afterAll(async () => {
+  await browser?.close();
+  await rm(profile, { recursive: true, force: true });
+  socket?.close();
+  server?.closeAllConnections();
+  server?.close();
+});
+beforeEach(async () => {
+  await page?.close();
+  reached = [];
+  page = await browser.newPage();
+  await page.setContent('<title>The application</title>');
+});
+
+/** Returns what the report told the page. */
+function runReport(body: string): Promise<string[]> {
+  const html = `<!doctype html><script>const secret = 'text'; const say = (it) => top.postMessage(it, '*'); say('ran')</script>${body}`;
+  const policy = buildPreviewCsp();
+  return page.evaluate(
+    async (srcdoc, sandbox, wait) => {
+      const said: string[] = [];
+      addEventListener('message', ({ data }) => said.push(data));
+      const frame = document.createElement('iframe');
+      frame.setAttribute('sandbox', sandbox);
+      frame.srcdoc = srcdoc;
+      document.body.append(frame);
+      await new Promise((done) => setTimeout(done, wait));
+      return said;
+    },
+    fencedDocument(html, { sandbox: HTML_PREVIEW_SANDBOX, policy }),
+    HTML_PREVIEW_SANDBOX,
+    ATTEMPT_MS,
+  );
+}
+
+test.each<[string, (to: string) => string]>([
+  ['an image', (to) => `<img src="${to}">`],
+  ['a request', (to) => `<script>fetch('${to}').catch(() => {})</script>`],
+  ['a beacon', (to) => `<script>navigator.sendBeacon('${to}', secret)</script>`],
+  ['a socket', (to) => `<script>new WebSocket('${to.replace('http', 'ws')}')</script>`],
+  ['a style', (to) => `<style>@import "${to}"; body { background: url(${to}) }</style>`],
+  ['a worker', (to) => `<script>new Worker('data:text/javascript,fetch("${to}")')</script>`],
+  ['going there', (to) => `<script>setTimeout(() => { location = '${to}?' + secret })</script>`],
+  ['a redirect', (to) => `<meta http-equiv="refresh" content="0;url=${to}">`],
+  ['a link', (to) => `<a id="link" href="${to}">x</a><script>link.click()</script>`],
+  [
+    'a download',
+    (to) =>
+      `<script>Object.assign(document.createElement('a'), { href: '${to}', download: 'x' }).click()</script>`,
+  ],
+  ['a form', (to) => `<form id="form" action="${to}"></form><script>form.submit()</script>`],
+  ['a window', (to) => `<script>open('${to}')</script>`],
+  ['a frame', (to) => `<iframe src="${to}"></iframe>`],
+  [
+    'a frame of its own',
+    (to) => `<iframe id="own"></iframe><script>
+      new own.contentWindow.Image().src = '${to}'; own.contentWindow.location = '${to}'</script>`,
+  ],
+  ['a prepared connection', (to) => `<link rel="preconnect" href="${to}">`],
+  [
+    'a call',
+    () => `<script>
+      const call = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] });
+      call.createDataChannel('x');
+      call.createOffer().then((offer) => call.setLocalDescription(offer))</script>`,
+  ],
+])('%s takes nothing out of a report', async (_, attempt) => {
+  expect(await runReport(attempt(`${outside}/`))).toEqual(['ran']);
+  expect(reached).toEqual([]);
+});
+
+test('what a report is kept from does reach the outside elsewhere', async () => {
+  await page.setContent(`<img src="${outside}/picture">`);
+  await expect.poll(() => reached).toContain('/picture');
+});
+
+test('a report reaches nothing of the application', async () => {
+  const attempts = [
+    'top.document.title',
+    'parent.parent.document.body',
+    'top.localStorage',
+    'localStorage.length',
+    'document.cookie',
+    "top.location = 'about:blank'",
+  ].map(
+    (code) =>
+      `<script>try { ${code}; say('reached ${code.replaceAll("'", '')}') } catch {}</script>`,
+  );
+  expect(await runReport(attempts.join(''))).toEqual(['ran']);
+  expect(await page.title()).toBe('The application');
+});
