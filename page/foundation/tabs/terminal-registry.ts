@@ -95,10 +95,20 @@ async function createShell(
   });
   try {
     const answer = await desktopApi.terminalCreate(options);
+    if (answer.success && answer.existing) redraw(desktopApi, options);
     return answer.success ? { ...NOT_CREATED, created: true } : failure(answer.error);
   } catch (error) {
     return failure(error instanceof Error ? error.message : undefined);
   }
+}
+
+/**
+ * The page was loaded anew and has lost what the shell's program had drawn. It draws everything again
+ * when its size changes.
+ */
+function redraw(desktopApi: DesktopApi, { id, cols = 80, rows = 24 }: TerminalOptions): void {
+  desktopApi.terminalResize(id, cols, rows - 1);
+  desktopApi.terminalResize(id, cols, rows);
 }
 
 /**

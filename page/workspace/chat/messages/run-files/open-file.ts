@@ -1,9 +1,13 @@
 import { useMemo } from 'react';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
+import { configuredBackendEndpoint } from '#page/foundation/requests/connection.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { normalizeRelativePath } from './file-paths.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
 /** Opens files in the session's preview. */
@@ -12,8 +16,8 @@ export function useFileOpening(rootFolder?: string | null) {
   return useMemo(() => {
     const find = (file: TaskFileEntry) => {
       const found = resolveOpenableArtifact(file, rootFolder);
-      // Without the desktop, only the services' files can be read.
-      return found && (desktopIpc || isAddress(found.path) || found.isRemote) ? found : undefined;
+      if (desktopIpc || !found || found.isRemote || isAddress(found.path)) return found;
+      return servedFile(found);
     };
     return {
       canOpenFile: (file: TaskFileEntry) => find(file) !== undefined,
@@ -23,6 +27,21 @@ export function useFileOpening(rootFolder?: string | null) {
       },
     };
   }, [desktopIpc, rootFolder]);
+}
+
+/** An ordinary browser reaches the session's files through the backend. */
+function servedFile(file: TaskFileEntry): TaskFileEntry | undefined {
+  const { email } = getAuthStore();
+  const session = getProjectStore().getProjectById(getPageTabStore().sessionPreviewProjectId);
+  const path = normalizeRelativePath(file.relativePath);
+  if (!email || !session || !path) return undefined;
+  const { id: project_id, spaceId: space_id = '' } = session;
+  const query = new URLSearchParams({ path, email, project_id, space_id });
+  return {
+    ...file,
+    path: `${configuredBackendEndpoint()}/files/stream?${query}`,
+    isRemote: true,
+  };
 }
 
 /** Shows where the file is, in the computer's own file manager. */

@@ -1,0 +1,82 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { Session } from './session.ts';
+import { SignIn } from './sign-in.ts';
+
+test('a user works on with what an agent wrote, and keeps a version of it', async ({ quelix }) => {
+  await quelix.start();
+  const { page } = quelix;
+  await new SignIn(page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(page).pass();
+  const session = new Session(page);
+  await session.begin();
+  await session.say('Run `echo green > tea.txt`');
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+
+  const preview = new Preview(page);
+  await page.getByRole('button', { name: /^tea.txt/ }).click();
+  await preview.expectToShow('green');
+  await preview.open('Terminal');
+  await preview.typeInTerminal('cup=china; echo black >> tea.txt; cat tea.txt');
+  await preview.expectToShow(/green\s*black/);
+  await preview.goTo('tea.txt');
+  await preview.expectToShow('black');
+  await preview.goTo('Terminal');
+  await preview.expectToShow(/green\s*black/);
+
+  // The shell goes on without its page.
+  await page.reload();
+  await preview.typeInTerminal('echo "$cup cup"');
+  await preview.expectToShow('china cup');
+
+  await turnOnVersions(page);
+  await openSpaceMenu(page);
+  await page.getByRole('button', { name: 'Save changes (1)' }).click();
+  await page.getByRole('button', { name: 'Version history' }).click();
+  const history = page.getByRole('dialog', { name: 'Version history' });
+  await expect(history.getByText(/^Save progress ·/)).toBeVisible();
+});
+
+async function turnOnVersions(page: Page): Promise<void> {
+  const turnOn = { name: 'Turn on version history' };
+  await openSpaceMenu(page);
+  await page.getByRole('button', turnOn).click();
+  await page.getByRole('alertdialog').getByRole('button', turnOn).click();
+  await expect(page.getByText('Version history is on.')).toBeVisible();
+  // The question has closed it.
+  await expect(page.getByRole('dialog', { name: 'Select a Space' })).toBeHidden();
+}
+
+async function openSpaceMenu(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Current Space' }).click();
+}
+
+/** The tabs beside the chat. */
+class Preview {
+  constructor(private readonly page: Page) {}
+
+  async open(kind: 'Browser' | 'Files' | 'Terminal'): Promise<void> {
+    await this.page.getByRole('button', { name: 'New tab' }).click();
+    await this.content.getByRole('button', { name: kind }).click();
+  }
+
+  async goTo(title: string): Promise<void> {
+    await this.page.getByRole('tab', { name: title }).click();
+  }
+
+  async typeInTerminal(command: string): Promise<void> {
+    await this.expectToShow(/[$#]\s*$/);
+    await this.content.getByRole('textbox', { name: 'Terminal input' }).focus();
+    await this.page.keyboard.type(`${command}\n`);
+  }
+
+  async expectToShow(text: string | RegExp): Promise<void> {
+    await expect(this.content).toContainText(text);
+  }
+
+  private get content() {
+    return this.page.getByRole('tabpanel');
+  }
+}
