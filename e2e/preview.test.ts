@@ -34,7 +34,7 @@ test('a user works on with what an agent wrote, and keeps a version of it', asyn
   await turnOnVersions(page);
   await openSpaceMenu(page);
   await page.getByRole('button', { name: 'Save changes (1)' }).click();
-  await page.getByRole('button', { name: 'Version history' }).click();
+  await page.getByRole('button', { name: 'Version history', exact: true }).click();
   const history = page.getByRole('dialog', { name: 'Version history' });
   await expect(history.getByText(/^Save progress ·/)).toBeVisible();
 });

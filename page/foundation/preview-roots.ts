@@ -6,6 +6,7 @@ const MAXIMUM = 4;
 /** The newest last. Several screens may hold the same folder. */
 let held: { path: string }[] = [];
 let isDeclaring = false;
+let declared: Promise<unknown> = Promise.resolve();
 
 /**
  * Lets previews show files of the folder until the returned function is called. Each list
@@ -21,15 +22,20 @@ export function holdPreviewRoot(path: string): () => void {
   };
 }
 
+/** Settles once the host knows the folders that are held now. */
+export function previewRootsDeclared(): Promise<unknown> {
+  return declared;
+}
+
 /** Sends one message for several changes at once, such as when the user goes from one Space to another. */
 function declareSoon(): void {
   if (isDeclaring) return;
   isDeclaring = true;
-  queueMicrotask(() => {
-    isDeclaring = false;
-    const paths = [...new Set(held.map(({ path }) => path))].slice(-MAXIMUM);
-    getHost()
-      .desktopIpc?.invoke('declare-preview-roots', paths)
-      .catch((error) => console.warn('Failed to register the preview roots:', error));
-  });
+  declared = Promise.resolve()
+    .then(() => {
+      isDeclaring = false;
+      const paths = [...new Set(held.map(({ path }) => path))].slice(-MAXIMUM);
+      return getHost().desktopIpc?.invoke('declare-preview-roots', paths);
+    })
+    .catch((error) => console.warn('Failed to register the preview roots:', error));
 }

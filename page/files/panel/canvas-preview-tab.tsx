@@ -10,6 +10,7 @@ import {
   useEdgesState,
   useNodesState,
 } from '@xyflow/react';
+import type { CSSProperties } from 'react';
 import '@xyflow/react/dist/style.css';
 
 const DEMO_CANVAS_NODES: Node[] = [
@@ -18,6 +19,8 @@ const DEMO_CANVAS_NODES: Node[] = [
 ];
 const DEMO_CANVAS_EDGES: Edge[] = [{ id: 'start-idea', source: 'start', target: 'idea' }];
 
+const SURFACE = { '--xy-background-color': 'transparent' } as CSSProperties;
+
 /** A canvas to try out. What is drawn on it lasts until the tab is left. */
 export default function CanvasPreviewTab() {
   const [nodes, , onNodesChange] = useNodesState(DEMO_CANVAS_NODES);
@@ -25,6 +28,7 @@ export default function CanvasPreviewTab() {
   return (
     <ReactFlow
       fitView
+      style={SURFACE}
       proOptions={{ hideAttribution: true }}
       {...{ nodes, edges, onNodesChange, onEdgesChange }}
       onConnect={(connection) => setEdges((shown) => addEdge(connection, shown))}

@@ -2,6 +2,7 @@ import { FileText } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type Host, useHost } from '#page/foundation/host.tsx';
+import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import type { FileTab, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -10,6 +11,7 @@ import { isRemoteFile } from '../preview/load-preview.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { Notice } from '../viewers/notice.tsx';
+import { useSessionFolder } from './session-folder.ts';
 
 interface Props {
   file: FileTab['file'];
@@ -20,7 +22,11 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
   const { t } = useTranslation();
   const host = useHost();
   const { showFile, selectedFile, ...preview } = useFilePreview();
-  useEffect(() => void showFile(isViewable(file) ? file : null), [file, showFile]);
+  const folder = useSessionFolder();
+  useEffect(() => (folder ? holdPreviewRoot(folder) : undefined), [folder]);
+  useEffect(() => {
+    if (folder !== undefined) void showFile(isViewable(file) ? file : null);
+  }, [file, folder, showFile]);
   const open = selectedFile ? () => void openOutside(host, selectedFile) : undefined;
   return (
     <FileViewerPanel

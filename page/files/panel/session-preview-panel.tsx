@@ -61,7 +61,8 @@ function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: Previ
     case 'terminal':
       return <TerminalPreviewTab tab={tab} />;
     case 'canvas':
-      return <CanvasPreviewTab />;
+      // It fits its drawing to the size that it finds.
+      return displaySettled && <CanvasPreviewTab />;
     default:
       return null;
   }

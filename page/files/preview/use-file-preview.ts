@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { PreviewLimits } from '#bridge/preview-policy.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
 import { getFileType } from './file-kinds.ts';
@@ -29,7 +30,10 @@ export function useFilePreview() {
       setLoading(isLoaded);
       if (!isLoaded) return;
       const loaded = await resolveArtifactDownload(file)
-        .then((found) => loadFilePreview(found, { desktopIpc, signal: load.signal }))
+        .then(async (found) => {
+          await previewRootsDeclared();
+          return loadFilePreview(found, { desktopIpc, signal: load.signal });
+        })
         .catch((error) => {
           if (!load.signal.aborted) console.error('Failed to load file preview:', error);
           return unreadable(file);

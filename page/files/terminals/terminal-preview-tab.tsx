@@ -6,11 +6,11 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TerminalTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { useSessionFolder } from '../panel/session-folder.ts';
 import { Notice } from '../viewers/notice.tsx';
 import { AgentStreamTerminal } from './agent-stream-terminal.tsx';
 import { type AgentTerminalStream, useAgentTerminalStreams } from './agent-streams.ts';
 import { SessionShellTerminal } from './session-shell-terminal.tsx';
-import { useShellFolder } from './shell-folder.ts';
 import { StreamDot } from './stream-dot.tsx';
 
 const openLink = (url: string) => getPageTabStore().openBrowserPreview(url);
@@ -24,7 +24,7 @@ export default function TerminalPreviewTab({ tab }: { tab: TerminalTab }) {
 function SessionShellTerminalTab({ tab }: { tab: TerminalTab }) {
   const { t } = useTranslation();
   const { desktopApi } = useHost();
-  const cwd = useShellFolder();
+  const cwd = useSessionFolder();
   if (!desktopApi)
     return <Notice icon={SquareTerminal}>{t('layout.terminal-desktop-only')}</Notice>;
   if (cwd === undefined) return null;

@@ -6,10 +6,10 @@ import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /**
- * Where a new shell of the session starts: in the Space's folder, or else in that of the session's
- * files. Undefined until it is known; null leaves the choice to the host.
+ * Where the session works: in the Space's folder, or else in one for its own files. Undefined until it
+ * is known, and null when there is none.
  */
-export function useShellFolder(): string | null | undefined {
+export function useSessionFolder(): string | null | undefined {
   const { desktopApi } = useHost();
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);
