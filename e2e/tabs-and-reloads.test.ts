@@ -47,13 +47,13 @@ test('a message that waits is sent once, wherever the user is and however many t
   await session.begin();
   await session.say('First');
   await session.expectAtWork();
-  await session.say('Second');
 
   const other = await quelix.page.context().newPage();
   await other.goto(quelix.page.url());
   const otherSession = new Session(other);
   await otherSession.expectAtWork();
-  await otherSession.expectToSee('Second');
+  await otherSession.say('Second');
+  await session.expectToSee('Second');
   await scriptNextRun(addresses.backend, [
     { step: 'confirmed', data: { question: 'Second' } },
     { step: 'end', data: { message: 'The second answer.' } },

@@ -13,7 +13,10 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
     const project = isForeign && get().projects[projectId];
     if (!project) return;
     if (isWaiting) {
-      void get().reconcileQueuedMessages(projectId);
+      // Its sender is about to tell the backend.
+      const { question: content, attaches } = record;
+      const message = { task_id: taskId, content, attaches, timestamp: createdAt };
+      get().restoreQueuedMessage(projectId, message);
       return;
     }
     if (project.queuedMessages.some(({ task_id }) => task_id === taskId)) {
@@ -29,6 +32,10 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
   });
 
   onTaskDeleted(({ projectId, taskId }) => {
+    const queue = get().projects[projectId]?.queuedMessages ?? [];
+    if (queue.some(({ task_id }) => task_id === taskId)) {
+      get().removeQueuedMessage(projectId, taskId);
+    }
     const chat = get().getActiveChatStore(projectId)?.getState();
     if (!chat?.tasks[taskId]) return;
     chat.removeTask(taskId);

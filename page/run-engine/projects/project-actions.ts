@@ -28,8 +28,10 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
   function changeAndSync(projectId: string, change: ProjectChange, purpose = ''): void {
     const project = findProject(store, projectId, purpose);
     if (!project) return;
-    const metadata = { ...project.metadata, ...change.metadata };
-    syncProjectMeta(changeProject(store, project, { ...change, metadata }));
+    const changed = { ...change, metadata: { ...project.metadata, ...change.metadata } };
+    // First, because what it says comes before what stands here.
+    syncProjectMeta({ ...project, updatedAt: Date.now(), ...changed });
+    changeProject(store, project, changed);
   }
 
   function setMark(

@@ -1,4 +1,5 @@
 import type { ChatTask } from '../chat/task/task-types.ts';
+import { sameCanonicalJson } from '../events/json-value.ts';
 import { foldStep } from './folds/index.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, type RunStep } from './run-step.ts';
@@ -75,9 +76,10 @@ export class Transcript {
     this.shown = undefined;
     const isLonger =
       record.question === before.question &&
-      record.attaches === before.attaches &&
-      record.plan === before.plan &&
-      before.answers.every((answer, index) => answer === record.answers[index]);
+      // Another tab's record is a copy.
+      sameCanonicalJson(record.attaches, before.attaches) &&
+      sameCanonicalJson(record.plan, before.plan) &&
+      before.answers.every((answer, index) => sameCanonicalJson(answer, record.answers[index]));
     if (isLonger) this.takeAnswers();
     else this.rebuild();
   }

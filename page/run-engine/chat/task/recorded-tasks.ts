@@ -62,9 +62,11 @@ export function forgetRecorded(taskId: string): void {
 export function showTask(recorded: RecordedTask): void {
   const { chat, taskId, transcript } = recorded;
   const { tasks } = chat.getState();
-  const task = withScreenState(transcript.task, tasks[taskId]);
-  if (tasks[taskId] && isSame(task, tasks[taskId])) return;
-  chat.setState({ tasks: inOrder({ ...tasks, [taskId]: task }, taskId) });
+  const shown = tasks[taskId];
+  const task = withScreenState(transcript.task, shown);
+  if (shown && isSame(task, shown)) return;
+  const changed = { ...tasks, [taskId]: task };
+  chat.setState({ tasks: shown ? changed : inOrder(changed) });
   for (const listener of listeners) listener(recorded);
 }
 
@@ -92,15 +94,10 @@ function isSame(task: ChatTask, shown: ChatTask): boolean {
 }
 
 /** Earlier tasks may arrive after later ones. */
-function inOrder(tasks: Record<string, ChatTask>, addedId: string): Record<string, ChatTask> {
-  const entries = Object.entries(tasks);
-  const { createdAt = 0 } = tasks[addedId] ?? {};
-  const isLast = entries.every(([id, task]) => id === addedId || task.createdAt <= createdAt);
-  if (isLast && entries.at(-1)?.[0] === addedId) return tasks;
-  const sorted = entries.toSorted(([, one], [, other]) => one.createdAt - other.createdAt);
-  return sorted.every(([id], index) => id === entries[index]?.[0])
-    ? tasks
-    : Object.fromEntries(sorted);
+function inOrder(tasks: Record<string, ChatTask>): Record<string, ChatTask> {
+  const inTime = ([, one]: [string, ChatTask], [, other]: [string, ChatTask]) =>
+    one.createdAt - other.createdAt;
+  return Object.fromEntries(Object.entries(tasks).sort(inTime));
 }
 
 onTaskRecord((record) => {
