@@ -22,12 +22,20 @@ export default function SourceCodeViewer({
     view.current = created;
     return () => created.dispose();
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed text keeps its place below.
   useLayoutEffect(() => {
     const language = codeLanguageForPath(path, languages.getLanguages());
     const model = editor.createModel(value, language);
     view.current?.setModel(model);
     return () => model.dispose();
-  }, [value, path]);
+  }, [path]);
+  useLayoutEffect(() => {
+    const model = view.current?.getModel();
+    if (!view.current || !model || model.getValue() === value) return;
+    const place = view.current.saveViewState();
+    model.setValue(value);
+    view.current.restoreViewState(place);
+  }, [value]);
   useLayoutEffect(() => editor.setTheme(codeViewerThemeId(appearance)), [appearance]);
   useLayoutEffect(() => view.current?.updateOptions({ ariaLabel }), [ariaLabel]);
 

@@ -147,6 +147,7 @@ function Row({ id, row, top, isSelected, isFocused, onToggleFolder, onSelect }: 
       id={id}
       role="treeitem"
       tabIndex={-1}
+      aria-label={name}
       aria-level={row.level}
       aria-selected={isSelected}
       aria-expanded={folder ? isExpanded : undefined}

@@ -60,6 +60,12 @@ function Browser({ place }: { place: FolderPlace }) {
     void showFile(file);
   }, [files, wanted, showFile]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new listing can tell of a change.
+  useEffect(() => {
+    const listed = files?.find(({ path }) => path === selectedFile?.path);
+    if (listed && listed.modifiedAt !== selectedFile?.modifiedAt) void showFile(listed);
+  }, [files]);
+
   const surroundings = use(MarkdownContext);
   const links = useMemo(() => {
     const openFile = (path: string) => {

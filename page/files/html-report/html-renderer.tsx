@@ -66,7 +66,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
       </Notice>
     );
   }
-  if (prepared?.of !== file) {
+  if (prepared?.of.path !== path) {
     return <Notice icon={LoaderCircle} isSpinning role="status" />;
   }
   const policy = buildPreviewCsp(hasConsent ? origins : []);

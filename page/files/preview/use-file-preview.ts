@@ -7,6 +7,7 @@ import { resolveArtifactDownload } from './artifact-download.ts';
 import { getFileType } from './file-kinds.ts';
 import { loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
+import { toServedFile } from './served-file.ts';
 
 /** Loads one file at a time; a newer choice ends the loading of the last one. */
 export function useFilePreview() {
@@ -15,6 +16,7 @@ export function useFilePreview() {
   const [loading, setLoading] = useState(false);
   const [isShowSourceCode, setIsShowSourceCode] = useState(false);
   const current = useRef<AbortController>(null);
+  const shownPath = useRef<string>(undefined);
   useEffect(() => () => current.current?.abort(), []);
 
   const showFile = useCallback(
@@ -23,13 +25,16 @@ export function useFilePreview() {
       const load = new AbortController();
       current.current = load;
       const isLoaded = !!file && !file.isFolder && getFileType(file) !== 'zip';
-      setSelectedFile((shown) => {
-        if (shown?.path !== file?.path) setIsShowSourceCode(false);
-        return file;
-      });
-      setLoading(isLoaded);
+      // A file that is shown again, perhaps because it has changed, stays until the new one is there.
+      if (!isLoaded || file.path !== shownPath.current) {
+        shownPath.current = file?.path;
+        setSelectedFile(file);
+        setIsShowSourceCode(false);
+        setLoading(isLoaded);
+      }
       if (!isLoaded) return;
-      const loaded = await resolveArtifactDownload(file)
+      const loaded = await toServedFile(file)
+        .then(resolveArtifactDownload)
         .then(async (found) => {
           await previewRootsDeclared();
           return loadFilePreview(found, { desktopIpc, signal: load.signal });

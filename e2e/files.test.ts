@@ -1,0 +1,75 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { expect, test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { Session, scriptNextRun } from './session.ts';
+import { SignIn } from './sign-in.ts';
+import { test } from './web-application.ts';
+
+const FILES = {
+  'notes/数据 50%.md': 'Look at [the report](../report/index.html).',
+  'report/index.html': `<!doctype html><link rel="stylesheet" href="style.css">
+    <p>Nothing ran</p><script src="code.js" type="module"></script>`,
+  'report/style.css': 'p { color: rgb(1, 2, 3) }',
+  'report/code.js': "document.querySelector('p').textContent = 'The report ran'",
+  'table.csv': 'tea,price\ngreen,7\n',
+  'broken.docx': '\0',
+};
+
+test('a user looks at the files that the agents left', async ({ quelix, addresses }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await lookAtFiles(quelix.page, addresses.backend);
+});
+
+inWindow('so they do in the desktop window', async ({ quelix }) => {
+  await quelix.start();
+  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(quelix.page).pass();
+  await lookAtFiles(quelix.page, await quelix.backend());
+});
+
+async function lookAtFiles(page: Page, backend: string): Promise<void> {
+  const session = new Session(page);
+  await session.begin();
+  const folder = await spaceFolder(page);
+  await scriptNextRun(backend, [
+    { step: 'confirmed', data: { question: 'Compare teas' } },
+    { step: 'end', data: { message: `It is in [the table](${join(folder, 'table.csv')}).` } },
+  ]);
+  await session.say('Compare teas');
+  for (const [name, text] of Object.entries(FILES)) {
+    await mkdir(dirname(join(folder, name)), { recursive: true });
+    await writeFile(join(folder, name), text);
+  }
+  await page.getByRole('link', { name: 'the table' }).click();
+  await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
+
+  await page
+    .getByRole('button', { name: /^Files/ })
+    .first()
+    .click();
+  const file = (name: string) => page.getByRole('treeitem', { name, exact: true });
+  await file('notes').click();
+  await file('数据 50%.md').click();
+  await page.getByRole('link', { name: 'the report' }).click();
+  const report = page.frameLocator('iframe[title="index.html"]').frameLocator('iframe');
+  await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(1, 2, 3)');
+  await page.getByRole('button', { name: 'Source' }).click();
+  await expect(page.getByText('Nothing ran')).toBeVisible();
+  await file('broken.docx').click();
+  await expect(page.getByText('Preview not loaded')).toBeVisible();
+}
+
+/** Where the agents of the Space work. */
+async function spaceFolder(page: Page): Promise<string> {
+  const read = () =>
+    page.evaluate(() => {
+      const { state } = JSON.parse(localStorage.getItem('quelix-space-store') ?? '{}');
+      const [space] = Object.values<{ rootPath: string | null }>(state?.spaces ?? {});
+      return space?.rootPath ?? '';
+    });
+  await expect.poll(read).not.toBe('');
+  return read();
+}
