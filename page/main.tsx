@@ -6,6 +6,7 @@ import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
 import { ConnectionProvider } from './foundation/requests/connection-provider.tsx';
 import { TooltipProvider } from './kit/components/tooltip.tsx';
 import { calmLastingAnimations } from './kit/lasting-animations.ts';
+import { TextDirection } from './kit/text-direction.tsx';
 import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';
 import './styles.css';
@@ -28,9 +29,11 @@ function render(): void {
         <HostProvider host={getHost()}>
           <ConnectionProvider channel={isWebMode() ? 'web' : 'desktop'}>
             <ThemeProvider>
-              <TooltipProvider>
-                <App />
-              </TooltipProvider>
+              <TextDirection>
+                <TooltipProvider>
+                  <App />
+                </TooltipProvider>
+              </TextDirection>
             </ThemeProvider>
           </ConnectionProvider>
         </HostProvider>

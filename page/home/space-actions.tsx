@@ -47,10 +47,7 @@ export function SpaceActionsMenu({ space, name, onRename, onDelete }: SpaceActio
           {t('layout.spaces-rename-space')}
         </DropdownMenuItem>
         <DropdownMenuSeparator />
-        <DropdownMenuItem
-          className="text-ds-text-error-strong-default"
-          onSelect={() => onDelete(space)}
-        >
+        <DropdownMenuItem className="text-ds-error-text" onSelect={() => onDelete(space)}>
           <Trash2 aria-hidden />
           {t('layout.delete')}
         </DropdownMenuItem>

@@ -116,7 +116,7 @@ export const SKILL_CHIP_CLASSES = [
 ];
 
 const LINK_CLASS =
-  'text-ds-text-information-default-default underline decoration-ds-border-information-default-default underline-offset-2';
+  'text-ds-information-text underline decoration-ds-border-information-default-default underline-offset-2';
 
 /** For the field in which the user types. */
 export function renderRichTextHtml(tokens: RichTextToken[]): string {

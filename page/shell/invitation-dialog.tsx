@@ -72,7 +72,7 @@ function InvitationCode({ onFailure }: { onFailure: () => void }) {
 
   return (
     <div className="flex flex-col gap-3">
-      <div className="flex items-center justify-between gap-3 rounded-field bg-ds-neutral-default-default py-2 pr-2 pl-3">
+      <div className="flex items-center justify-between gap-3 rounded-field bg-ds-neutral-default-default py-2 pe-2 ps-3">
         <div className="min-w-0">
           <p className="text-ds-ink-muted-default text-ds-text-meta">
             {t('layout.invitation-code-label')}

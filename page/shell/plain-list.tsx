@@ -21,6 +21,7 @@ export function PlainList({ title, emptyText, items, onOpen }: Props) {
                   {onOpen ? (
                     <button
                       type="button"
+                      dir="auto"
                       className="w-full cursor-pointer px-4 py-3 text-start hover:bg-ds-neutral-subtle-hover"
                       onClick={() => onOpen(id)}
                     >

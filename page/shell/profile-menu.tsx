@@ -57,7 +57,7 @@ export function ProfileMenu() {
           </DropdownMenuItem>
           <DropdownMenuItem onSelect={() => dispatch('keyboard-shortcuts')}>
             {t('layout.shortcuts.title')}
-            <Keycap className="ml-auto">{getShortcutsDialogKeyLabel(detectPlatform())}</Keycap>
+            <Keycap className="ms-auto">{getShortcutsDialogKeyLabel(detectPlatform())}</Keycap>
           </DropdownMenuItem>
           <DropdownMenuSeparator />
           <DropdownMenuItem onSelect={() => dispatch('report-bug')}>

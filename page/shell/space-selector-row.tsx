@@ -45,7 +45,9 @@ export function Row({
           isBusy && 'motion-safe:animate-spin',
         )}
       />
-      <span className="truncate">{children}</span>
+      <span dir="auto" className="truncate">
+        {children}
+      </span>
       {shortcut && (
         <Keycap size="compact" className="ms-auto">
           {shortcut}

@@ -58,7 +58,9 @@ export function SpaceSelector(props: SpaceSelectorProps) {
             aria-label={`${t('layout.spaces-current-space')}: ${name}`}
             className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
           >
-            <span className="truncate">{name}</span>
+            <span dir="auto" className="truncate">
+              {name}
+            </span>
             <ChevronsUpDown aria-hidden className="size-icon-xs shrink-0 opacity-60" />
           </button>
         </PopoverTrigger>
@@ -122,6 +124,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
       <div className="-mx-1 -mt-1 flex items-center gap-2 border-ds-hairline-default-default border-b px-3">
         <Search aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
         <input
+          dir="auto"
           type="text"
           enterKeyHint="search"
           aria-label={t('layout.search-spaces')}
@@ -158,7 +161,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
               {name}
             </Row>
             {!isLegacySpace(space) && (
-              <div className="absolute right-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
+              <div className="absolute end-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
                 <SpaceActionsMenu {...actions} space={space} name={name} />
               </div>
             )}

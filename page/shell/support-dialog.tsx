@@ -180,7 +180,7 @@ function NoticeLine({ notice, children }: { notice?: Notice; children?: React.Re
       className={joinClassNames(
         'wrap-anywhere select-text',
         notice && 'text-ds-ink-default-default',
-        notice?.isFailure && 'text-ds-text-error-strong-default',
+        notice?.isFailure && 'text-ds-error-text',
       )}
     >
       {notice?.text ?? children}

@@ -130,7 +130,7 @@ function WorkspacePill() {
         className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
         onClick={() => void runAfterPendingSave(() => navigate('/'))}
       >
-        <span className="truncate">
+        <span dir="auto" className="truncate">
           {space ? spaceDisplayName(space.name, t) : t('layout.spaces-select-space')}
         </span>
       </button>

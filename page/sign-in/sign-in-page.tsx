@@ -170,7 +170,7 @@ interface FailureProps extends SignInFailure {
 function Failure({ isRefusal, reason, texts }: FailureProps) {
   const { t } = useTranslation();
   return (
-    <div className="rounded-field bg-ds-bg-error-subtle-default px-3 py-2 text-ds-text-error-strong-default">
+    <div className="rounded-field bg-ds-bg-error-subtle-default px-3 py-2 text-ds-error-text">
       <p>{t(isRefusal ? texts.refused : texts.failed)}</p>
       {reason && <p className="text-ds-text-meta opacity-80">{reason}</p>}
     </div>

@@ -118,7 +118,7 @@ function SessionMenu() {
           <DropdownMenuRadioItem value="name">By name</DropdownMenuRadioItem>
         </DropdownMenuRadioGroup>
         <DropdownMenuSeparator />
-        <DropdownMenuItem className="text-ds-text-error-strong-default">
+        <DropdownMenuItem className="text-ds-error-text">
           <Trash2 aria-hidden /> Delete
         </DropdownMenuItem>
       </DropdownMenuContent>

@@ -43,25 +43,24 @@ const TONE_STYLES: Record<BadgeStyleVariant, Record<Tone, string>> = {
   },
   secondary: {
     neutral: 'bg-ds-neutral-subtle-default text-ds-ink-default-default',
-    success: 'bg-ds-bg-success-subtle-default text-ds-text-success-strong-default',
-    error: 'bg-ds-bg-error-subtle-default text-ds-text-error-strong-default',
-    information: 'bg-ds-bg-information-subtle-default text-ds-text-information-strong-default',
-    warning: 'bg-ds-bg-warning-subtle-default text-ds-text-warning-strong-default',
+    success: 'bg-ds-bg-success-subtle-default text-ds-success-text',
+    error: 'bg-ds-bg-error-subtle-default text-ds-error-text',
+    information: 'bg-ds-bg-information-subtle-default text-ds-information-text',
+    warning: 'bg-ds-bg-warning-subtle-default text-ds-warning-text',
   },
   outline: {
     neutral: 'border-ds-hairline-default-default text-ds-ink-default-default',
-    success: 'border-ds-border-success-default-default text-ds-text-success-strong-default',
-    error: 'border-ds-border-error-default-default text-ds-text-error-strong-default',
-    information:
-      'border-ds-border-information-default-default text-ds-text-information-strong-default',
-    warning: 'border-ds-border-warning-default-default text-ds-text-warning-strong-default',
+    success: 'border-ds-border-success-default-default text-ds-success-text',
+    error: 'border-ds-border-error-default-default text-ds-error-text',
+    information: 'border-ds-border-information-default-default text-ds-information-text',
+    warning: 'border-ds-border-warning-default-default text-ds-warning-text',
   },
   ghost: {
     neutral: 'text-ds-ink-default-default',
-    success: 'text-ds-text-success-strong-default',
-    error: 'text-ds-text-error-strong-default',
-    information: 'text-ds-text-information-strong-default',
-    warning: 'text-ds-text-warning-strong-default',
+    success: 'text-ds-success-text',
+    error: 'text-ds-error-text',
+    information: 'text-ds-information-text',
+    warning: 'text-ds-warning-text',
   },
 };
 

@@ -22,57 +22,54 @@ const TONE_STYLES: Record<ButtonStyleVariant, Record<StyleTone, string>> = {
     default:
       'bg-ds-accent-strong-default text-ds-ink-inverse! hover:bg-ds-accent-strong-hover disabled:bg-ds-accent-strong-disabled',
     success:
-      'bg-ds-bg-success-strong-default text-ds-success-on-strong! hover:bg-ds-bg-success-strong-hover disabled:bg-ds-bg-success-strong-disabled',
+      'bg-ds-success-solid-default text-ds-success-on-solid! hover:bg-ds-success-solid-hover disabled:bg-ds-success-solid-disabled',
     error:
-      'bg-ds-bg-error-strong-default text-ds-error-on-strong! hover:bg-ds-bg-error-strong-hover disabled:bg-ds-bg-error-strong-disabled',
+      'bg-ds-error-solid-default text-ds-error-on-solid! hover:bg-ds-error-solid-hover disabled:bg-ds-error-solid-disabled',
     information:
-      'bg-ds-bg-information-strong-default text-ds-information-on-strong! hover:bg-ds-bg-information-strong-hover disabled:bg-ds-bg-information-strong-disabled',
+      'bg-ds-information-solid-default text-ds-information-on-solid! hover:bg-ds-information-solid-hover disabled:bg-ds-information-solid-disabled',
     warning:
-      'bg-ds-bg-warning-strong-default text-ds-warning-on-strong! hover:bg-ds-bg-warning-strong-hover disabled:bg-ds-bg-warning-strong-disabled',
+      'bg-ds-warning-solid-default text-ds-warning-on-solid! hover:bg-ds-warning-solid-hover disabled:bg-ds-warning-solid-disabled',
   },
   secondary: {
     default:
       'bg-ds-neutral-muted-default text-ds-ink-default-default! hover:bg-ds-neutral-muted-hover active:shadow-control-pressed disabled:bg-ds-neutral-muted-disabled disabled:text-ds-ink-muted-disabled!',
     success:
-      'bg-ds-bg-success-subtle-default text-ds-text-success-strong-default! hover:bg-ds-bg-success-subtle-hover disabled:bg-ds-bg-success-subtle-disabled disabled:opacity-50',
+      'bg-ds-bg-success-subtle-default text-ds-success-text! hover:bg-ds-bg-success-subtle-hover disabled:bg-ds-bg-success-subtle-disabled disabled:opacity-50',
     error:
-      'bg-ds-bg-error-subtle-default text-ds-text-error-strong-default! hover:bg-ds-bg-error-subtle-hover disabled:bg-ds-bg-error-subtle-disabled disabled:opacity-50',
+      'bg-ds-bg-error-subtle-default text-ds-error-text! hover:bg-ds-bg-error-subtle-hover disabled:bg-ds-bg-error-subtle-disabled disabled:opacity-50',
     information:
-      'bg-ds-bg-information-subtle-default text-ds-text-information-strong-default! hover:bg-ds-bg-information-subtle-hover disabled:bg-ds-bg-information-subtle-disabled disabled:opacity-50',
+      'bg-ds-bg-information-subtle-default text-ds-information-text! hover:bg-ds-bg-information-subtle-hover disabled:bg-ds-bg-information-subtle-disabled disabled:opacity-50',
     warning:
-      'bg-ds-bg-warning-subtle-default text-ds-text-warning-strong-default! hover:bg-ds-bg-warning-subtle-hover disabled:bg-ds-bg-warning-subtle-disabled disabled:opacity-50',
+      'bg-ds-bg-warning-subtle-default text-ds-warning-text! hover:bg-ds-bg-warning-subtle-hover disabled:bg-ds-bg-warning-subtle-disabled disabled:opacity-50',
   },
   outline: {
     default:
       'border-ds-hairline-default-default text-ds-ink-default-default! hover:border-ds-hairline-default-hover hover:bg-ds-neutral-subtle-hover disabled:border-ds-hairline-default-disabled disabled:text-ds-ink-muted-disabled!',
     success:
-      'border-ds-border-success-default-default text-ds-text-success-strong-default! hover:bg-ds-bg-success-subtle-hover disabled:opacity-50',
+      'border-ds-border-success-default-default text-ds-success-text! hover:bg-ds-bg-success-subtle-hover disabled:opacity-50',
     error:
-      'border-ds-border-error-default-default text-ds-text-error-strong-default! hover:bg-ds-bg-error-subtle-hover disabled:opacity-50',
+      'border-ds-border-error-default-default text-ds-error-text! hover:bg-ds-bg-error-subtle-hover disabled:opacity-50',
     information:
-      'border-ds-border-information-default-default text-ds-text-information-strong-default! hover:bg-ds-bg-information-subtle-hover disabled:opacity-50',
+      'border-ds-border-information-default-default text-ds-information-text! hover:bg-ds-bg-information-subtle-hover disabled:opacity-50',
     warning:
-      'border-ds-border-warning-default-default text-ds-text-warning-strong-default! hover:bg-ds-bg-warning-subtle-hover disabled:opacity-50',
+      'border-ds-border-warning-default-default text-ds-warning-text! hover:bg-ds-bg-warning-subtle-hover disabled:opacity-50',
   },
   ghost: {
     default:
       'text-ds-ink-default-default! hover:bg-ds-neutral-subtle-hover disabled:text-ds-ink-muted-disabled! disabled:opacity-50',
-    success:
-      'text-ds-text-success-strong-default! hover:bg-ds-bg-success-subtle-hover disabled:opacity-50',
-    error:
-      'text-ds-text-error-strong-default! hover:bg-ds-bg-error-subtle-hover disabled:opacity-50',
+    success: 'text-ds-success-text! hover:bg-ds-bg-success-subtle-hover disabled:opacity-50',
+    error: 'text-ds-error-text! hover:bg-ds-bg-error-subtle-hover disabled:opacity-50',
     information:
-      'text-ds-text-information-strong-default! hover:bg-ds-bg-information-subtle-hover disabled:opacity-50',
-    warning:
-      'text-ds-text-warning-strong-default! hover:bg-ds-bg-warning-subtle-hover disabled:opacity-50',
+      'text-ds-information-text! hover:bg-ds-bg-information-subtle-hover disabled:opacity-50',
+    warning: 'text-ds-warning-text! hover:bg-ds-bg-warning-subtle-hover disabled:opacity-50',
   },
   text: {
     default:
       'text-ds-ink-default-default! hover:text-ds-ink-default-hover! hover:underline disabled:text-ds-ink-muted-disabled! disabled:opacity-50',
-    success: 'text-ds-text-success-strong-default! hover:underline disabled:opacity-50',
-    error: 'text-ds-text-error-strong-default! hover:underline disabled:opacity-50',
-    information: 'text-ds-text-information-strong-default! hover:underline disabled:opacity-50',
-    warning: 'text-ds-text-warning-strong-default! hover:underline disabled:opacity-50',
+    success: 'text-ds-success-text! hover:underline disabled:opacity-50',
+    error: 'text-ds-error-text! hover:underline disabled:opacity-50',
+    information: 'text-ds-information-text! hover:underline disabled:opacity-50',
+    warning: 'text-ds-warning-text! hover:underline disabled:opacity-50',
   },
 };
 
@@ -165,13 +162,13 @@ export const BUTTON_STYLE_VARS = {
   '--button-tertiary-text-default': 'var(--ds-ink-default-default)',
   '--button-tertiary-text-hover': 'var(--ds-ink-default-default)',
   '--button-tertiary-text-disabled': 'var(--ds-ink-muted-disabled)',
-  '--button-fill-success': 'var(--ds-bg-success-strong-default)',
-  '--button-fill-success-foreground': 'var(--ds-success-on-strong)',
+  '--button-fill-success': 'var(--ds-success-solid-default)',
+  '--button-fill-success-foreground': 'var(--ds-success-on-solid)',
   '--fill-fill-success-hover': 'var(--ds-bg-success-subtle-hover)',
-  '--button-fill-error': 'var(--ds-bg-error-strong-default)',
-  '--button-fill-error-foreground': 'var(--ds-error-on-strong)',
-  '--button-fill-information': 'var(--ds-bg-information-strong-default)',
-  '--button-fill-information-foreground': 'var(--ds-information-on-strong)',
-  '--button-fill-warning': 'var(--ds-bg-warning-strong-default)',
-  '--button-fill-warning-foreground': 'var(--ds-warning-on-strong)',
+  '--button-fill-error': 'var(--ds-error-solid-default)',
+  '--button-fill-error-foreground': 'var(--ds-error-on-solid)',
+  '--button-fill-information': 'var(--ds-information-solid-default)',
+  '--button-fill-information-foreground': 'var(--ds-information-on-solid)',
+  '--button-fill-warning': 'var(--ds-warning-solid-default)',
+  '--button-fill-warning-foreground': 'var(--ds-warning-on-solid)',
 } as const;

@@ -276,7 +276,7 @@ export function CommandMenuDialog({
         <CommandMenu
           className={joinClassNames(
             // The search field stands in line with the close button.
-            '[&_[role=combobox]]:h-[56px] [&_[role=combobox]]:pr-10',
+            '[&_[role=combobox]]:h-[56px] [&_[role=combobox]]:pe-10',
             commandClassName,
           )}
         >

@@ -114,7 +114,7 @@ function DialogPanel({
               variant="ghost"
               size="xs"
               buttonContent="icon-only"
-              className={joinClassNames('absolute top-4 right-4', closeButtonClassName)}
+              className={joinClassNames('absolute top-4 end-4', closeButtonClassName)}
               onClick={onClose}
             >
               {closeButtonIcon ?? <X aria-hidden className="size-icon-md" />}
@@ -154,7 +154,7 @@ export function DialogHeader({
       className={joinClassNames(
         'flex w-full shrink-0 items-center justify-between gap-2 overflow-visible rounded-t-dialog bg-ds-neutral-subtle-default p-ds-16',
         // Room for the close button.
-        'group-has-[[data-dialog-close]]/dialog:pr-12',
+        'group-has-[[data-dialog-close]]/dialog:pe-12',
         className,
       )}
     >

@@ -66,14 +66,14 @@ export function DropdownMenuItem({
       className={joinClassNames(
         MENU_ROW_CLASS,
         'min-h-control-lg gap-2 px-2 py-1.5',
-        inset && 'pl-8',
+        inset && 'ps-8',
         className,
       )}
     />
   );
 }
 
-const MARKED_ROW_CLASS = `${MENU_ROW_CLASS} min-h-control-lg py-1.5 pr-2 pl-8`;
+const MARKED_ROW_CLASS = `${MENU_ROW_CLASS} min-h-control-lg py-1.5 pe-2 ps-8`;
 
 export function DropdownMenuCheckboxItem({
   className,
@@ -113,7 +113,7 @@ export function DropdownMenuRadioItem({
 
 function Mark({ children }: { children: ReactNode }) {
   return (
-    <span className="absolute left-2 flex size-4 items-center justify-center">
+    <span className="absolute start-2 flex size-4 items-center justify-center">
       <MenuPrimitive.ItemIndicator className="flex">{children}</MenuPrimitive.ItemIndicator>
     </span>
   );
@@ -131,12 +131,12 @@ export function DropdownMenuSubTrigger({
       className={joinClassNames(
         MENU_ROW_CLASS,
         'gap-2 px-2 py-1.5 data-[state=open]:bg-ds-neutral-default-hover [&_svg]:pointer-events-none',
-        inset && 'pl-3',
+        inset && 'ps-3',
         className,
       )}
     >
       {children}
-      <ChevronRight aria-hidden className="ml-auto" />
+      <ChevronRight aria-hidden className="ms-auto" />
     </MenuPrimitive.SubTrigger>
   );
 }
@@ -151,7 +151,7 @@ export function DropdownMenuLabel({
       {...attributes}
       className={joinClassNames(
         'px-2 py-1.5 font-semibold text-ds-text-base',
-        inset && 'pl-8',
+        inset && 'ps-8',
         className,
       )}
     />

@@ -70,14 +70,14 @@ export function ExpandingSearchInput({
           <Face key="field">
             <Search
               aria-hidden
-              className="pointer-events-none ml-2 size-icon-md shrink-0 text-ds-ink-muted-default"
+              className="pointer-events-none ms-2 size-icon-md shrink-0 text-ds-ink-muted-default"
             />
             <input
               {...field}
               ref={input}
               onKeyDown={keyHandler(clear)}
               onBlur={() => field.value === '' && setIsOpen(false)}
-              className="h-6 min-w-0 flex-1 bg-transparent pl-2 text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
+              className="h-6 min-w-0 flex-1 bg-transparent ps-2 text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
             />
             <TooltipSimple content={clearTooltip} variant="instant" side="bottom">
               <Button

@@ -99,7 +99,7 @@ export function FieldButtons({
 }: FieldButtonsProps) {
   if (!backIcon && !trailingButton) return null;
   return (
-    <span className={joinClassNames('-mr-1 flex shrink-0 items-center gap-1', className)}>
+    <span className={joinClassNames('-me-1 flex shrink-0 items-center gap-1', className)}>
       {trailingButton}
       {backIcon && (
         <Button
@@ -132,7 +132,7 @@ function LinkedText({ text }: { text: string }) {
         href={part}
         target="_blank"
         rel="noopener noreferrer"
-        className="text-ds-text-status-splitting-strong-default underline transition-opacity duration-200 hover:opacity-70"
+        className="text-ds-status-splitting-text underline transition-opacity duration-200 hover:opacity-70"
       >
         {part}
       </a>

@@ -17,8 +17,8 @@ export const INPUT_STYLE_VARS = {
   '--text-heading': 'var(--ds-ink-default-default)',
   '--text-body': 'var(--ds-ink-default-default)',
   '--text-label': 'var(--ds-ink-muted-default)',
-  '--text-success': 'var(--ds-text-success-strong-default)',
-  '--text-information': 'var(--ds-text-information-strong-default)',
+  '--text-success': 'var(--ds-success-text)',
+  '--text-information': 'var(--ds-information-text)',
   '--text-inverse-primary': 'var(--ds-ink-inverse)',
   '--icon-primary': 'var(--ds-ink-default-default)',
   '--menutabs-fill-hover': 'var(--ds-neutral-default-hover)',
@@ -70,8 +70,8 @@ function resolveLook(
 }
 
 export function fieldNoteToneClass(state?: FieldState): string {
-  if (state === 'error') return 'text-ds-text-status-error-strong-default';
-  if (state === 'success') return 'text-ds-text-status-completed-strong-default';
+  if (state === 'error') return 'text-ds-status-error-text';
+  if (state === 'success') return 'text-ds-status-completed-text';
   return 'text-ds-ink-muted-default';
 }
 

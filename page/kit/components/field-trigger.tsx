@@ -19,14 +19,14 @@ export function resolveTriggerStateStyles(state?: string, disabled = false): Tri
     return {
       wrapper: '',
       trigger: 'border-ds-border-error-default-default bg-ds-bg-error-subtle-default',
-      note: 'text-ds-text-error-strong-default',
+      note: 'text-ds-error-text',
     };
   }
   if (state === 'success') {
     return {
       wrapper: '',
       trigger: 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
-      note: 'text-ds-text-status-completed-strong-default',
+      note: 'text-ds-status-completed-text',
     };
   }
   return plain;

@@ -2,8 +2,8 @@ import { useState } from 'react';
 
 /**
  * Remembers which element has the focus when the caller first renders, and returns a function that
- * puts the focus back. A row of a menu is gone by then: the button that opened the menu, which
- * names it in `aria-controls`, takes its place.
+ * puts the focus back. A row of a menu is gone by then: the button that opened the menu takes its
+ * place. It names an open menu in `aria-controls`, and a menu that is closing still names the button.
  */
 export function useFocusReturn(): () => void {
   const [openers] = useState(() => [...openersFrom(document.activeElement)]);
@@ -14,9 +14,13 @@ function* openersFrom(focused: Element | null): Generator<HTMLElement> {
   let element = focused;
   while (element instanceof HTMLElement) {
     yield element;
-    const surface: Element | null = element.closest('[role="menu"], [role="dialog"]');
-    element = surface?.id
-      ? document.querySelector(`[aria-controls="${CSS.escape(surface.id)}"]`)
-      : null;
+    element = openerOf(element.closest('[role="menu"], [role="dialog"]'));
   }
+}
+
+function openerOf(surface: Element | null): Element | null {
+  if (!surface) return null;
+  const opener = document.querySelector(`[aria-controls="${CSS.escape(surface.id)}"]`);
+  if (opener || surface.role !== 'menu') return opener;
+  return document.getElementById(surface.getAttribute('aria-labelledby') ?? '');
 }

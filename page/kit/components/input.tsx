@@ -71,11 +71,12 @@ export function Input({
         )}
       >
         {leadingIcon && (
-          <span className="pointer-events-none absolute left-2 flex size-5 items-center justify-center text-ds-ink-default-default">
+          <span className="pointer-events-none absolute start-2 flex size-5 items-center justify-center text-ds-ink-default-default">
             {leadingIcon}
           </span>
         )}
         <input
+          dir="auto"
           aria-invalid={state === 'error' || undefined}
           aria-required={required || undefined}
           aria-describedby={note ? noteId : undefined}
@@ -89,10 +90,10 @@ export function Input({
           }}
           className={joinClassNames(
             // Covers the padding of the box too, so that a click anywhere in it focuses the field.
-            '-ml-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent pl-3 outline-none disabled:cursor-not-allowed',
+            '-ms-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent ps-3 outline-none disabled:cursor-not-allowed',
             'text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
-            leadingIcon && 'pl-9',
-            !backIcon && !trailingButton && '-mr-3 pr-3',
+            leadingIcon && 'ps-9',
+            !backIcon && !trailingButton && '-me-3 pe-3',
             placeholderClass,
             className,
           )}

@@ -48,9 +48,16 @@ export function RowHeader({
       )}
     >
       {leading}
-      {title && (titleAsChild ? title : <span className={ROW_HEADER_TITLE_CLASS}>{title}</span>)}
+      {title &&
+        (titleAsChild ? (
+          title
+        ) : (
+          <span dir="auto" className={ROW_HEADER_TITLE_CLASS}>
+            {title}
+          </span>
+        ))}
       {children}
-      {actions && <div className="ml-auto flex shrink-0 items-center gap-ds-8">{actions}</div>}
+      {actions && <div className="ms-auto flex shrink-0 items-center gap-ds-8">{actions}</div>}
     </header>
   );
 }

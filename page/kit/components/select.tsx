@@ -134,11 +134,11 @@ export function SelectItem({
       {...attributes}
       className={joinClassNames(
         MENU_ROW_CLASS,
-        'min-h-control-lg w-full py-1.5 pr-8 pl-2',
+        'min-h-control-lg w-full py-1.5 pe-8 ps-2',
         className,
       )}
     >
-      <span className="absolute right-2 flex size-4 items-center justify-center">
+      <span className="absolute end-2 flex size-4 items-center justify-center">
         <SelectPrimitive.ItemIndicator>
           <Check aria-hidden />
         </SelectPrimitive.ItemIndicator>

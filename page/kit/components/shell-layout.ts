@@ -19,7 +19,7 @@ export const NO_DRAG_CLASS = '[-webkit-app-region:no-drag]';
 export const TOPBAR_BUTTON_STATE_CLASSES =
   'hover:bg-ds-neutral-subtle-default! active:shadow-control-pressed! data-[state=open]:bg-ds-neutral-subtle-default! aria-expanded:bg-ds-neutral-subtle-default! aria-pressed:bg-ds-neutral-subtle-default!';
 export const TOPBAR_ACTIVE_CLASS = 'bg-ds-neutral-subtle-default!';
-export const TOPBAR_PILL_CLASS = `${NO_DRAG_CLASS} ml-[6px] flex min-h-[28px] min-w-0 shrink items-center gap-[6px] rounded-full px-[8px] font-bold text-ds-ink-default-default text-ds-text-base! outline-none transition-colors focus-visible:ring-3 focus-visible:ring-ds-ring-focus/50 ${TOPBAR_BUTTON_STATE_CLASSES}`;
+export const TOPBAR_PILL_CLASS = `${NO_DRAG_CLASS} ms-[6px] flex min-h-[28px] min-w-0 shrink items-center gap-[6px] rounded-full px-[8px] font-bold text-ds-ink-default-default text-ds-text-base! outline-none transition-colors focus-visible:ring-3 focus-visible:ring-ds-ring-focus/50 ${TOPBAR_BUTTON_STATE_CLASSES}`;
 
 export const SIDEBAR_LAYOUT_SURFACE_CLASS =
   'flex size-full min-h-0 min-w-0 flex-col overflow-hidden bg-ds-neutral-subtle-default';

@@ -62,7 +62,7 @@ function SidebarNavItemContent({
             className={joinClassNames(
               'shrink-0 rounded-full transition-colors duration-160 ease-kit-out',
               notificationDotTone === 'attention'
-                ? 'bg-ds-text-status-error-strong-default'
+                ? 'bg-ds-status-error-text'
                 : 'bg-ds-accent-default-default',
               notificationDotClassName,
             )}

@@ -20,10 +20,12 @@ import {
 } from './dropdown-menu.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from './select.tsx';
+import { Toaster, toast } from './toaster.tsx';
 
 // The screen that surfaces.browser.test.ts uses; `told` is what its parts called.
 const told: string[] = [];
-Object.assign(window, { told });
+const notify = (text: string) => toast(text, { duration: Number.POSITIVE_INFINITY });
+Object.assign(window, { told, notify });
 
 function Screen() {
   const [isEditing, setIsEditing] = useState(false);
@@ -99,6 +101,11 @@ function Screen() {
           </CommandMenuGroup>
         </CommandMenuList>
       </CommandMenuDialog>
+      <Toaster
+        position="top-center"
+        offset={{ top: 270 }}
+        style={{ zIndex: 999, pointerEvents: 'auto' }}
+      />
     </>
   );
 }

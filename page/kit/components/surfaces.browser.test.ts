@@ -122,3 +122,23 @@ test('a popover may stay while the triggers of others are pressed', async () => 
   await page.mouse.click(700, 500);
   await vi.waitFor(async () => expect(await page.$$(DIALOG)).toHaveLength(0));
 });
+
+test('a notice lies over what was there before, and under what opens next', async () => {
+  const isOnTop = (text: string) =>
+    page.$$eval(
+      '[data-sonner-toast]',
+      (notices, asked) => {
+        const notice = notices.find(({ textContent }) => textContent?.includes(asked));
+        const { left = 0, right = 0, top = 0, bottom = 0 } = notice?.getBoundingClientRect() ?? {};
+        const seen = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
+        return notice?.contains(seen) ?? false;
+      },
+      text,
+    );
+  await page.evaluate('notify("Saved")');
+  await vi.waitFor(async () => expect(await isOnTop('Saved')).toBe(true));
+  await press('Edit');
+  await vi.waitFor(async () => expect(await isOnTop('Saved')).toBe(false));
+  await page.evaluate('notify("Not saved")');
+  await vi.waitFor(async () => expect(await isOnTop('Not saved')).toBe(true));
+});

@@ -39,7 +39,7 @@ export function TableRow({ className, ...attributes }: ComponentProps<'tr'>) {
   );
 }
 
-const CHECKBOX_CELL_CLASS = '[&:has([role=checkbox])]:pr-0 [&>[role=checkbox]]:translate-y-[2px]';
+const CHECKBOX_CELL_CLASS = '[&:has([role=checkbox])]:pe-0 [&>[role=checkbox]]:translate-y-[2px]';
 
 export function TableHead({ className, ...attributes }: ComponentProps<'th'>) {
   return (

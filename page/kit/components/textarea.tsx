@@ -50,11 +50,11 @@ export function Textarea({
         {...attributes}
         aria-required={required || undefined}
         className={joinClassNames(
-          'min-h-[64px] rounded-field border border-ds-hairline-default-default py-2 pl-3 text-ds-text-base shadow-xs disabled:opacity-50',
+          'min-h-[64px] rounded-field border border-ds-hairline-default-default py-2 ps-3 text-ds-text-base shadow-xs disabled:opacity-50',
           'focus-visible:ring-2 focus-visible:ring-ds-ring-focus',
           className,
         )}
-        style={{ ...mergeStyleVars(INPUT_STYLE_VARS, { paddingRight: 4 }), ...style }}
+        style={{ ...mergeStyleVars(INPUT_STYLE_VARS, { paddingInlineEnd: 4 }), ...style }}
       />
     );
   }
@@ -78,7 +78,7 @@ export function Textarea({
         )}
       >
         {leadingIcon && (
-          <span className="pointer-events-none absolute top-2 left-2 flex size-5 items-center justify-center text-ds-ink-default-default">
+          <span className="pointer-events-none absolute top-2 start-2 flex size-5 items-center justify-center text-ds-ink-default-default">
             {leadingIcon}
           </span>
         )}
@@ -90,12 +90,12 @@ export function Textarea({
           id={fieldId}
           className={joinClassNames(
             // As in Input: the whole box is the text area.
-            '-ml-3 min-w-0 flex-1 resize-none self-stretch py-2 pl-3',
-            leadingIcon && 'pl-9',
-            !backIcon && !trailingButton && '-mr-2.5',
+            '-ms-3 min-w-0 flex-1 resize-none self-stretch py-2 ps-3',
+            leadingIcon && 'ps-9',
+            !backIcon && !trailingButton && '-me-2.5',
             className,
           )}
-          style={{ paddingRight: 4, ...style }}
+          style={{ paddingInlineEnd: 4, ...style }}
         />
         <FieldButtons
           {...{ backIcon, backIconAriaLabel, onBackIconClick, trailingButton, disabled }}
@@ -128,6 +128,7 @@ function TextareaElement({
   }
   return (
     <textarea
+      dir="auto"
       {...attributes}
       {...compositionHandlers}
       onKeyDown={handleKey}

@@ -1,7 +1,7 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
-import { Toaster as ToastContainer, type ToasterProps } from 'sonner';
+import { Toaster as ToastContainer, type ToasterProps, useSonner } from 'sonner';
 import { useAppearance } from '#page/foundation/appearance/appearance.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 
@@ -21,16 +21,20 @@ const TOAST_CLASSES = {
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',
 };
 
+/** Above the page, and below the menus and dialogs over it. */
+const COVERED_LEVEL = 49;
+
 /** Shows the notices made with `toast`. The page needs exactly one. */
 export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
   const appearance = useAppearance((state) => state.appearance);
   const { t } = useTranslation(undefined, { i18n });
+  const isCovered = useIsCovered();
   const container = (
     <ToastContainer
       theme={appearance}
       containerAriaLabel={t('layout.notifications')}
       className="toaster group"
-      style={{ ...TOAST_COLORS, ...style }}
+      style={{ ...TOAST_COLORS, ...style, ...(isCovered && { zIndex: COVERED_LEVEL }) }}
       toastOptions={{
         ...toastOptions,
         classNames: { ...TOAST_CLASSES, ...toastOptions?.classNames },
@@ -39,4 +43,23 @@ export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
     />
   );
   return typeof document === 'undefined' ? container : createPortal(container, document.body);
+}
+
+/** Whether a menu or dialog was opened after the last notice: the user wants to see that now. */
+function useIsCovered(): boolean {
+  const { toasts } = useSonner();
+  const [covered, setCovered] = useState<typeof toasts>();
+  const shown = useRef(toasts);
+  useEffect(() => {
+    shown.current = toasts;
+  }, [toasts]);
+  useEffect(() => {
+    // Everything that opens over the page stands at the end of the document.
+    const observer = new MutationObserver((changes) => {
+      if (changes.some(({ addedNodes }) => addedNodes.length > 0)) setCovered(shown.current);
+    });
+    observer.observe(document.body, { childList: true });
+    return () => observer.disconnect();
+  }, []);
+  return covered === toasts;
 }

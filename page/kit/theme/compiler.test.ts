@@ -42,6 +42,11 @@ describe.each(everyTheme)('$themeId, $mode', ({ mode, themeId }) => {
     ['--ds-accent-on-default', '--ds-accent-default-default'],
     ['--ds-error-on-strong', '--ds-bg-error-strong-default'],
     ['--ds-text-warning-strong-default', '--ds-bg-warning-subtle-default'],
+    ['--ds-success-text', '--ds-neutral-default-default'],
+    ['--ds-warning-text', '--ds-bg-warning-subtle-default'],
+    ['--ds-status-reassigning-text', '--ds-neutral-subtle-default'],
+    ['--ds-error-on-solid', '--ds-error-solid-default'],
+    ['--ds-ink-default-default', '--ds-category-yellow-background-hover'],
   ])('%s is readable on %s', (text, surface) => {
     expect(ratioOf(theme, text, surface)).toBeGreaterThanOrEqual(4.5);
   });

@@ -26,6 +26,7 @@ import {
 } from './token-document.ts';
 import { buildTokenGrid } from './token-grid.ts';
 import { type CssVariables, TOKEN_RULES, type TokenMap } from './token-rules.ts';
+import { buildToneVariables } from './tone-variables.ts';
 
 export interface ContrastDiagnostic {
   fg: string;
@@ -59,7 +60,12 @@ export function compileTheme(contract: ThemeContract, catalog: ThemeCatalog): Co
 
   const surfaceVariables = buildSurfaceVariables(tokens);
   const cssVariables = buildTokenVariables(tokens);
-  Object.assign(cssVariables, surfaceVariables, buildAliasVariables(tokens, mode));
+  Object.assign(
+    cssVariables,
+    surfaceVariables,
+    buildToneVariables(tokens, mode),
+    buildAliasVariables(tokens, mode),
+  );
   cssVariables['--ds-theme-contrast'] = String(contrast);
 
   return {

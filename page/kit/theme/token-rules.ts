@@ -1,7 +1,7 @@
 import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
 import type { OklchDelta } from './contract.ts';
 
-const STATUS_TONES = [
+export const STATUS_TONES = [
   'status-running',
   'status-splitting',
   'status-pending',
@@ -14,7 +14,7 @@ const STATUS_TONES = [
   'status-cancelled',
 ] as const;
 const AGENT_TONES = ['single-agent', 'workforce', 'browser', 'terminal', 'document'] as const;
-const NOTICE_TONES = ['success', 'error', 'warning', 'information'] as const;
+export const NOTICE_TONES = ['success', 'error', 'warning', 'information'] as const;
 
 const AXES = {
   element: ['bg', 'text', 'border', 'icon', 'ring'],
