@@ -145,6 +145,65 @@ test('each Space shows its own sessions, however it is opened', async ({ quelix,
   await expect(page.getByRole('main').getByRole('listitem')).toHaveText(['Ideas']);
 });
 
+test('the keyboard never loses its place, nor a word', async ({ quelix, addresses }) => {
+  const { page } = quelix;
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  const ask = { agent: 'developer', run_id: '', version: 1 };
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Buy tea' } },
+    {
+      step: 'to_sub_tasks',
+      data: { sub_tasks: [{ id: '1', content: 'Look' }], summary_task: '|' },
+    },
+    { waitFor: 'start' },
+    {
+      step: 'ask',
+      data: { ...ask, interaction_id: 'a', interaction_type: 'question', question: 'Which kind?' },
+      afterMs: 1500,
+    },
+    { waitFor: 'human-reply' },
+    {
+      step: 'ask',
+      data: { ...ask, interaction_id: 'b', interaction_type: 'approval', question: 'May I pay?' },
+      afterMs: 1500,
+    },
+    { waitFor: 'human-reply' },
+    { waitFor: 'skip' },
+  ]);
+  const composer = page.getByRole('textbox', { name: 'Ask a follow-up' });
+  const session = new Session(page);
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Buy tea');
+  await page.getByRole('button', { name: 'Start now' }).press('Enter');
+  await expect(composer).toBeFocused();
+
+  await page.keyboard.type('And milk');
+  await session.expectToSee('Which kind?');
+  // Written before the question came, it isn't the answer.
+  await page.keyboard.press('Enter');
+  await expect(composer).toHaveText('And milk');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.press('Delete');
+  await session.say('Green');
+
+  await page.keyboard.type('Thank');
+  await session.expectToSee('May I pay?');
+  await page.keyboard.type(' you');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Approve once' }).press('Enter');
+  await expect(composer).toHaveText('Thank you');
+  await expect(composer).toBeFocused();
+
+  const account = page.getByRole('button', { name: 'Account' });
+  await account.press('Enter');
+  await page.getByRole('menuitem', { name: 'Keyboard Shortcuts' }).press('Enter');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(account).toBeFocused();
+});
+
 test('whoever signs out in one tab is signed out in all', async ({ quelix }) => {
   await quelix.signUp('ann@example.test');
   await quelix.passFirstRun();

@@ -8,16 +8,18 @@ import {
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
 import { replaySharedTask } from '../session/replay-shared-task.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
-import { focusAtEnd } from './composer/rich-input/focus-at-end.ts';
+import { focusIfFree } from './composer/rich-input/focus-at-end.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
 import { useSharedTaskLink, useSkillPrompt } from './link-parameters.ts';
 import { ChatMessageList } from './messages/list/chat-message-list.tsx';
 import { PLAN_TASK_OVERLAY_ROOT_ID } from './messages/planner/subtask-planner.tsx';
+import { SpokenMessages } from './spoken-messages.tsx';
 import { StopTaskButton } from './stop-task-button.tsx';
 import { stop } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';
 import { useInterruptedRun } from './use-interrupted-run.ts';
+import { useKeptFocus } from './use-kept-focus.ts';
 import { useTaskAction } from './use-task-action.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
@@ -40,6 +42,7 @@ interface SessionChatProps {
 }
 
 function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
+  const area = useRef<HTMLDivElement>(null);
   const scrollArea = useRef<HTMLDivElement>(null);
   const bottomLayer = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLDivElement>(null);
@@ -49,6 +52,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const taskAction = useTaskAction(projectId);
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
+  useKeptFocus(area, field);
 
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
@@ -56,7 +60,8 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
 
   const { run, action, resume, cancel } = interrupted;
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div ref={area} className="relative flex min-h-0 flex-1 flex-col">
+      <SpokenMessages />
       <div
         ref={scrollArea}
         onScroll={markScrolling}
@@ -163,7 +168,7 @@ function useWritingRequests(projectId: string, field: RefObject<HTMLElement | nu
     if (focusRequestId === handledFocusRequestId) return;
     const timer = setTimeout(() => {
       handledFocusRequestId = focusRequestId;
-      focusAtEnd(field.current);
+      focusIfFree(field.current);
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [focusRequestId, field]);

@@ -31,7 +31,7 @@ export function ChatHeader({ totalTokens = 0, projectName, className, empty = fa
         <>
           <BackButton />
           {projectName && (
-            <span title={projectName} className="max-w-[200px] truncate font-bold">
+            <span dir="auto" title={projectName} className="max-w-[200px] truncate font-bold">
               {projectName}
             </span>
           )}
@@ -53,7 +53,7 @@ function BackButton() {
       tooltip={{ variant: 'instant', side: 'bottom' }}
       onClick={() => showTab('workforce')}
     >
-      <ArrowLeft aria-hidden />
+      <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
     </TooltipButton>
   );
 }

@@ -25,7 +25,7 @@ export function InterruptedRunBanner({
     <div
       role="status"
       className={joinClassNames(
-        'flex gap-2.5 rounded-card border border-ds-border-warning-default-default bg-ds-bg-warning-subtle-default p-3 text-ds-text-warning-strong-default',
+        'flex gap-2.5 rounded-card border border-ds-border-warning-default-default bg-ds-bg-warning-subtle-default p-3 text-ds-warning-text',
         compact ? 'mb-2' : 'mb-4',
       )}
     >

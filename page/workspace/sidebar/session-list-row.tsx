@@ -51,7 +51,9 @@ export const SessionListRow = memo(function SessionListRow({
         className="flex h-full min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] px-3 text-start font-medium text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-default-default focus-visible:ring-inset"
       >
         <SessionStatusIcon lead={lead} />
-        <span className="min-w-0 flex-1 truncate">{title}</span>
+        <span dir="auto" className="min-w-0 flex-1 truncate">
+          {title}
+        </span>
         {source === 'trigger' && (
           <IconGlyph
             icon={AutomationIcon}

@@ -64,7 +64,7 @@ export function SessionRowMenu({
         <DropdownMenuSeparator />
         <DropdownMenuItem
           disabled={!onDeleteSession}
-          className="text-ds-text-error-default-default"
+          className="text-ds-error-text"
           onSelect={() => onDeleteSession?.(id)}
         >
           <IconGlyph icon={Trash2} />

@@ -53,7 +53,7 @@ export function AgentCard({ agent, isActive, actions }: Props) {
           icon={Trash2}
           label={t('workforce.delete')}
           onSelect={actions.onDelete}
-          className="text-ds-text-error-default-default"
+          className="text-ds-error-text"
         />
       </DropdownMenuContent>
     </DropdownMenu>

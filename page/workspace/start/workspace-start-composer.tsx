@@ -11,7 +11,7 @@ import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { chooseFiles } from '../chat/composer/attachments/choose-files.ts';
 import { BottomBox } from '../chat/composer/bottom-box.tsx';
 import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
-import { focusAtEnd } from '../chat/composer/rich-input/focus-at-end.ts';
+import { focusIfFree } from '../chat/composer/rich-input/focus-at-end.ts';
 import { useSkillPrompt } from '../chat/link-parameters.ts';
 import {
   changeStartDraft,
@@ -105,7 +105,7 @@ function useFocusRequests(field: RefObject<HTMLElement | null>): void {
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   useEffect(() => {
     if (requestId === 0 || (tab !== 'workforce' && tab !== 'new-project')) return;
-    const timer = setTimeout(() => focusAtEnd(field.current), FOCUS_DELAY_MS);
+    const timer = setTimeout(() => focusIfFree(field.current), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [requestId, tab, field]);
 }

@@ -65,6 +65,7 @@ export function BottomBoxHeader({
           {showQuestionIcon && <CircleHelp aria-hidden className="mt-0.5 size-icon-md shrink-0" />}
           <p
             id={`${id}-title`}
+            dir="auto"
             // A file's change can be long, and its blanks count.
             className={joinClassNames(
               TITLE_CLASS,
@@ -80,6 +81,7 @@ export function BottomBoxHeader({
           <MarkDown content={description} enableTypewriter={false} profile="compact" />
         ) : (
           <p
+            dir="auto"
             className={
               descriptionAsTitle ? TITLE_CLASS : 'text-ds-ink-muted-default text-ds-text-meta'
             }
@@ -134,7 +136,7 @@ function ContextChips({
           {removable && onRemove && (
             <IconButton
               label={t('chat.remove-context-item', { value: label })}
-              className="-mr-1.5"
+              className="-me-1.5"
               onClick={() => onRemove(id)}
             >
               <X aria-hidden />

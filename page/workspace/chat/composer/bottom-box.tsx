@@ -121,7 +121,7 @@ function NoModelNotice({ onSelect }: { onSelect(): void }) {
   return (
     <div
       role="alert"
-      className="absolute inset-0 flex items-center justify-center gap-2 bg-ds-bg-warning-subtle-default px-4 text-ds-text-warning-strong-default"
+      className="absolute inset-0 flex items-center justify-center gap-2 bg-ds-bg-warning-subtle-default px-4 text-ds-warning-text"
     >
       <TriangleAlert aria-hidden className="size-icon-md shrink-0" />
       <span>{t('layout.please-select-model')}</span>

@@ -20,7 +20,7 @@ export function ChoiceRow({ isSelected, onSelect, className, children }: Props) 
       className={joinClassNames('min-h-control-md', className)}
     >
       {children}
-      {isSelected && <Check aria-hidden className="ml-auto text-ds-text-success-strong-default" />}
+      {isSelected && <Check aria-hidden className="ms-auto text-ds-success-text" />}
     </DropdownMenuItem>
   );
 }

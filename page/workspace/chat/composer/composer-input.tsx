@@ -170,7 +170,7 @@ export function ComposerInput({
         />
       </div>
       {isDragging && (
-        <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 rounded-card bg-ds-bg-information-subtle-default font-medium text-ds-text-information-strong-default">
+        <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 rounded-card bg-ds-bg-information-subtle-default font-medium text-ds-information-text">
           <FileDown aria-hidden className="size-5" />
           {t('chat.drop-files-to-attach')}
         </div>

@@ -15,7 +15,7 @@ export function ControlVariantSwitch({ variant, inputProps, ...pickers }: Props)
   return (
     <div data-control-variant={variant.kind} className="w-full">
       {variant.kind === 'approval' ? (
-        <ApprovalSurface variant={variant} />
+        <ApprovalSurface {...{ variant, inputProps }} />
       ) : (
         <ComposerInput {...inputProps} {...pickers} header={variant.header} />
       )}

@@ -43,7 +43,7 @@ function PlanBar({ onEdit, loading, action, onAction, children }: BarProps) {
   const { t } = useTranslation();
   return (
     <div className="flex items-center gap-2 px-1.5 py-1">
-      <IconButton label={t('layout.edit')} className="mr-auto" onClick={onEdit}>
+      <IconButton label={t('layout.edit')} className="me-auto" onClick={onEdit}>
         <Pencil aria-hidden />
       </IconButton>
       {children}
@@ -62,7 +62,7 @@ function Countdown({ deadline }: { deadline: number }) {
     return () => clearInterval(timer);
   }, [deadline]);
   return (
-    <span className="text-ds-text-meta text-ds-text-success-strong-default tabular-nums">
+    <span className="text-ds-text-meta text-ds-success-text tabular-nums">
       {t('chat.auto-start-in', { seconds })}
     </span>
   );

@@ -79,9 +79,9 @@ interface RowProps extends Pick<QueuedMessageItem, 'content' | 'processing' | 'c
 function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow }: RowProps) {
   const { t } = useTranslation();
   return (
-    <li className="group flex h-8 items-center gap-2 rounded-menu-row pr-1 pl-2 hover:bg-ds-neutral-default-hover">
+    <li className="group flex h-8 items-center gap-2 rounded-menu-row pe-1 ps-2 hover:bg-ds-neutral-default-hover">
       <MessageSquare aria-hidden className="size-icon-sm shrink-0 text-ds-ink-muted-default" />
-      <span title={content} className="min-w-0 flex-1 truncate">
+      <span dir="auto" title={content} className="min-w-0 flex-1 truncate">
         {content}
       </span>
       <span className="flex items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">

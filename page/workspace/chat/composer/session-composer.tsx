@@ -1,10 +1,10 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { changeDraft, useDraftText } from '../../drafts/session-drafts.ts';
+import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
 import { laterScreens } from '../../later-screens.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
@@ -25,6 +25,8 @@ import { sendDraft } from './send-draft.ts';
 
 /** After the first click of a double click, "Send" has already turned into another button. */
 const DOUBLE_CLICK_MS = 500;
+/** Nobody has read a question sooner, so what they send isn't its answer. */
+const NOTICING_MS = 1000;
 
 interface Props {
   projectId: string;
@@ -48,6 +50,7 @@ export function SessionComposer(props: Props) {
   const sessionMode = useSessionMode(projectId);
   const queuedMessages = useQueuedItems(projectId, isInterrupted);
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
+  const isOvertaken = useOvertakenDraft(projectId);
 
   const control = (action: 'pause' | 'resume') => {
     if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
@@ -71,6 +74,7 @@ export function SessionComposer(props: Props) {
         value: text,
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
+          if (isOvertaken()) return;
           sentAt.current = performance.now();
           void sendDraft(projectId);
         },
@@ -91,6 +95,20 @@ export function SessionComposer(props: Props) {
       }}
     />
   );
+}
+
+/** Whether a question has just appeared over a message that was already being written. */
+function useOvertakenDraft(projectId: string): () => boolean {
+  const askId = useActiveTask((task) => findLiveAsk(task)?.id);
+  const overtaken = useRef({ text: '', at: Number.NEGATIVE_INFINITY });
+  useLayoutEffect(() => {
+    if (askId) overtaken.current = { text: getDraft(projectId).text, at: performance.now() };
+  }, [askId, projectId]);
+  return () => {
+    const { text, at } = overtaken.current;
+    const isSame = text.trim() !== '' && getDraft(projectId).text.startsWith(text);
+    return isSame && performance.now() - at < NOTICING_MS;
+  };
 }
 
 type Files = Parameters<typeof mergeAttachments>[0];

@@ -32,7 +32,7 @@ function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: Ch
   const { fileName, filePath } = file;
   const Icon = attachmentIcon(fileName);
   return (
-    <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pr-2 pl-0.5 text-ds-text-meta">
+    <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pe-2 ps-0.5 text-ds-text-meta">
       <IconButton
         title={t('chat.remove-file')}
         label={`${t('chat.remove-file')}: ${fileName}`}

@@ -107,7 +107,7 @@ function PickerRow({ item, tag, logo, added, onToggle }: PickerRowProps) {
       type="button"
       aria-pressed={added}
       className={joinClassNames(
-        'group flex h-8 w-full cursor-pointer items-center gap-2 rounded-menu-row px-2 text-left text-ds-text-base hover:bg-ds-neutral-default-hover',
+        'group flex h-8 w-full cursor-pointer items-center gap-2 rounded-menu-row px-2 text-start text-ds-text-base hover:bg-ds-neutral-default-hover',
         FOCUS_RING_CLASS,
         '-outline-offset-2!',
       )}
@@ -118,7 +118,7 @@ function PickerRow({ item, tag, logo, added, onToggle }: PickerRowProps) {
       <span className="flex max-w-[45%] shrink-0 *:truncate">{tag}</span>
       <span aria-hidden className="flex size-5 shrink-0 items-center justify-center">
         {added ? (
-          <Check className="size-icon-md text-ds-text-success-strong-default" />
+          <Check className="size-icon-md text-ds-success-text" />
         ) : (
           <Plus className="size-icon-md text-ds-ink-muted-default opacity-0 group-focus-visible:opacity-100 group-hover:opacity-100" />
         )}

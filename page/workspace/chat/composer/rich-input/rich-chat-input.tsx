@@ -84,6 +84,7 @@ export function RichChatInput({
       <div
         ref={element}
         role="textbox"
+        dir="auto"
         aria-multiline
         aria-label={hint.name}
         aria-placeholder={hint.text}

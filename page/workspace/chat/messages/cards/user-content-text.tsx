@@ -33,7 +33,7 @@ function renderRichTextSpans(
           href={url}
           target="_blank"
           rel="noopener noreferrer"
-          className="text-ds-text-information-default-default underline underline-offset-2"
+          className="text-ds-information-text underline underline-offset-2"
           onClick={(event) => {
             event.stopPropagation();
             event.preventDefault();

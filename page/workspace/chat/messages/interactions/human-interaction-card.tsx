@@ -63,7 +63,7 @@ function Card({
   const icon = isApproval ? ShieldAlert : CircleHelp;
   if (timelineReceipt && isApproval) {
     return (
-      <p className="flex items-center gap-2 text-ds-text-base text-ds-text-warning-default-default">
+      <p className="flex items-center gap-2 text-ds-text-base text-ds-warning-text">
         <IconGlyph icon={icon} />
         {inputRequired}
       </p>
@@ -112,7 +112,7 @@ function Card({
         timelineReceipt ? 'w-full' : 'my-2',
       )}
     >
-      <IconGlyph icon={icon} className="mt-0.5 text-ds-text-warning-default-default" />
+      <IconGlyph icon={icon} className="mt-0.5 text-ds-warning-text" />
       <div className="flex min-w-0 flex-1 flex-col gap-3 text-ds-text-base">
         <div className="flex flex-col gap-1">
           <h4 className="font-medium text-ds-ink-default-default">{title}</h4>
@@ -153,13 +153,11 @@ function Card({
         <p role="status" className="text-ds-ink-muted-default text-ds-text-meta empty:hidden">
           {isSubmitting && t('chat.control-decision-saving')}
           {state === 'decided' && (
-            <span className="text-ds-text-success-default-default">
-              {t('chat.control-decision-saved')}
-            </span>
+            <span className="text-ds-success-text">{t('chat.control-decision-saved')}</span>
           )}
         </p>
         {error && (
-          <p role="alert" className="text-ds-text-error-default-default text-ds-text-meta">
+          <p role="alert" className="text-ds-error-text text-ds-text-meta">
             {error}
           </p>
         )}

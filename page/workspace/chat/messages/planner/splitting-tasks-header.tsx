@@ -33,7 +33,7 @@ export function SplittingTasksHeader(props: { chatStore: ChatStore; taskId: stri
   const elapsed = useSplittingElapsed(chatStore, taskId);
   const tokens = useStore(chatStore, ({ tasks }) => tasks[taskId]?.tokens ?? 0);
   return (
-    <div className="flex flex-wrap items-center gap-x-2 text-ds-text-base text-ds-text-information-default-default">
+    <div className="flex flex-wrap items-center gap-x-2 text-ds-text-base text-ds-information-text">
       <IconGlyph icon={ListTodo} className="motion-safe:animate-pulse" />
       <strong className="font-medium">{t('chat.splitting-tasks')}</strong>
       <span className="tabular-nums">{formatElapsed(elapsed)}</span>

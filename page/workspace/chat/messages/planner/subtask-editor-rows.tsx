@@ -55,6 +55,7 @@ export function SubtaskEditorRows({ taskInfo, onAdd, onUpdate, onDelete, onMarkD
             className="mt-[7px] size-1.5 shrink-0 rounded-full bg-ds-hairline-strong-default"
           />
           <textarea
+            dir="auto"
             rows={1}
             value={content}
             aria-label={`${t('chat.task-step')} ${index + 1}`}

@@ -73,7 +73,11 @@ export function SubtaskPlanningCard({
   return (
     <section className="overflow-hidden rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default">
       <header className="flex min-h-11 items-center gap-2 px-4 py-2">
-        <h4 className="min-w-0 flex-1 truncate font-medium text-ds-text-base" title={title}>
+        <h4
+          dir="auto"
+          className="min-w-0 flex-1 truncate font-medium text-ds-text-base"
+          title={title}
+        >
           {isSplitting ? (
             <ShinyText text={title} speed={3} />
           ) : (
@@ -131,7 +135,7 @@ export function PlanItemList({ items }: { items: PlanItem[] }) {
           {isStreaming ? (
             <IconGlyph
               icon={LoaderCircle}
-              className="mt-0.5 text-ds-text-information-default-default motion-safe:animate-spin"
+              className="mt-0.5 text-ds-information-text motion-safe:animate-spin"
             />
           ) : (
             <span aria-hidden className="flex size-4 shrink-0 items-center justify-center pt-1">

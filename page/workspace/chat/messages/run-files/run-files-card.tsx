@@ -58,7 +58,7 @@ export function RunFilesCard({
         )}
       </header>
       {warning && (
-        <p className="flex gap-2 bg-ds-bg-warning-subtle-default px-3 py-2 text-ds-text-meta text-ds-text-warning-strong-default">
+        <p className="flex gap-2 bg-ds-bg-warning-subtle-default px-3 py-2 text-ds-text-meta text-ds-warning-text">
           <IconGlyph icon={TriangleAlert} className="mt-px" />
           {warning}
         </p>
@@ -180,8 +180,8 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
 function LineCounts({ added, removed }: LineChangeCounts) {
   return (
     <span className="flex shrink-0 gap-1.5 text-ds-text-meta tabular-nums">
-      <span className="text-ds-text-success-default-default">+{added}</span>
-      <span className="text-ds-text-error-default-default">−{removed}</span>
+      <span className="text-ds-success-text">+{added}</span>
+      <span className="text-ds-error-text">−{removed}</span>
     </span>
   );
 }

@@ -19,34 +19,34 @@ interface RowStyle {
 
 const PENDING: RowStyle = {
   icon: CircleDashed,
-  iconTone: 'text-ds-text-status-pending-default-default',
+  iconTone: 'text-ds-status-pending-text',
   row: 'bg-ds-bg-status-pending-subtle-default/40 hover:border-ds-border-status-pending-muted-default',
-  text: 'text-ds-text-status-pending-default-default',
+  text: 'text-ds-status-pending-text',
 };
 const RUNNING: RowStyle = {
   icon: LoaderCircle,
-  iconTone: 'text-ds-text-status-running-default-default',
+  iconTone: 'text-ds-status-running-text',
   row: 'bg-ds-bg-status-running-subtle-default/60 hover:border-ds-border-status-running-muted-default',
 };
 
 const ROW_STYLES: Record<SubtaskStatus, RowStyle> = {
   completed: {
     icon: CircleCheck,
-    iconTone: 'text-ds-text-success-default-default',
+    iconTone: 'text-ds-success-text',
     row: 'bg-ds-bg-status-completed-subtle-default/40 hover:border-ds-border-status-completed-muted-default',
   },
   failed: {
     icon: CircleX,
-    iconTone: 'text-ds-text-error-default-default',
+    iconTone: 'text-ds-error-text',
     row: 'bg-ds-bg-status-error-subtle-default/60 hover:border-ds-border-status-error-muted-default',
-    text: 'text-ds-text-error-default-default',
+    text: 'text-ds-error-text',
   },
   running: RUNNING,
   blocked: {
     icon: TriangleAlert,
-    iconTone: 'text-ds-text-warning-default-default',
+    iconTone: 'text-ds-warning-text',
     row: 'bg-ds-bg-warning-subtle-default/60 hover:border-ds-border-warning-muted-default',
-    text: 'text-ds-text-warning-default-default',
+    text: 'text-ds-warning-text',
   },
   skipped: { ...PENDING, icon: LoaderCircle },
   waiting: PENDING,

@@ -29,31 +29,31 @@ const CHIPS: Chip[] = [
     state: 'done',
     label: 'chat.done',
     icon: CircleCheck,
-    tone: 'text-ds-text-success-default-default',
+    tone: 'text-ds-success-text',
   },
   {
     state: 'reassigned',
     label: 'chat.reassigned',
     icon: CircleAlert,
-    tone: 'text-ds-text-status-reassigning-default-default',
+    tone: 'text-ds-status-reassigning-text',
   },
   {
     state: 'ongoing',
     label: 'chat.ongoing',
     icon: LoaderCircle,
-    tone: 'text-ds-text-status-running-default-default',
+    tone: 'text-ds-status-running-text',
   },
   {
     state: 'failed',
     label: 'chat.failed',
     icon: CircleAlert,
-    tone: 'text-ds-text-error-default-default',
+    tone: 'text-ds-error-text',
   },
   {
     state: 'pending',
     label: 'chat.pending',
     icon: CircleDashed,
-    tone: 'text-ds-text-status-pending-default-default',
+    tone: 'text-ds-status-pending-text',
   },
 ];
 

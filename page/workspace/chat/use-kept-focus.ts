@@ -1,0 +1,40 @@
+import { type RefObject, useEffect } from 'react';
+import { focusAtEnd } from './composer/rich-input/focus-at-end.ts';
+
+/**
+ * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.
+ * Whenever the focused element goes in this way, the keyboard goes on in `field`.
+ */
+export function useKeptFocus(
+  area: RefObject<HTMLElement | null>,
+  field: RefObject<HTMLElement | null>,
+): void {
+  useEffect(() => {
+    const root = area.current;
+    if (!root) return;
+    let focused: HTMLElement | null = null;
+    const enter = ({ target }: FocusEvent) => {
+      focused = target as HTMLElement;
+    };
+    const leave = ({ target }: FocusEvent) => {
+      // Elements that are removed or disabled lose the focus too, but the user hasn't left them.
+      queueMicrotask(() => {
+        const hasLeft = focused?.isConnected && !focused.matches(':disabled');
+        if (target === focused && hasLeft) focused = null;
+      });
+    };
+    const observer = new MutationObserver(() => {
+      if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+      focused = null;
+      focusAtEnd(field.current);
+    });
+    root.addEventListener('focusin', enter);
+    root.addEventListener('focusout', leave);
+    observer.observe(root, { childList: true, subtree: true });
+    return () => {
+      root.removeEventListener('focusin', enter);
+      root.removeEventListener('focusout', leave);
+      observer.disconnect();
+    };
+  }, [area, field]);
+}
