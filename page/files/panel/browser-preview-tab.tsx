@@ -80,10 +80,7 @@ export function BrowserPreviewTab({ tab, viewportSettled }: Props) {
         </form>
       </div>
       {error && (
-        <p
-          role="alert"
-          className="shrink-0 px-4 pb-2 text-ds-text-error-default-default text-ds-text-meta"
-        >
+        <p role="alert" className="shrink-0 px-4 pb-2 text-ds-error-text text-ds-text-meta">
           {error}
         </p>
       )}

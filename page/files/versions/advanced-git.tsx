@@ -39,9 +39,7 @@ export function AdvancedGit({ command }: { command: ReturnType<typeof useGitComm
             {preview.display_argv.join(' ')}
           </p>
           {preview.requires_confirmation && (
-            <p className="text-ds-text-warning-strong-default">
-              {t('layout.workspace-git-command-confirmation')}
-            </p>
+            <p className="text-ds-warning-text">{t('layout.workspace-git-command-confirmation')}</p>
           )}
         </div>
       )}

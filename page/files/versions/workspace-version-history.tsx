@@ -99,7 +99,7 @@ function CurrentVersion({ history, loading, onRefresh }: CurrentVersionProps) {
         </p>
       )}
       {history.large_repository?.warning && (
-        <p className="flex items-center gap-2 rounded-field bg-ds-bg-warning-subtle-default p-3 text-ds-text-base text-ds-text-warning-strong-default">
+        <p className="flex items-center gap-2 rounded-field bg-ds-bg-warning-subtle-default p-3 text-ds-text-base text-ds-warning-text">
           <TriangleAlert aria-hidden className="size-icon-md shrink-0" />
           {t('layout.workspace-large-repository-warning')}
         </p>

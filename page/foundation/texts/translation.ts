@@ -61,6 +61,12 @@ export async function startLanguage(): Promise<void> {
   await i18n.changeLanguage(normalizeLanguageTag(getAuthStore().language, system));
 }
 
+/** A language without texts of its own shows the English ones. */
+export function languageOfTexts(): string {
+  const texts = i18n.getResourceBundle(i18n.language, 'translation') ?? {};
+  return Object.keys(texts).length > 0 ? i18n.language : LocaleCode.English;
+}
+
 export function switchLanguage(locale: LocaleCode): void {
   console.log('switchLanguage', locale);
   void i18n.changeLanguage(locale);
