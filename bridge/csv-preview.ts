@@ -1,4 +1,4 @@
-import { PreviewLimits } from './preview-policy.ts';
+import { PreviewLimits } from './preview-limits.ts';
 import type { CsvPreview } from './records.ts';
 
 /** Parses the first rows and columns of a table from the text of its first `bytesRead` bytes. */

@@ -1,11 +1,11 @@
 import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
-import { type MenuCommandId, menuEntry } from '#bridge/menu-table.ts';
 import {
   isNativeMenuLocale,
   type LocaleCode,
   menuTexts,
   toNativeMenuLocale,
 } from '#bridge/menu-texts/index.ts';
+import { type MenuCommandId, menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { EditCommand, MenuItem, MenuLayout } from '#host/platform/index.ts';
 

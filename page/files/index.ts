@@ -1,7 +1,7 @@
 export { useSaveEntry } from './versions/save-entry.ts';
+export type { WorkspaceSavePoint } from './versions/space-save-point.ts';
 export { SpaceVersionDialogs } from './versions/space-version-dialogs.tsx';
 export { useWorkspaceSavePoint } from './versions/use-workspace-save-point.ts';
-export type { WorkspaceSavePoint } from './versions/workspace-save-point.ts';
 
 /** For the kit's lazy viewer: the code editor is loaded when code is first shown. */
 export const loadSourceCodeViewer = () => import('./code-editor/source-code-viewer.tsx');

@@ -2,8 +2,8 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
-import { menuEntry } from '#bridge/menu-table.ts';
 import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
+import { menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { AppCommandContext } from '#page/foundation/navigation-state.ts';
 import { detectPlatform } from '#page/kit/platform.ts';

@@ -1,4 +1,4 @@
-import type { MenuCommandId } from '#bridge/menu-table.ts';
+import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import { findShortcut } from '#page/kit/components/shortcut-keys.ts';
 

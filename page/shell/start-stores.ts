@@ -1,6 +1,6 @@
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { authStartupCheck, followOtherTabs } from '#page/foundation/account/auth-store.ts';
-import { registerUserCache } from '#page/foundation/account/user-caches.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';

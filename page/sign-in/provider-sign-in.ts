@@ -4,7 +4,7 @@ import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { parseServiceResponse } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { trackSigninFailed } from '#page/foundation/usage-events.ts';
-import { fetchSignedInUser, signInWithProvider } from './sessions.ts';
+import { fetchSignedInUser, signInWithProvider } from './sign-in-requests.ts';
 
 /*
  * Signs in with another provider's account. The user does so in the system's browser, and a

@@ -11,7 +11,7 @@ import { Input } from '#page/kit/components/input.tsx';
 import { DotBackground } from '#page/kit/components/workspace-background.tsx';
 import { type Credentials, type FieldErrors, validate } from './credentials.ts';
 import { ProviderButtons } from './provider-buttons.tsx';
-import { signIn, signUp } from './sessions.ts';
+import { signIn, signUp } from './sign-in-requests.ts';
 import { signInTarget } from './target.ts';
 import { type SignInFailure, useSignIn } from './use-sign-in.ts';
 

@@ -4,7 +4,7 @@ import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { onProviderReturn, startProviderSignIn } from './provider-sign-in.ts';
-import { SignInRefused, signIn, signUp } from './sessions.ts';
+import { SignInRefused, signIn, signUp } from './sign-in-requests.ts';
 import { signInTarget } from './target.ts';
 
 test.each([

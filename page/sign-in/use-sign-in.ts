@@ -3,7 +3,7 @@ import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { onProviderReturn } from './provider-sign-in.ts';
-import { completeSignIn, SignInRefused } from './sessions.ts';
+import { completeSignIn, SignInRefused } from './sign-in-requests.ts';
 
 export interface SignInFailure {
   isRefusal: boolean;

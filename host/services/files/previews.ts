@@ -6,7 +6,7 @@ import {
   normalizePreviewType,
   PREVIEW_OFFICE_EXTENSIONS,
   PreviewLimits,
-} from '#bridge/preview-policy.ts';
+} from '#bridge/preview-limits.ts';
 import type { Log } from '#host/log.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';

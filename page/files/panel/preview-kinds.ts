@@ -6,7 +6,7 @@ import {
   SquareTerminal,
   Workflow,
 } from 'lucide-react';
-import type { MenuCommandId } from '#bridge/menu-table.ts';
+import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import type { PreviewTabType } from '#page/foundation/tabs/preview-tabs.ts';
 
 interface PreviewKind {

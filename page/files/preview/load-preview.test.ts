@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopIpc } from '#bridge/contract.ts';
-import { PreviewLimits } from '#bridge/preview-policy.ts';
+import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { loadFilePreview } from './load-preview.ts';
 

@@ -6,7 +6,7 @@ import {
   normalizePreviewType,
   PREVIEW_OFFICE_EXTENSIONS,
   PreviewLimits,
-} from '#bridge/preview-policy.ts';
+} from '#bridge/preview-limits.ts';
 import type { CsvPreview, PreviewMetadata } from '#bridge/records.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { fileKind, getFileType } from './file-kinds.ts';

@@ -1,4 +1,4 @@
-import type { FilePreviewDescriptor } from '#bridge/preview-policy.ts';
+import type { FilePreviewDescriptor } from '#bridge/preview-limits.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
 /** A file with what its viewer shows: text, HTML or an address in `content`, or a description. */

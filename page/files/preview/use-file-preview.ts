@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { PreviewLimits } from '#bridge/preview-policy.ts';
+import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';

@@ -8,7 +8,7 @@ import {
 } from '#page/foundation/spaces/space-git.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { actorIdOf } from './workspace-save-point.ts';
+import { actorIdOf } from './space-save-point.ts';
 
 export const EXAMPLE_COMMAND = '["status", "--short"]';
 

@@ -1,7 +1,7 @@
 import { LoaderCircle, type LucideIcon, Save, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { needsAttention, type WorkspaceSavePoint } from './workspace-save-point.ts';
+import { needsAttention, type WorkspaceSavePoint } from './space-save-point.ts';
 
 interface SaveEntry {
   text: string;

@@ -2,7 +2,7 @@ import { lazy, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import type { WorkspaceSavePoint } from './workspace-save-point.ts';
+import type { WorkspaceSavePoint } from './space-save-point.ts';
 
 const WorkspaceVersionHistory = lazy(() => import('./workspace-version-history.tsx'));
 

@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { createWorkspaceSavePoint, type WorkspaceSavePoint } from './workspace-save-point.ts';
+import { createWorkspaceSavePoint, type WorkspaceSavePoint } from './space-save-point.ts';
 
 /** Null for a Space without a folder of its own, where there is nothing to keep versions of. */
 export function useWorkspaceSavePoint(): WorkspaceSavePoint | null {

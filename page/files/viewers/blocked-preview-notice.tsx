@@ -4,7 +4,7 @@ import {
   type FilePreviewDescriptor,
   formatFileSize,
   type PreviewBlockReason,
-} from '#bridge/preview-policy.ts';
+} from '#bridge/preview-limits.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';

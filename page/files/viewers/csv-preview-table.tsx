@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatFileSize } from '#bridge/preview-policy.ts';
+import { formatFileSize } from '#bridge/preview-limits.ts';
 import type { CsvPreview } from '#bridge/records.ts';
 import { Button } from '#page/kit/components/button.tsx';
 

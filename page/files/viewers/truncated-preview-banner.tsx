@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { type FilePreviewDescriptor, formatFileSize } from '#bridge/preview-policy.ts';
+import { type FilePreviewDescriptor, formatFileSize } from '#bridge/preview-limits.ts';
 
 /** Says that a text goes on after what is shown. */
 export function TruncatedPreviewBanner({ preview }: { preview?: FilePreviewDescriptor }) {

@@ -16,7 +16,7 @@ async function startPage(state?: object, version = 11) {
   vi.resetModules();
   const storage = memoryStorage(state ? { 'auth-storage': { state, version } } : {});
   vi.stubGlobal('localStorage', storage);
-  const { registerUserCache } = await import('./user-caches.ts');
+  const { registerUserCache } = await import('./clear-user-data.ts');
   const { registerUserSpaces } = await import('./user-spaces.ts');
   const { subscribeAppEvents } = await import('../usage-events.ts');
   const { getApiEnvironmentKey } = await import('../environment-key.ts');

@@ -18,7 +18,7 @@ import {
   readAuthRecord,
   SIGNED_OUT,
 } from './auth-record.ts';
-import { clearCachedUserData } from './user-caches.ts';
+import { clearCachedUserData } from './clear-user-data.ts';
 import { resetSpacesForUser, syncSpacesForUser } from './user-spaces.ts';
 import type { OwnWorker } from './workers.ts';
 import { workersWithoutTool } from './workers.ts';

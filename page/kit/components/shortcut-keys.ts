@@ -1,4 +1,4 @@
-import { type MenuCommandId, menuEntry } from '#bridge/menu-table.ts';
+import { type MenuCommandId, menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 
 const MAC_SYMBOLS: Record<string, string> = { Mod: '⌘', Shift: '⇧', Ctrl: '⌃', Alt: '⌥' };

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { MenuCommandId } from '#bridge/menu-table.ts';
+import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import { detectPlatform } from '../platform.ts';
 import { Keycap } from './keycap.tsx';
 import { findShortcut, formatShortcutKeys } from './shortcut-keys.ts';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
+import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { eventStream, type Happening, journalOf, mirrored } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, settle } from '#page/testing/services.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
-import { clearCachedUserData } from '#page/foundation/account/user-caches.ts';
+import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { startServices } from '#page/testing/services.ts';
 import { userMessage } from '../chat/task/task.ts';

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import { registerUserCache } from '#page/foundation/account/user-caches.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { registerRuntimeProjects } from '#page/foundation/spaces/runtime-projects.ts';
 import type { SpaceState } from '#page/foundation/spaces/space-state.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';

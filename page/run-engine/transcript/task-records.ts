@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { registerUserCache } from '#page/foundation/account/user-caches.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import type { TaskRecord } from './task-record.ts';
 
 type Key = [userId: number, projectId: string, taskId: string];

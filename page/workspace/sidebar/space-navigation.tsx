@@ -2,7 +2,7 @@ import { FolderOpen, LayoutGrid, type LucideIcon, RadioTower, Settings2 } from '
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
-import type { MenuCommandId } from '#bridge/menu-table.ts';
+import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';

@@ -1,5 +1,5 @@
 import { escapeHtml } from '#api/escape-html.ts';
-import { PreviewLimits } from '#bridge/preview-policy.ts';
+import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { mediaType } from '../media-type.ts';
 import type { Archive } from './archive.ts';
 import { toTable } from './html.ts';

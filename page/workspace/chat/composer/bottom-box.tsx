@@ -9,7 +9,7 @@ import { ControlVariantSwitch } from './control-variant-switch.tsx';
 import { ENTERING_CLASS } from './entrance-animation.ts';
 import { ComposerFooter } from './footer/composer-footer.tsx';
 import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
-import { PlanConfirmBar, PlanSaveBar } from './plan-countdown.tsx';
+import { PlanConfirmBar, PlanSaveBar } from './plan-bars.tsx';
 import { type QueuedMessageItem, QueuedMessageList } from './queued-messages.tsx';
 import { useSmoothHeight } from './use-smooth-height.ts';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { heldAnswer, startServices } from '#page/testing/services.ts';
-import { createWorkspaceSavePoint } from './workspace-save-point.ts';
+import { createWorkspaceSavePoint } from './space-save-point.ts';
 
 const STATUS = 'GET /spaces/s/git/status';
 const BOOTSTRAP = 'POST /spaces/s/git/bootstrap';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePreviewMode, formatFileSize, normalizePreviewType } from './preview-policy.ts';
+import { choosePreviewMode, formatFileSize, normalizePreviewType } from './preview-limits.ts';
 
 const MIB = 1_048_576;
 
