@@ -1,12 +1,6 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtemp, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
-import { fileURLToPath } from 'node:url';
+import { readFile } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
-import puppeteer from 'puppeteer-core';
-import { findBrowserPath } from '../../host/platform/browser-places.mjs';
+import { asWebUser, USER } from './web/web-user.mjs';
 
 const SPACES = 200;
 const SESSIONS = 2000;
@@ -14,9 +8,7 @@ const SESSIONS = 2000;
 const NEWEST = `Space ${SPACES}`;
 /** Nothing that the start causes comes later. */
 const QUIET_MS = 1000;
-const USER = { email: 'ann@example.test', password: 'long enough' };
 
-const web = fileURLToPath(new URL('../web.mjs', import.meta.url));
 const page = new URL('../../dist/page/', import.meta.url);
 
 /**
@@ -32,23 +24,8 @@ export async function measure({ env, figure, median }) {
     atMost: 250,
   });
 
-  const folder = await mkdtemp(join(env.HOME ?? '', 'frame-'));
-  const server = spawn(process.execPath, [web, '--port', '0', '--data', join(folder, 'data')], {
-    env: { ...env, QUELIX_TEST_CONTROL: '1' },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const gone = once(server, 'exit');
-  const [line] = await once(createInterface(server.stdout), 'line');
-  /** @type {Record<'page' | 'backend' | 'cloud', string>} */
-  const addresses = JSON.parse(line);
-  const browser = await puppeteer.launch({
-    executablePath: findBrowserPath({ env, platform: process.platform }) ?? '',
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    env,
-  });
-  try {
-    const home = await browser.newPage();
-    await signUp(home, addresses);
+  await asWebUser(env, async ({ page: home, addresses }) => {
+    await seedCloud(addresses);
     /** @type {Map<string, number>} */
     const asked = new Map();
     const start = async () => {
@@ -69,11 +46,7 @@ export async function measure({ env, figure, median }) {
     const repeated = [...asked].filter(([, times]) => times > 1);
     for (const [request, times] of repeated) console.log(`${times} times: ${request}`);
     figure({ name: 'requests sent twice', value: repeated.length, unit: '', atMost: 0 });
-  } finally {
-    await browser.close();
-    server.kill('SIGTERM');
-    await gone;
-  }
+  });
 }
 
 /** Those that the page's document names: the others wait until somebody needs them. */
@@ -87,22 +60,9 @@ async function firstScripts() {
 
 /**
  * Gives the new user much to come back to.
- * @param {import('puppeteer-core').Page} home
  * @param {Record<'page' | 'cloud', string>} addresses
  */
-async function signUp(home, { page, cloud }) {
-  await home.goto(`${page}/signup`);
-  await home.locator('input[name=email]').fill(USER.email);
-  await home.locator('input[name=password]').fill(USER.password);
-  await home.keyboard.press('Enter');
-  for (const step of ['language', 'look', 'background']) {
-    await home
-      .locator(`::-p-aria(Choose your ${step === 'background' ? 'workspace ' : ''}${step})`)
-      .wait();
-    await home.keyboard.press('Enter');
-  }
-  await home.locator('::-p-aria([name="Account"][role="button"])').wait();
-
+async function seedCloud({ page, cloud }) {
   const user = { id: 1, user_id: 1, username: 'ann', email: USER.email, password: '' };
   const date = (/** @type {number} */ minutes) => new Date(minutes * 60_000).toISOString();
   const shared = { user_id: user.id, status: 'active', description: null, metadata: {} };
