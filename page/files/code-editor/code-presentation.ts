@@ -1,6 +1,6 @@
 import type { editor } from 'monaco-editor/editor/editor.api.js';
 
-export const CODE_FONT_FAMILY =
+const CODE_FONT_FAMILY =
   'ui-monospace, SFMono-Regular, SF Mono, Menlo, Consolas, Liberation Mono, monospace';
 
 /** For every editor that shows code without letting the user change it. */

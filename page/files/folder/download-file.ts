@@ -1,10 +1,11 @@
 import type { LoadedFile } from '../preview/loaded-file.ts';
+import { openAddress } from '../preview/open-address.ts';
 
 /** Saves a served file as a whole, however little of it is shown. */
 export async function downloadFile({ path, name, preview }: LoadedFile): Promise<void> {
   // Too much to hold in memory: the browser saves it by itself.
   if (preview?.kind === 'blocked' || preview?.kind === 'truncated-text') {
-    window.open(path, '_blank', 'noopener,noreferrer');
+    openAddress(path);
     return;
   }
   try {
@@ -17,6 +18,6 @@ export async function downloadFile({ path, name, preview }: LoadedFile): Promise
     setTimeout(() => URL.revokeObjectURL(link.href));
   } catch (error) {
     console.warn('Failed to download a file:', error);
-    window.open(path, '_blank', 'noopener,noreferrer');
+    openAddress(path);
   }
 }

@@ -7,6 +7,7 @@ import { CURSOR_ICON, VSCODE_ICON } from '#page/kit/icons.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
+import { openAddress } from '../preview/open-address.ts';
 import type { OpenInAction } from '../viewers/panel-props.ts';
 import { downloadFile } from './download-file.ts';
 import { joinPath } from './list-files.ts';
@@ -41,7 +42,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
       toast.error(t('chat.failed-to-open-folder'));
     }
   }
-  const openAddress = () => void window.open(file.path, '_blank', 'noopener,noreferrer');
+  const openInBrowser = () => openAddress(file.path);
   const download = () => void downloadFile(file);
 
   let openInActions: OpenInAction[] = [];
@@ -72,7 +73,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
         id: 'browser',
         label: t('folder.open-in-browser'),
         icon: <Globe aria-hidden className="size-4" />,
-        onSelect: openAddress,
+        onSelect: openInBrowser,
       },
     ];
   }
@@ -81,7 +82,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
   return {
     openInActions,
     onRevealFile: reveal ?? (servedFile ? download : undefined),
-    onOpenExternalFile: reveal ?? (servedFile ? openAddress : undefined),
+    onOpenExternalFile: reveal ?? (servedFile ? openInBrowser : undefined),
     onDownloadFile: servedFile ? download : undefined,
   };
 }

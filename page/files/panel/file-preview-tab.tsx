@@ -8,6 +8,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
+import { openAddress } from '../preview/open-address.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { Notice } from '../viewers/notice.tsx';
@@ -59,7 +60,7 @@ function isViewable(file: PreviewFile | null): boolean {
 async function openOutside({ desktopIpc }: Host, file: PreviewFile): Promise<void> {
   const { path } = file;
   if (isRemoteFile(file)) {
-    window.open(path, '_blank', 'noopener,noreferrer');
+    openAddress(path);
     return;
   }
   const answer = await desktopIpc?.invoke('open-local-file', path).catch((error) => {

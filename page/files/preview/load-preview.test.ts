@@ -15,6 +15,7 @@ const FILES: Record<string, string> = {
   '/paper.pdf': '%PDF',
   '/letter.docx': 'PK',
   '/old.avi': 'RIFF',
+  '/program': 'ELF\0\x01',
 };
 
 let server: Server;
@@ -88,6 +89,7 @@ test('what a served file can not be shown as is said in advance', async () => {
   expect((await load('/paper.pdf')).content).toBe(`${origin}/paper.pdf`);
   expect((await load('/old.avi')).content).toBe(`${origin}/old.avi`);
   expect((await load('/letter.docx')).preview).toMatchObject({ reason: 'unsupported', size: 2 });
+  expect((await load('/program')).preview).toMatchObject({ reason: 'unsupported', size: 5 });
   servesRanges = false;
   expect((await load('/paper.pdf')).preview).toMatchObject({ reason: 'unsupported' });
   await expect(load('/missing.md')).rejects.toThrow('HTTP 404');

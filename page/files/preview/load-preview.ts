@@ -90,6 +90,8 @@ export async function loadFilePreview(
   }
   const { text, bytesRead, totalBytes: foundTotal } = await source.readStart(limit);
   signal?.throwIfAborted();
+  // No text has such a character, and a page of unreadable ones would help nobody.
+  if (text.includes('\0')) return blocked(limit);
   const totalBytes = size ?? foundTotal;
   const isWhole = mode === 'full' && (totalBytes === null || totalBytes <= bytesRead);
   return {
