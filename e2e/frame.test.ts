@@ -170,6 +170,7 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
     },
     { waitFor: 'human-reply' },
     { waitFor: 'skip' },
+    { step: 'end', data: { message: 'It is **bought**.' } },
   ]);
   const composer = page.getByRole('textbox', { name: 'Ask a follow-up' });
   const session = new Session(page);
@@ -180,7 +181,10 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
   await expect(composer).toBeFocused();
 
   await page.keyboard.type('And milk');
-  await session.expectToSee('Which kind?');
+  await expect(page.getByText('Input required: Which kind?')).toHaveAttribute(
+    'aria-live',
+    'assertive',
+  );
   // Written before the question came, it isn't the answer.
   await page.keyboard.press('Enter');
   await expect(composer).toHaveText('And milk');
@@ -202,6 +206,9 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
   await expect(page.getByRole('dialog')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(account).toBeFocused();
+
+  await session.stop();
+  await expect(page.getByText('Agent: It is bought.')).toHaveAttribute('aria-live', 'polite');
 });
 
 test('whoever signs out in one tab is signed out in all', async ({ quelix }) => {

@@ -1,10 +1,15 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { findLiveAsk } from './composer/bottom-box-state.ts';
 import { useActiveTask } from './use-active-task.ts';
 
+/** Once it has been read out, the text would only stand in the page twice. */
+const READING_MS = 2000;
+
 /** Lets screen readers say what agents ask and answer. An approval speaks for itself. */
 export function SpokenMessages() {
+  const { t } = useTranslation();
   const question = useActiveTask(findQuestion);
   const answer = useActiveTask(findAnswer);
   const isAtWork = useActiveTask((task) => task?.status === 'running');
@@ -13,10 +18,27 @@ export function SpokenMessages() {
   if (isAtWork && !hasWorked) setHasWorked(true);
   return (
     <div className="sr-only">
-      <p aria-live="assertive">{question}</p>
-      <p aria-live="polite">{hasWorked && answer}</p>
+      <Spoken
+        urgency="assertive"
+        text={question && `${t('chat.control-input-required')}: ${question}`}
+      />
+      <Spoken urgency="polite" text={hasWorked && answer && `${t('chat.agent')}: ${answer}`} />
     </div>
   );
+}
+
+interface SpokenProps {
+  urgency: 'assertive' | 'polite';
+  text: string | false | undefined;
+}
+
+function Spoken({ urgency, text }: SpokenProps) {
+  const [heard, setHeard] = useState<typeof text>();
+  useEffect(() => {
+    const timer = setTimeout(() => setHeard(text), READING_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return <p aria-live={urgency}>{text !== heard && text}</p>;
 }
 
 function findQuestion(task: ChatTask | undefined): string | undefined {
