@@ -1,6 +1,7 @@
 import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SIDE_PANEL_WIDTH_CLASS } from '#page/kit/components/shell-layout.ts';
@@ -50,7 +51,10 @@ export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Pr
     <aside
       id={id}
       aria-label={t('chat.files')}
-      className={`${SIDE_PANEL_WIDTH_CLASS} flex max-w-2/5 shrink-0 flex-col border-ds-hairline-subtle-default border-s`}
+      className={joinClassNames(
+        SIDE_PANEL_WIDTH_CLASS,
+        'flex max-w-2/5 shrink-0 flex-col border-ds-hairline-subtle-default border-s',
+      )}
     >
       <RowHeader title={t('chat.files')} border={false} />
       <div className="px-2 pb-2">

@@ -71,24 +71,26 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   }
   const policy = buildPreviewCsp(hasConsent ? origins : []);
   return (
-    <div ref={zoom.pane} className="relative min-h-0 flex-1 overflow-hidden bg-white">
+    <>
       <ZoomControls {...zoom} />
-      <div
-        className="origin-top-left rtl:origin-top-right"
-        style={{
-          scale: zoom.percent / 100,
-          width: `${10_000 / zoom.percent}%`,
-          height: `${10_000 / zoom.percent}%`,
-        }}
-      >
-        <iframe
-          title={file.name}
-          sandbox={HTML_PREVIEW_SANDBOX}
-          srcDoc={fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy })}
-          onLoad={(event) => event.currentTarget.focus({ preventScroll: true })}
-          className="size-full border-0 bg-white"
-        />
+      <div ref={zoom.pane} className="min-h-0 flex-1 overflow-hidden bg-white">
+        <div
+          className="origin-top-left rtl:origin-top-right"
+          style={{
+            scale: zoom.percent / 100,
+            width: `${10_000 / zoom.percent}%`,
+            height: `${10_000 / zoom.percent}%`,
+          }}
+        >
+          <iframe
+            title={file.name}
+            sandbox={HTML_PREVIEW_SANDBOX}
+            srcDoc={fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy })}
+            onLoad={(event) => event.currentTarget.focus({ preventScroll: true })}
+            className="size-full border-0 bg-white"
+          />
+        </div>
       </div>
-    </div>
+    </>
   );
 }

@@ -38,7 +38,7 @@ export function deferInlineScripts(report: Document): void {
   let mustWait = false;
   for (const script of report.querySelectorAll('script')) {
     if (script.hasAttribute('src')) {
-      mustWait ||= script.async || script.defer || script.type === 'module';
+      mustWait ||= script.matches('[async], [defer], [type=module i]');
     } else if (mustWait && isClassicScript(script) && script.textContent.trim()) {
       // No "<" may start a tag in the code's text.
       const code = JSON.stringify(script.textContent).replaceAll('<', '\\u003c');

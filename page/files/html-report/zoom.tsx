@@ -36,7 +36,7 @@ export function useZoom(): Zoom {
 export function ZoomControls({ percent, zoomBy, reset }: Zoom) {
   const { t } = useTranslation();
   return (
-    <div className="absolute start-1/2 top-2 z-1 flex -translate-x-1/2 items-center gap-1 rounded-full bg-ds-neutral-default-default px-2 py-1 text-ds-ink-default-default text-ds-text-meta shadow-floating rtl:translate-x-1/2">
+    <div className="flex h-8 shrink-0 items-center justify-center gap-1 border-ds-hairline-subtle-default border-b text-ds-ink-muted-default text-ds-text-meta">
       <IconButton label={t('layout.zoom-out')} onClick={() => zoomBy(-STEP)}>
         <ZoomOut aria-hidden />
       </IconButton>

@@ -12,6 +12,7 @@ import { AudioPreview, ImagePreview, VideoPreview } from './media.tsx';
 import { Notice } from './notice.tsx';
 import { OfficeDocumentView } from './office-document-view.tsx';
 import type { FileViewerPanelProps } from './panel-props.ts';
+import { PdfPreview } from './pdf-preview.tsx';
 import { TruncatedPreviewBanner } from './truncated-preview-banner.tsx';
 
 interface Props extends FileViewerPanelProps {
@@ -47,7 +48,7 @@ export function FileContent(props: Props) {
       if (isShowSourceCode || isPart) break;
       return <HtmlRenderer file={file} />;
     case 'pdf':
-      return <iframe src={file.content} title={file.name} className="size-full min-h-0 flex-1" />;
+      return <PdfPreview file={file} />;
     case 'doc':
     case 'docx':
     case 'pptx':

@@ -1,0 +1,34 @@
+import { LoaderCircle } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { isWebMode } from '#page/foundation/host.tsx';
+import { isRemoteFile } from '../preview/load-preview.ts';
+import type { LoadedFile } from '../preview/loaded-file.ts';
+import { Notice } from './notice.tsx';
+
+export function PdfPreview({ file }: { file: LoadedFile }) {
+  const { name, content = '' } = file;
+  // No frame of the window may go to an outside address, so the page fetches the file.
+  const mustFetch = isRemoteFile(file) && !isWebMode();
+  const [fetched, setFetched] = useState<string>();
+  useEffect(() => {
+    if (!mustFetch) return;
+    const loading = new AbortController();
+    let address: string | undefined;
+    fetch(content, { signal: loading.signal })
+      .then(async (response) => {
+        const bytes = await response.arrayBuffer();
+        if (loading.signal.aborted) return;
+        address = URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' }));
+        setFetched(address);
+      })
+      .catch((error) => !loading.signal.aborted && console.error('Failed to load a PDF:', error));
+    return () => {
+      loading.abort();
+      if (address) URL.revokeObjectURL(address);
+    };
+  }, [mustFetch, content]);
+
+  const address = mustFetch ? fetched : content;
+  if (!address) return <Notice icon={LoaderCircle} isSpinning role="status" />;
+  return <iframe src={address} title={name} className="size-full min-h-0 flex-1" />;
+}
