@@ -18,7 +18,7 @@ import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
 
-interface Addresses {
+export interface Addresses {
   page: string;
   cloud: string;
   backend: string;

@@ -58,6 +58,8 @@ export interface TaskStart {
   /** Resolve once the backend has accepted the run, and reject if it refuses. */
   awaitAdmission?: boolean;
   historyId?: string;
+  /** Of a task that a reload has kept from the backend, in epoch milliseconds. */
+  createdAt?: number;
   skipHistoryCreate?: boolean;
   reviewHandoffIds?: string[];
 }

@@ -4,10 +4,14 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
+import { journalAfter } from '../events/run-journals.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { Refusal, requireAccepted } from './refusal.ts';
 
 export type Decision = InteractionDecision['decision'];
+
+/** The journal is a moment behind the answer. */
+const TOLD_AFTER_MS = 300;
 
 /** By their messages' ids: a question gets one answer. */
 const questionsBeingAnswered = new Set<string>();
@@ -24,11 +28,23 @@ export async function answerQuestion(
   text: string,
 ): Promise<void> {
   if (isBeingAnswered(ask)) return;
-  const id = ask.interaction?.interaction_id;
   questionsBeingAnswered.add(ask.id);
-  const kept = keepAnswer(taskId, ask.id, text);
   try {
-    await kept;
+    await keepAnswer(taskId, ask.id, text, { isUnsent: true });
+    await sendReply(projectId, taskId, ask, text);
+  } finally {
+    questionsBeingAnswered.delete(ask.id);
+  }
+}
+
+async function sendReply(
+  projectId: string,
+  taskId: string,
+  ask: ChatMessage,
+  text: string,
+): Promise<void> {
+  const id = ask.interaction?.interaction_id;
+  try {
     const { answer, isRepeated } = await untilAnswered(() =>
       localPost(at('/chat/{projectId}/human-reply', { projectId }), {
         agent: ask.agent_name ?? '',
@@ -37,7 +53,10 @@ export async function answerQuestion(
       }),
     );
     // Nothing waits any more after the first try has arrived.
-    if (answer.code !== 1 || isRepeated) return;
+    if (answer.code !== 1 || isRepeated || (await isToldInJournal(taskId, id))) {
+      void keepAnswer(taskId, ask.id, text);
+      return;
+    }
     void keepAnswer(taskId, ask.id, '');
     throw new Error(answer.text || 'This task is no longer waiting for a reply.');
   } catch (error) {
@@ -46,14 +65,31 @@ export async function answerQuestion(
     const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
     void changeTaskRecord(taskId, { answers: left });
     throw new Refusal(error, 'Failed to send your reply.');
-  } finally {
-    questionsBeingAnswered.delete(ask.id);
   }
 }
 
-function keepAnswer(taskId: string, askId: string, text: string): Promise<void> {
-  const others = getTaskRecord(taskId)?.answers.filter((answer) => answer.askId !== askId) ?? [];
-  return changeTaskRecord(taskId, { answers: [...others, { askId, text, at: Date.now() }] });
+/** Browsers, too, repeat a request whose connection broke. */
+async function isToldInJournal(taskId: string, id: string | undefined): Promise<boolean> {
+  if (!id) return false;
+  await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER_MS));
+  return journalAfter(taskId, 0).some(
+    ({ event_type, payload }) =>
+      event_type === 'interaction.resolved' && payload.interaction_id === id,
+  );
+}
+
+function keepAnswer(
+  taskId: string,
+  askId: string,
+  text: string,
+  more: { isUnsent?: true } = {},
+): Promise<void> {
+  const answers = getTaskRecord(taskId)?.answers ?? [];
+  const known = answers.find((answer) => answer.askId === askId);
+  const answer = { askId, text, at: known?.at ?? Date.now(), ...more };
+  return changeTaskRecord(taskId, {
+    answers: known ? answers.map((one) => (one === known ? answer : one)) : [...answers, answer],
+  });
 }
 
 /** Allows what an agent asked for, or refuses it. */

@@ -1,13 +1,13 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { listPendingFollowUps, parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
 import { isSessionEnded } from './end-session.ts';
-import { inTurn, sendingTo } from './in-turn.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { reasonOf } from './refusal.ts';

@@ -8,6 +8,7 @@ import type { ChatTask } from '../chat/task/task-types.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import { activeTaskOf } from './nav-lead-sync.ts';
+import { messageOf } from './other-tabs.ts';
 import { metaOf } from './project-model.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { loadSessionTasks } from './session-tasks.ts';
@@ -51,6 +52,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
             ({ runs }) => runs ?? [],
             () => null,
           ),
+        queue: (record) => get().restoreQueuedMessage(projectId, messageOf(record)),
         async history() {
           const history = given ?? (await fetchHistory(projectId));
           if (history && isWanted()) takeHistory(history);

@@ -1,10 +1,16 @@
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
 import { onTaskDeleted, onTaskRecord } from '../transcript/task-records.ts';
-import type { ProjectStoreApi } from './project-state.ts';
+import type { ProjectStoreApi, RestoredMessage } from './project-state.ts';
 
 /** A task older than this was there before, and comes with its session. */
 const NEW_MS = 60_000;
+
+/** A message that waits, as the queue has it. */
+export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): RestoredMessage {
+  return { task_id: taskId, content: question, attaches, timestamp: createdAt };
+}
 
 /** Shows what the user does to an open session in another tab. */
 export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
@@ -14,9 +20,7 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
     if (!project) return;
     if (isWaiting) {
       // Its sender is about to tell the backend.
-      const { question: content, attaches } = record;
-      const message = { task_id: taskId, content, attaches, timestamp: createdAt };
-      get().restoreQueuedMessage(projectId, message);
+      get().restoreQueuedMessage(projectId, messageOf(record));
       return;
     }
     if (project.queuedMessages.some(({ task_id }) => task_id === taskId)) {

@@ -27,11 +27,14 @@ import {
   loadTaskRecords,
   saveTaskRecord,
 } from '../transcript/task-records.ts';
+import { beginUnsent, isStillWanted, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */
 export interface Sources {
   runs(): Promise<RunRecord[] | null>;
   history(): Promise<GroupedHistoryProject | null>;
+  /** Takes a message that waits; the backend may not have it. */
+  queue(record: TaskRecord): void;
 }
 
 /**
@@ -43,7 +46,9 @@ export async function loadSessionTasks(
   projectId: string,
   sources: Sources,
 ): Promise<boolean> {
-  const records = (await loadTaskRecords(projectId)).filter(({ isWaiting }) => !isWaiting);
+  const all = await loadTaskRecords(projectId);
+  const records = all.filter(({ isWaiting }) => !isWaiting);
+  for (const record of all) if (record.isWaiting) sources.queue(record);
   // Asked only now, so that it isn't older than the records.
   const listing = sources.history();
   const runs = await sources.runs();
@@ -82,6 +87,7 @@ export async function loadSessionTasks(
       if (findRecorded(record.taskId)?.chat === chat) return undefined;
       const run = runOf(record.taskId);
       if (run) return showRun(record, run);
+      if (runs && !record.done?.includes('end') && isStillWanted(record)) return undefined;
       const status = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY)
         ? 'stopped'
         : 'completed';
@@ -94,6 +100,13 @@ export async function loadSessionTasks(
     const isKnown = findRecorded(taskId)?.chat === chat || isTaskDeleted(taskId);
     // The page was closed before the task reached the backend.
     if (!isKnown && runs && !hasTaskStream([taskId]) && !failed.includes(taskId)) {
+      if (isStillWanted(record)) {
+        showRecorded(chat, record);
+        beginUnsent(chat, record).catch((error) =>
+          console.error(`Failed to begin task ${taskId} after all:`, error),
+        );
+        continue;
+      }
       const notice = { text: translate('chat.run-no-final-response'), isFailure: true };
       showRecorded(chat, { ...record, notice });
     }
@@ -115,6 +128,7 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   // The page may have been closed before that.
   if (end) void actOnStep(task, { step: 'end', data: end.payload, before: task.transcript.task });
   if (isUnfinishedRun(run.status)) {
+    void sendUnsent(known);
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
   }
 }

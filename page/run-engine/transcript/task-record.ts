@@ -42,6 +42,8 @@ interface Answer {
   /** Empty for a decision. */
   text: string;
   at: number;
+  /** The backend hasn't taken it yet. */
+  isUnsent?: boolean;
 }
 
 /** A plan as the user left it. */
@@ -51,6 +53,8 @@ interface SavedPlan {
   subtasks: Subtask[];
   /** Since when it is carried out, in epoch milliseconds. */
   startedAt?: number;
+  /** The backend knows that. */
+  isSent?: boolean;
 }
 
 interface Pause {

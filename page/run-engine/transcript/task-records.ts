@@ -20,6 +20,7 @@ type DeletionListener = (record: TaskRecord) => void;
 const entries = new Map<string, Entry>();
 const listeners = new Set<Listener>();
 const deletionListeners = new Set<DeletionListener>();
+const keptListeners = new Set<(record: TaskRecord) => void>();
 
 export function onTaskRecord(listener: Listener): void {
   listeners.add(listener);
@@ -28,6 +29,12 @@ export function onTaskRecord(listener: Listener): void {
 /** Calls the listener when another tab has deleted a task. */
 export function onTaskDeleted(listener: DeletionListener): void {
   deletionListeners.add(listener);
+}
+
+/** Calls the listener once what the user said outlasts the page. Returns a function that stops it. */
+export function onTaskKept(listener: (record: TaskRecord) => void): () => void {
+  keptListeners.add(listener);
+  return () => void keptListeners.delete(listener);
 }
 
 export function getTaskRecord(taskId: string): TaskRecord | undefined {
@@ -88,10 +95,16 @@ export async function claimForTask(taskId: string, deed: string): Promise<boolea
   return isFirst;
 }
 
-/** It failed, and may be tried again. */
-export function releaseForTask(taskId: string, deed: string): Promise<void> {
-  const done = getTaskRecord(taskId)?.done?.filter((one) => one !== deed);
-  return changeTaskRecord(taskId, { done });
+/** As it stands on disk: another tab's change may still be on its way to this one. */
+export async function readTaskRecord(taskId: string): Promise<TaskRecord | undefined> {
+  const known = getTaskRecord(taskId);
+  if (!known) return undefined;
+  try {
+    const key: Key = [userId(), known.projectId, taskId];
+    return (await (await openDatabase()).get('tasks', key)) ?? known;
+  } catch {
+    return known;
+  }
 }
 
 async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): Promise<void> {
@@ -102,6 +115,7 @@ async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): 
     const key: Key = [userId(), entry.projectId, entry.taskId];
     await transaction.store.put(merge(await transaction.store.get(key)), key);
     await transaction.done;
+    for (const listener of [...keptListeners]) listener(entry);
   } catch (error) {
     // The page goes on without: only a reload would miss it.
     console.warn(`Could not keep the record of task ${entry.taskId}:`, error);

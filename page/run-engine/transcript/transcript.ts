@@ -15,7 +15,7 @@ type StepKind = RunStep['step'];
 export class Transcript {
   private readonly steps: RunStep[] = [];
   private readonly places = new Map<string, number>();
-  private readonly nameLive = createStepNamer();
+  private nameLive = createStepNamer();
   private readonly nameJournaled = createStepNamer();
   /** So many steps from the beginning are in their final order. */
   private settled = 0;
@@ -31,6 +31,11 @@ export class Transcript {
   get task(): ChatTask {
     this.shown ??= presentTask(this.folded, this.record);
     return this.shown;
+  }
+
+  /** The live stream has been opened anew, and tells the run from its beginning. */
+  restartLive(): void {
+    this.nameLive = createStepNamer();
   }
 
   /** A step of the live stream. Returns whether it is news. */
@@ -78,8 +83,11 @@ export class Transcript {
       record.question === before.question &&
       // Another tab's record is a copy.
       sameCanonicalJson(record.attaches, before.attaches) &&
-      sameCanonicalJson(record.plan, before.plan) &&
-      before.answers.every((answer, index) => sameCanonicalJson(answer, record.answers[index]));
+      isSamePlan(record.plan, before.plan) &&
+      before.answers.every(({ askId, text }, index) => {
+        const now = record.answers[index];
+        return now?.askId === askId && now.text === text;
+      });
     if (isLonger) this.takeAnswers();
     else this.rebuild();
   }
@@ -135,4 +143,8 @@ export class Transcript {
       this.shown = undefined;
     }
   }
+}
+
+function isSamePlan(one: TaskRecord['plan'], other: TaskRecord['plan']): boolean {
+  return one?.startedAt === other?.startedAt && sameCanonicalJson(one?.subtasks, other?.subtasks);
 }

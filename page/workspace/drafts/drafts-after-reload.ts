@@ -1,10 +1,12 @@
 import { useLayoutEffect } from 'react';
-import { changeDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
+import { loadTaskRecords } from '#page/run-engine/transcript/task-records.ts';
+import { changeDraft, getDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
 import { allStartDrafts, onStartDraftsChange, restoreStartDrafts } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
 /** Saves a pause in typing, not every letter. */
 const KEEP_DELAY_MS = 300;
+const JUST_SAID_MS = 10_000;
 
 let areKept = false;
 
@@ -47,8 +49,21 @@ function restore(): void {
     restoreStartDrafts(start);
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);
+      void forgetSaid(projectId);
     }
   } catch (error) {
     console.warn('What was being written could not be read:', error);
   }
+}
+
+/** The page may have gone at the moment when the session had the words. */
+async function forgetSaid(projectId: string): Promise<void> {
+  const { text } = getDraft(projectId);
+  const records = await loadTaskRecords(projectId);
+  const isSaid = records.some(({ question, createdAt, answers }) =>
+    [{ text: question, at: createdAt }, ...answers].some(
+      (said) => said.text === text && Date.now() - said.at < JUST_SAID_MS,
+    ),
+  );
+  if (isSaid && getDraft(projectId).text === text) changeDraft(projectId, { text: '' });
 }

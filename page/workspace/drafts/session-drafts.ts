@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { WorkspaceChatDraftRequest } from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
+import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {
@@ -30,18 +31,24 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
 /** Messages taken from the composer that may not have reached the backend yet. */
 const inTransit = new Set<{ projectId: string; draft: ComposerDraft }>();
 
-export async function keepUntilSent<Outcome>(
+export function keepUntilSent<Outcome>(
   projectId: string,
   draft: ComposerDraft,
   sending: Promise<Outcome>,
 ): Promise<Outcome> {
   const entry = { projectId, draft };
   inTransit.add(entry);
-  return sending.finally(() => {
-    inTransit.delete(entry);
+  const release = () => {
+    stop();
     // Tells listeners, though no composer has changed.
-    drafts.setState({});
+    if (inTransit.delete(entry)) drafts.setState({});
+  };
+  // From then on the session has the words, and sends them after a reload too.
+  const stop = onTaskKept(({ projectId: id, question, answers }) => {
+    const isSaid = question === draft.text || answers.some(({ text }) => text === draft.text);
+    if (id === projectId && isSaid) release();
   });
+  return sending.finally(release);
 }
 
 /** Calls `listener` whenever `unsentDrafts` may return something else. */

@@ -9,6 +9,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { laterScreens } from '../later-screens.ts';
 import { showError } from '../show-error.ts';
@@ -54,11 +55,19 @@ export async function startSession(mode: SessionMode): Promise<void> {
     });
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    await startFirstTask(projectId, question, mode).catch(async (error) => {
-      // Nothing has run in it, and the next try begins another. Kept, it says what happened.
-      await deleteSession(projectId).catch(() => {});
-      throw error;
+    const { text, files } = getStartDraft();
+    // From then on the session has the words, and begins after a reload too.
+    const stop = onTaskKept((record) => {
+      if (record.projectId === projectId) changeStartDraft({ text: '', files: [] });
     });
+    await startFirstTask(projectId, question, mode)
+      .finally(stop)
+      .catch(async (error) => {
+        changeStartDraft({ text, files });
+        // Nothing has run in it, and the next try begins another. Kept, it says what happened.
+        await deleteSession(projectId).catch(() => {});
+        throw error;
+      });
     changeStartDraft({ text: '', files: [] });
   } catch (error) {
     console.error('Failed to start task:', error);

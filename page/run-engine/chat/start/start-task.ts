@@ -11,6 +11,7 @@ import {
 import { getTaskRecord } from '../../transcript/task-records.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
+import { inTurn } from '../stream/in-turn.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
@@ -34,8 +35,19 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
   const run = openRun(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
   const recorded = recordTask(run);
 
-  const isReady = await waitForLocalBackend(BACKEND_WAIT_MS, BACKEND_POLL_MS);
   await recorded;
+  // Another tab that finds the task on disk waits for this one.
+  await inTurn(beginningOf(run.taskId), () => carryOut(run));
+}
+
+export function beginningOf(taskId: string): string {
+  return `quelix:begin:${taskId}`;
+}
+
+async function carryOut(run: RunStream): Promise<void> {
+  const { start, projectId, sessionMode } = run;
+  const { resumeRequestId } = start;
+  const isReady = await waitForLocalBackend(BACKEND_WAIT_MS, BACKEND_POLL_MS);
   // The user may have ended the session or the task meanwhile.
   if (!isStillWanted(run)) return;
   if (!isReady) {
@@ -93,7 +105,7 @@ function recordTask({ chat, taskId, start, projectId, sessionMode }: RunStream):
   const { question = '', attaches = [], executionId, historyId, resumeRequestId } = start;
   const known = resumeRequestId ? getTaskRecord(taskId) : undefined;
   return beginTask(chat, {
-    createdAt: Date.now(),
+    createdAt: start.createdAt ?? Date.now(),
     question,
     attaches: [...attaches],
     answers: [],

@@ -7,7 +7,7 @@ import { endUnstartedTask } from '../task/end-task.ts';
 import { findPlanMessage } from '../task/plan-confirmation.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
-import { type RunStream, releaseStream, taskOf } from './run-stream.ts';
+import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
 
@@ -99,6 +99,7 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
     signal: AbortSignal.any([entry.controller.signal]),
     async onopen(response) {
       await requireEventStream(response);
+      startOver(run);
       onOpen();
       run.admission.resolve();
       runEventIngressRegistry.ensureLocal(projectId, taskId);

@@ -20,6 +20,8 @@ export interface RunStream {
   spaceId?: string;
   model: RunModel;
 
+  /** Those that it has brought steps of, the first one first. */
+  readonly taskIds: Set<string>;
   /** Whether the next "confirmed" step belongs to the current task. */
   isConfirmDue: boolean;
   /** Its entry in `taskStreams` while a task is running. */
@@ -41,6 +43,7 @@ export function openRun(
     resumedTaskId: start.resumeRequestId && taskId,
     language: 'en',
     model: EMPTY_MODEL,
+    taskIds: new Set([taskId]),
     isConfirmDue: true,
     entry: { controller: new AbortController(), live: true },
     admission: createSignal(),
@@ -61,7 +64,16 @@ export function isStillWanted({ taskId }: RunStream): boolean {
 export function feedTask(run: RunStream, taskId: string): void {
   releaseStream(run);
   run.taskId = taskId;
+  run.taskIds.add(taskId);
   taskStreams.set(taskId, run.entry);
+}
+
+/** Opened again, the stream tells everything once more. */
+export function startOver(run: RunStream): void {
+  const [firstId = run.taskId] = run.taskIds;
+  for (const taskId of run.taskIds) findRecorded(taskId)?.transcript.restartLive();
+  feedTask(run, firstId);
+  run.isConfirmDue = true;
 }
 
 export function releaseStream({ taskId, entry }: RunStream): void {

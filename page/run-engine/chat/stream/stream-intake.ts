@@ -5,6 +5,7 @@ import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
 import { asRecord, firstText } from '../../events/json-value.ts';
+import { getTaskRecord } from '../../transcript/task-records.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';
@@ -82,7 +83,8 @@ function goOnWith(run: RunStream, taskId: string, question: string): void {
 
 async function report(run: RunStream): Promise<void> {
   const task = findRecorded(run.taskId);
-  if (!task) return;
+  // The stream may tell of it once more.
+  if (!task || getTaskRecord(run.taskId)?.historyId) return;
   const asked = task.transcript.task.messages[0]?.content ?? '';
   await createHistory(run, asked).catch((error) =>
     // It is tried again when the session is opened.

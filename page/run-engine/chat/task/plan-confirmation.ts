@@ -2,9 +2,10 @@ import { localPost, localPut } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findPlan } from '../../transcript/folds/plan.ts';
-import { changeTaskRecord, claimForTask, releaseForTask } from '../../transcript/task-records.ts';
+import { changeTaskRecord, readTaskRecord } from '../../transcript/task-records.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
+import { inTurn } from '../stream/in-turn.ts';
 import { untilAnswered } from '../stream/lost-answers.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
 import type { ChatTask, Subtask } from './task-types.ts';
@@ -27,20 +28,27 @@ export async function handleConfirmTask(
   if (plan?.isConfirm !== false || task?.status === 'finished') return;
   cancelAutoConfirm(taskId);
   const { id } = plan;
-  const deed = `start ${id}`;
-  if (!(await claimForTask(taskId, deed))) return;
   const subtasks = task?.taskInfo ?? [];
   store.getState().updateTask(taskId, { planDirty: false, autoConfirmDeadline: null });
-  void changeTaskRecord(taskId, { plan: { id, subtasks, startedAt: Date.now() } });
-  try {
-    await sendPlan(projectId, subtasks);
-    await untilAnswered(() => localPost(at('/task/{projectId}/start', { projectId }), {}));
-  } catch (error) {
-    console.error('Failed to confirm and start task:', error);
-    void changeTaskRecord(taskId, { plan: { id, subtasks } });
-    void releaseForTask(taskId, deed);
-    getNotices().error(translate('layout.failed-to-start-task'));
-  }
+  await changeTaskRecord(taskId, { plan: { id, subtasks, startedAt: Date.now() } });
+  await sendStart(projectId, taskId);
+}
+
+/** Also for a start that a reload has kept from the backend. */
+export function sendStart(projectId: string, taskId: string): Promise<void> {
+  return inTurn(`quelix:start:${taskId}`, async () => {
+    const plan = (await readTaskRecord(taskId))?.plan;
+    if (!plan?.startedAt || plan.isSent) return;
+    try {
+      await sendPlan(projectId, plan.subtasks);
+      await untilAnswered(() => localPost(at('/task/{projectId}/start', { projectId }), {}));
+      await changeTaskRecord(taskId, { plan: { ...plan, isSent: true } });
+    } catch (error) {
+      console.error('Failed to confirm and start task:', error);
+      void changeTaskRecord(taskId, { plan: { id: plan.id, subtasks: plan.subtasks } });
+      getNotices().error(translate('layout.failed-to-start-task'));
+    }
+  });
 }
 
 /** Keeps the plan as the user has changed it, and begins to count anew. */

@@ -1,0 +1,61 @@
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import type { ChatStore } from '../chat/chat-state.ts';
+import { beginningOf } from '../chat/start/start-task.ts';
+import { inTurn } from '../chat/stream/in-turn.ts';
+import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { sendStart } from '../chat/task/plan-confirmation.ts';
+import { fetchProjectRuns } from '../events/index.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
+
+/** Whoever sent it is still waiting for it. */
+const STILL_WANTED_MS = 10 * 60_000;
+const LISTED_AFTER_MS = 1000;
+
+/** Gives the backend what a reload has kept from it: the start of the plan, and answers. */
+export async function sendUnsent({ projectId, taskId, plan, answers }: TaskRecord): Promise<void> {
+  if (plan?.startedAt && !plan.isSent) void sendStart(projectId, taskId);
+  const unsent = answers.filter(({ isUnsent }) => isUnsent);
+  for (const { askId, text } of unsent) {
+    const id = askId.replace(/^ask:/, '');
+    // With the same id it counts once, however often it arrives.
+    await untilAnswered(() =>
+      localPost(at('/chat/{projectId}/human-reply', { projectId }), {
+        agent: '',
+        reply: text,
+        interaction_id: id,
+        decision_request_id: `desktop-reply:${id}`,
+      }),
+    ).catch((error) => console.error(`Failed to send the answer to ${askId}:`, error));
+  }
+  if (unsent.length === 0) return;
+  const sent = answers.map(({ isUnsent, ...answer }) => answer);
+  await changeTaskRecord(taskId, { answers: sent });
+}
+
+export function isStillWanted({ createdAt, notice, stoppedAt }: TaskRecord): boolean {
+  return !notice && !stoppedAt && Date.now() - createdAt < STILL_WANTED_MS;
+}
+
+/** Begins a task that was being prepared when its page went. Another tab may still be at it. */
+export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRecord) {
+  await inTurn(beginningOf(taskId), async () => {
+    // The backend lists what another tab has just given to it.
+    await new Promise((resolve) => setTimeout(resolve, LISTED_AFTER_MS));
+  });
+  const record = await readTaskRecord(taskId);
+  const { runs } = await fetchProjectRuns(projectId);
+  if (!record || !isStillWanted(record) || runs.some(({ run_id }) => run_id === taskId)) return;
+  const { question, attaches, sessionMode, executionId, historyId, createdAt } = record;
+  await chat.getState().startTask(taskId, {
+    projectId,
+    preserveTaskId: true,
+    question,
+    attaches,
+    sessionMode,
+    executionId,
+    createdAt,
+    ...(historyId && { historyId, skipHistoryCreate: true }),
+  });
+}
