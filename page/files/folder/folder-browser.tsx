@@ -1,4 +1,4 @@
-import { use, useCallback, useEffect, useId, useMemo, useState } from 'react';
+import { use, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
@@ -42,17 +42,24 @@ function Browser({ place }: { place: FolderPlace }) {
     });
   }, []);
 
-  function select(file: PreviewFile): void {
-    void showFile(file);
-    if (!file.isFolder) rememberInTask(place, file);
-  }
+  const { taskId } = place;
+  const select = useCallback(
+    (file: PreviewFile) => {
+      void showFile(file);
+      if (!file.isFolder && taskId) rememberInTask(taskId, file);
+    },
+    [showFile, taskId],
+  );
 
   // The task remembers which file was open, and the chat asks for files in this way.
-  const wanted = useActiveChat((chat) => chat?.tasks[place.taskId ?? '']?.selectedFile ?? null);
+  const wanted = useActiveChat((chat) => chat?.tasks[taskId ?? '']?.selectedFile ?? null);
+  const followed = useRef<typeof wanted>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the user selects is already shown.
   useEffect(() => {
-    const file = wanted && files && findMatchingFile(files, wanted);
-    if (!file || file.path === selectedFile?.path) return;
+    const file = wanted && wanted !== followed.current && files && findMatchingFile(files, wanted);
+    if (!file) return;
+    followed.current = wanted;
+    if (file.path === selectedFile?.path) return;
     setIsRailOpen(true);
     setExpandedFolders(
       (expanded) => new Set([...expanded, ...ancestorFolderPaths(fileTreePath(file))]),
@@ -72,10 +79,10 @@ function Browser({ place }: { place: FolderPlace }) {
       const file =
         files?.find((one) => [one.path, `/${one.relativePath}`].includes(path)) ??
         previewFileAt(path);
-      void showFile(file);
+      select(file);
     };
     return { ...surroundings, openFile };
-  }, [surroundings, files, showFile]);
+  }, [surroundings, files, select]);
 
   const isWaiting = isListing && !files?.length;
   return (
@@ -123,8 +130,7 @@ function rootName({ space }: FolderPlace, folderPath: string | null): string | u
   return space?.sourceType === 'folder' && folderPath ? lastSegment(folderPath) : undefined;
 }
 
-function rememberInTask({ taskId }: FolderPlace, file: PreviewFile): void {
-  if (!taskId) return;
+function rememberInTask(taskId: string, file: PreviewFile): void {
   const { type = '', ...rest } = file;
   const selectedFile = { ...rest, type, assetRef: undefined };
   getProjectStore().getActiveChatStore()?.getState().updateTask(taskId, { selectedFile });
