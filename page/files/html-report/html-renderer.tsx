@@ -86,11 +86,17 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
             title={file.name}
             sandbox={HTML_PREVIEW_SANDBOX}
             srcDoc={fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy })}
-            onLoad={(event) => event.currentTarget.focus({ preventScroll: true })}
+            onLoad={(event) => focusFrame(event.currentTarget)}
             className="size-full border-0 bg-white"
           />
         </div>
       </div>
     </>
   );
+}
+
+/** Lets the keys scroll the report, unless the user is writing: it may have loaded by itself. */
+function focusFrame(frame: HTMLIFrameElement): void {
+  const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
+  if (!isWriting) frame.focus({ preventScroll: true });
 }
