@@ -23,6 +23,8 @@ export interface HeaderDetail {
 export interface BottomBoxHeaderProps {
   eyebrow?: string;
   title?: string;
+  /** After its first paragraph the title shows a command or a file's text. */
+  isTitleExact?: boolean;
   description?: string;
   contextItems?: ContextItem[];
   details?: HeaderDetail[];
@@ -33,11 +35,13 @@ export interface BottomBoxHeaderProps {
 }
 
 const TITLE_CLASS = 'break-words font-semibold text-ds-text-body-large';
+const EXACT_CLASS = 'font-mono text-ds-text-meta';
 
 /** Explains what the bottom box is asking for. Renders nothing when there is nothing to explain. */
 export function BottomBoxHeader({
   eyebrow,
   title,
+  isTitleExact = false,
   description,
   contextItems = [],
   details = [],
@@ -48,6 +52,7 @@ export function BottomBoxHeader({
 }: BottomBoxHeaderProps) {
   const id = useId();
   if (!eyebrow && !title && !description && contextItems.length + details.length === 0) return null;
+  const [heading, ...more] = title?.split(/(?=\n\n)/) ?? [];
   const label = title ? `${id}-title` : eyebrow ? `${id}-eyebrow` : undefined;
   return (
     <section
@@ -72,7 +77,12 @@ export function BottomBoxHeader({
               'max-h-[40vh] min-w-0 overflow-y-auto whitespace-pre-wrap',
             )}
           >
-            {title}
+            {heading}
+            {more.length > 0 && (
+              <span className={joinClassNames('font-normal', isTitleExact && EXACT_CLASS)}>
+                {more.join('')}
+              </span>
+            )}
           </p>
         </div>
       )}

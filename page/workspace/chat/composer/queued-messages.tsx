@@ -56,7 +56,7 @@ export function QueuedMessageList({
           isExpanded ? 'grid-rows-[1fr]' : 'grid-rows-[0fr] opacity-0',
         )}
       >
-        <ul className="max-h-[156px] min-h-0 overflow-y-auto">
+        <ul className="max-h-[156px] min-h-0 overflow-y-auto overflow-x-hidden">
           {queuedMessages.map(({ id, content, processing, canSendNow }) => (
             <QueuedMessageRow
               key={id}

@@ -35,6 +35,8 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
+  // Whatever comes sooner is taken for a part of the history.
+  await new Promise((resolve) => setTimeout(resolve, 500));
 
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
@@ -51,6 +53,19 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
 
   await page.evaluate(() => chat.openSession('second', 30));
   await eventually(async () => expect(await placeOf('second-29')).toBeDefined());
+  await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
+});
+
+test('a session stays at its end while its history arrives piece by piece', async () => {
+  await page.evaluate(() => chat.openSession('first', 0));
+  for (const id of ['one', 'two', 'three', 'four']) {
+    await page.evaluate((task) => {
+      chat.ask(task);
+      chat.answer(task, 'A long answer. '.repeat(400));
+    }, id);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  await eventually(async () => expect(await placeOf('four')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
 

@@ -2,9 +2,8 @@
 export function focusAtEnd(field: HTMLElement | null | undefined): void {
   if (!field) return;
   field.focus();
-  const selection = getSelection();
-  selection?.selectAllChildren(field);
-  selection?.collapseToEnd();
+  // Puts the caret into the text. Beside it, an input method would repeat its first character.
+  getSelection()?.modify('move', 'forward', 'documentboundary');
 }
 
 /** The same on behalf of another screen, unless the user has opened a menu or dialog since. */
@@ -13,4 +12,11 @@ export function focusIfFree(field: HTMLElement | null | undefined): void {
     return;
   }
   focusAtEnd(field);
+}
+
+/** Takes the keyboard for a field that has just appeared, unless the user has it or reads elsewhere. */
+export function focusIfUnused(field: HTMLElement | null): void {
+  if (document.activeElement === document.body && getSelection()?.isCollapsed !== false) {
+    focusAtEnd(field);
+  }
 }

@@ -13,6 +13,7 @@ import {
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { normalizeRichUrl } from '#page/kit/rich-text.ts';
+import { focusIfUnused } from './focus-at-end.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 
@@ -61,6 +62,10 @@ export function RichChatInput({
   }, []);
   useLayoutEffect(() => field.current?.showValue(value), [value]);
   useHistoryCommands(element, field);
+  // After a start, and when the field in which the first message was written has gone.
+  useLayoutEffect(() => {
+    if (!disabled) focusIfUnused(element.current);
+  }, [disabled]);
 
   function handleKey(event: KeyboardEvent) {
     if (!isCompositionKey(event) && field.current && isHandledByField(event, field.current)) {

@@ -2,10 +2,10 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { stayAtEnd } from './stay-at-end.ts';
 
 /** The space left above the newest query. */
 const TURN_OFFSET = 44;
-const SETTLE_MS = 100;
 
 interface Scrolled {
   container: RefObject<HTMLElement | null>;
@@ -23,13 +23,13 @@ export function useListScrolling(list: Scrolled): void {
   const { container, column, projectId, queryCount, lastQueryId } = list;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const opening = useRef<AbortController>(undefined);
   useEffect(() => () => stopScrolling.current?.(), []);
 
   function scrollTo(element: Element | null | undefined, duration: number, offset = 0) {
     if (!element || !container.current) return;
     stopScrolling.current?.();
-    clearTimeout(timer.current);
+    opening.current?.abort();
     const target = { duration: isMotionReduced ? 0 : duration, offset };
     stopScrolling.current = animateScrollTo(container.current, element, target);
   }
@@ -37,16 +37,11 @@ export function useListScrolling(list: Scrolled): void {
   // A session was opened.
   useLayoutEffect(() => {
     stopScrolling.current?.();
-    if (!projectId) return;
-    column.current?.style.removeProperty('min-height');
-    const jump = () => {
-      if (container.current) container.current.scrollTop = container.current.scrollHeight;
-    };
-    // Jump immediately, so that the start of the chat doesn't flash by, and again once everything
-    // has its size.
-    jump();
-    timer.current = setTimeout(jump, SETTLE_MS);
-    return () => clearTimeout(timer.current);
+    if (!projectId || !container.current || !column.current) return;
+    column.current.style.removeProperty('min-height');
+    const current = stayAtEnd(container.current, column.current);
+    opening.current = current;
+    return () => current.abort();
   }, [projectId, container, column]);
 
   // A new query was sent.
@@ -57,15 +52,8 @@ export function useListScrolling(list: Scrolled): void {
     seen.current = { projectId, queryCount, lastQueryId };
     const isNew = queryCount > before.queryCount && lastQueryId !== before.lastQueryId;
     if (before.projectId !== projectId || !isNew) return;
-    clearTimeout(timer.current);
-    if (before.queryCount === 0) {
-      timer.current = setTimeout(() => {
-        // Several at once are a history that has just loaded.
-        const behavior = isMotionReduced || queryCount > 1 ? 'instant' : 'smooth';
-        container.current?.scrollTo({ top: container.current.scrollHeight, behavior });
-      }, SETTLE_MS);
-      return;
-    }
+    const isHistory = opening.current?.signal.aborted === false;
+    if (isHistory) return;
     const frame = requestAnimationFrame(() => {
       const turn = find(column.current, 'data-query-id', lastQueryId);
       const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
