@@ -55,8 +55,10 @@ export function PrimaryActionButton({
         data-composer-primary-action={action}
         aria-label={label}
         aria-busy={isBusy || undefined}
-        disabled={!act || isBusy}
-        onClick={act}
+        // Not truly disabled while busy, or it would lose the keyboard that pressed it.
+        aria-disabled={isBusy || undefined}
+        disabled={!act}
+        onClick={isBusy ? undefined : act}
       >
         <Glyphs action={action} />
       </Button>

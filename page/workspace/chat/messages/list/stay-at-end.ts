@@ -33,6 +33,7 @@ export function stayAtEnd(container: HTMLElement, column: HTMLElement): AbortCon
   }
   // Immediately, so that the start of the chat doesn't flash by.
   jump();
-  observer.observe(column);
+  // The composer's height is part of its padding.
+  observer.observe(column, { box: 'border-box' });
   return opening;
 }
