@@ -24,8 +24,8 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
     pill?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [activeId]);
 
-  function focusTab(tabId: string | undefined): void {
-    if (tabId) document.getElementById(previewTabElementId(tabId))?.focus();
+  function focusTab(tabId: string): void {
+    document.getElementById(previewTabElementId(tabId))?.focus();
   }
 
   function moveToTab(event: KeyboardEvent<HTMLElement>): void {
@@ -50,7 +50,8 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
     // Its button is gone, and with it the focus.
     const at = tabs.findIndex(({ id }) => id === tabId);
     const next = tabId === activeId ? (tabs[at + 1] ?? tabs[at - 1])?.id : activeId;
-    requestAnimationFrame(() => focusTab(next));
+    if (next) requestAnimationFrame(() => focusTab(next));
+    else getPageTabStore().requestWorkspaceChatFocus();
   }
 
   return (

@@ -8,9 +8,11 @@ let say: (data: string, id?: string) => void;
 let exit: (exitCode: number) => void;
 const terminalCreate = vi.fn<() => Promise<IpcResult>>();
 const terminalDispose = vi.fn<() => Promise<{ success: true }>>();
+const terminalResize = vi.fn();
 const desktopApi = {
   terminalCreate,
   terminalDispose,
+  terminalResize,
   onTerminalData: (listener) => {
     say = (data, id = 't') => listener({ id, data });
     return () => {};
@@ -51,6 +53,15 @@ test.each([
   terminalCreate.mockImplementationOnce(answer);
   expect(await create()).toMatchObject({ created: false, error });
   expect(await create()).toEqual(running);
+});
+
+test('a shell from before a reload draws again, at the size that its view has by then', async () => {
+  terminalCreate.mockResolvedValue({ success: true, existing: true } as IpcResult);
+  await create();
+  expect(terminalResize.mock.calls).toEqual([['t', 80, 23]]);
+  registry.resizeTerminal(desktopApi, 't', 100, 30);
+  await vi.waitFor(() => expect(terminalResize).toHaveBeenCalledTimes(3));
+  expect(terminalResize).toHaveBeenLastCalledWith('t', 100, 30);
 });
 
 test('the last million characters of output are kept, in whole pieces', async () => {

@@ -5,6 +5,9 @@ import { translate } from '../texts/translation.ts';
 /** UTF-16 code units of output kept for each terminal. */
 const TERMINAL_BUFFER_LIMIT = 1_000_000;
 
+/** A program that is told of two sizes at once sees only the second one. */
+const REDRAW_MS = 100;
+
 export interface TerminalStatus {
   created: boolean;
   exited: boolean;
@@ -23,6 +26,8 @@ interface TerminalEntry {
   dataListeners: Set<(chunk: string) => void>;
   stateListeners: Set<() => void>;
   createPromise: Promise<TerminalStatus> | null;
+  /** Columns and rows of the view that shows it. */
+  size?: [number, number];
 }
 
 const NOT_CREATED: TerminalStatus = { created: false, exited: false, exitCode: null, error: null };
@@ -61,6 +66,7 @@ export function resizeTerminal(
   cols: number,
   rows: number,
 ): void {
+  entryOf(id).size = [cols, rows];
   desktopApi.terminalResize(id, cols, rows);
 }
 
@@ -108,7 +114,10 @@ async function createShell(
  */
 function redraw(desktopApi: DesktopApi, { id, cols = 80, rows = 24 }: TerminalOptions): void {
   desktopApi.terminalResize(id, cols, rows - 1);
-  desktopApi.terminalResize(id, cols, rows);
+  setTimeout(() => {
+    const [lastCols, lastRows] = entries.get(id)?.size ?? [cols, rows];
+    desktopApi.terminalResize(id, lastCols, lastRows);
+  }, REDRAW_MS);
 }
 
 /**
