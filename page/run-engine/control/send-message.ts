@@ -10,6 +10,7 @@ import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { findSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
 import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
+import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
@@ -217,6 +218,8 @@ async function postNextMessage(
       }),
     );
     requireAccepted(answer);
+    // The session's stream may break before it comes to this task.
+    runEventIngressRegistry.ensureLocal(projectId, taskId);
   } catch (error) {
     // Only the answer got lost when the stream has gone on to the task.
     if (!hasTaskStream([taskId])) throw error;

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { configuredBackendEndpoint } from '#page/foundation/requests/connection.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
@@ -13,11 +13,12 @@ import { resolveOpenableArtifact } from './run-artifacts.ts';
 /** Opens files in the session's preview. */
 export function useFileOpening(rootFolder?: string | null) {
   const { desktopIpc } = useHost();
+  const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
   return useMemo(() => {
     const find = (file: TaskFileEntry) => {
       const found = resolveOpenableArtifact(file, rootFolder);
       if (desktopIpc || !found || found.isRemote || isAddress(found.path)) return found;
-      return servedFile(found);
+      return servedFile(found, projectId);
     };
     return {
       canOpenFile: (file: TaskFileEntry) => find(file) !== undefined,
@@ -26,13 +27,13 @@ export function useFileOpening(rootFolder?: string | null) {
         if (found) getPageTabStore().openFilePreview(found);
       },
     };
-  }, [desktopIpc, rootFolder]);
+  }, [desktopIpc, rootFolder, projectId]);
 }
 
 /** An ordinary browser reaches the session's files through the backend. */
-function servedFile(file: TaskFileEntry): TaskFileEntry | undefined {
+function servedFile(file: TaskFileEntry, projectId: string | null): TaskFileEntry | undefined {
   const { email } = getAuthStore();
-  const session = getProjectStore().getProjectById(getPageTabStore().sessionPreviewProjectId);
+  const session = getProjectStore().getProjectById(projectId);
   const path = normalizeRelativePath(file.relativePath);
   if (!email || !session || !path) return undefined;
   const { id: project_id, spaceId: space_id = '' } = session;
