@@ -1,4 +1,3 @@
-import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -15,21 +14,25 @@ import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { isTaskBusy } from './task-state.ts';
 
-/** Keeps the message until the running task is done; the backend has it too, should the page close. */
-export async function queueMessage(message: OutgoingMessage): Promise<void> {
-  const { projectId, text: content, attaches, reviewHandoffIds } = message;
-  const requestId = generateId();
-  const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
-  // The backend keeps only the paths of its files.
-  await saveTaskRecord({
-    taskId: requestId,
+/** From then on it is sent after a reload too. The backend keeps only the paths of its files. */
+export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<void> {
+  const { projectId, text: question, attaches } = message;
+  return saveTaskRecord({
+    taskId,
     projectId,
     createdAt: Date.now(),
-    question: content,
+    question,
     attaches: [...attaches],
     answers: [],
     isWaiting: true,
   });
+}
+
+/** Keeps the message until the running task is done; the backend has it too, should the page close. */
+export async function queueMessage(message: OutgoingMessage, requestId: string): Promise<void> {
+  const { projectId, text: content, attaches, reviewHandoffIds } = message;
+  const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
+  await keepWaiting(message, requestId);
   try {
     await createFollowUpRequest({
       projectId,

@@ -16,7 +16,7 @@ import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
-import { queueMessage } from './message-queue.ts';
+import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, reasonOf, requireAccepted } from './refusal.ts';
@@ -26,16 +26,20 @@ import { canContinue, isSessionBusy } from './task-state.ts';
 /** Makes the message the session's next task, or lets it wait behind the one that is at work. */
 export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
   const { projectId } = message;
+  const taskId = generateId();
+  void keepWaiting(message, taskId);
   if (!isSessionBusy(projectId)) {
     const isSent = await inTurn(sendingTo(projectId), async () => {
       if (isSessionBusy(projectId) || (await isAtWorkElsewhere(projectId))) return false;
       reopenSession(projectId);
-      await ((await canGoOn(projectId)) ? continueSession(message) : startRun(message));
+      await ((await canGoOn(projectId))
+        ? continueSession(message, taskId)
+        : startRun(message, taskId));
       return true;
     });
     if (isSent) return 'sent';
   }
-  await queueMessage(message);
+  await queueMessage(message, taskId);
   return 'queued';
 }
 
@@ -57,9 +61,9 @@ async function canGoOn(projectId: string): Promise<boolean> {
 }
 
 /** Opens a stream for the message. */
-async function startRun(message: OutgoingMessage): Promise<void> {
+async function startRun(message: OutgoingMessage, taskId: string): Promise<void> {
   try {
-    await sendAsNewTask(message);
+    await sendAsNewTask(message, taskId);
   } catch (error) {
     console.error('Failed to start task:', error);
     throw new Refusal(error, translate('layout.failed-to-start-task'));
@@ -67,8 +71,7 @@ async function startRun(message: OutgoingMessage): Promise<void> {
 }
 
 /** Gives the message to the stream that carried the session's last task. */
-async function continueSession(message: OutgoingMessage): Promise<void> {
-  const taskId = generateId();
+async function continueSession(message: OutgoingMessage, taskId: string): Promise<void> {
   const announced = announceTask(message, taskId);
   try {
     await announced.saved;
@@ -77,7 +80,7 @@ async function continueSession(message: OutgoingMessage): Promise<void> {
   } catch (error) {
     if (isSessionGone(error)) {
       announced.withdraw();
-      return startRun(message);
+      return startRun(message, taskId);
     }
     announced.fail(reasonOf(error, '❌ **Error**: Failed to start the follow-up task.'));
     throw new Refusal(error, 'Failed to send follow-up.');
@@ -131,7 +134,7 @@ async function continueQueued(message: OutgoingMessage, taskId: string): Promise
 async function startQueued(message: OutgoingMessage, taskId: string, shownId: string) {
   const chat = chatOf(message.projectId);
   try {
-    await sendAsNewTask(message, taskId);
+    await sendAsNewTask(message, taskId, { awaitAdmission: true });
     const task = chat.getState().tasks[taskId];
     const hasBegun = task?.status !== 'finished' || task.durableRunStatus !== undefined;
     if (task && !hasBegun) throw new Error(translate('chat.backend-not-ready'));
@@ -142,8 +145,11 @@ async function startQueued(message: OutgoingMessage, taskId: string, shownId: st
   }
 }
 
-/** With a given id, resolves only once the backend has admitted the run. */
-async function sendAsNewTask(message: OutgoingMessage, taskId?: string): Promise<void> {
+async function sendAsNewTask(
+  message: OutgoingMessage,
+  taskId: string,
+  more: { awaitAdmission?: boolean } = {},
+): Promise<void> {
   const { projectId, text: question, attaches, reviewHandoffIds } = message;
   const sessionMode = findSessionMode(projectId) ?? 'single-agent';
   const { getProjectById, updateProject } = getProjectStore();
@@ -151,12 +157,13 @@ async function sendAsNewTask(message: OutgoingMessage, taskId?: string): Promise
   if (!getProjectById(projectId)?.mode) updateProject(projectId, { mode: sessionMode });
   await chatOf(projectId)
     .getState()
-    .startTask(taskId ?? '', {
+    .startTask(taskId, {
       projectId,
       question,
       attaches,
       sessionMode,
-      ...(taskId && { preserveTaskId: true, awaitAdmission: true }),
+      preserveTaskId: true,
+      ...more,
       ...(reviewHandoffIds.length > 0 && { reviewHandoffIds }),
     });
 }
