@@ -24,6 +24,7 @@ import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
+import { laterScreens } from '#page/workspace/index.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
 import { logOut } from './log-out.ts';
 
@@ -52,9 +53,11 @@ export function ProfileMenu() {
           </DropdownMenuLabel>
           <DropdownMenuSeparator />
           <LanguageMenu />
-          <DropdownMenuItem onSelect={() => openSettingsSection('settings')}>
-            {t('setting.settings')}
-          </DropdownMenuItem>
+          {laterScreens.hasModelSettings && (
+            <DropdownMenuItem onSelect={() => openSettingsSection('settings')}>
+              {t('setting.settings')}
+            </DropdownMenuItem>
+          )}
           <DropdownMenuItem onSelect={() => dispatch('keyboard-shortcuts')}>
             {t('layout.shortcuts.title')}
             <Keycap className="ms-auto">{getShortcutsDialogKeyLabel(detectPlatform())}</Keycap>

@@ -11,6 +11,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
+import { laterScreens } from '#page/workspace/index.ts';
 import { useListedSpaces } from './listed-spaces.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
@@ -81,7 +82,7 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           {savePoint && (
             <VersionRows savePoint={savePoint} onOpenHistory={closeThen(onOpenHistory)} />
           )}
-          {active && (
+          {active && laterScreens.hasSpaceProfile && (
             <>
               <Row
                 Icon={Settings2}

@@ -1,3 +1,4 @@
+export { laterScreens } from './later-screens.ts';
 export { openFilesTab } from './session/open-files-tab.ts';
 export { markWrittenFiles } from './written-files.ts';
 
