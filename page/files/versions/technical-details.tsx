@@ -24,7 +24,7 @@ export function TechnicalDetails({ branches }: { branches: GitBranch[] }) {
               title: shortRefName(ref),
               details: `${oid.slice(0, 8)} · ${formatCommitTime(committed_at)}`,
               trailing: archived && (
-                <Badge variant="secondary" size="sm">
+                <Badge variant="secondary" size="sm" className="bg-ds-neutral-default-default">
                   {t('layout.archived')}
                 </Badge>
               ),

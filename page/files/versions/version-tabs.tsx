@@ -50,7 +50,12 @@ export function VersionTabs({ spaceId, history, command }: Props) {
         : []),
     ].join(' · '),
     trailing: (
-      <Badge variant="secondary" size="sm" tone={archived ? 'neutral' : 'success'}>
+      <Badge
+        variant="secondary"
+        size="sm"
+        className="data-[tone=neutral]:bg-ds-neutral-default-default"
+        tone={archived ? 'neutral' : 'success'}
+      >
         {t(archived ? 'layout.workspace-version-retained' : 'layout.workspace-version-active')}
       </Badge>
     ),

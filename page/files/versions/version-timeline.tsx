@@ -55,16 +55,30 @@ function EventText({ event }: { event: VersionTimelineEntry }) {
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-1 pt-1 pb-4">
       <div className="flex flex-wrap items-center gap-1.5">
-        <Badge variant="secondary" size="xs" tone={kind.tone} className="px-1.5">
+        <Badge
+          variant="secondary"
+          size="xs"
+          tone={kind.tone}
+          className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
+        >
           {t(kind.label)}
         </Badge>
         {isFromUser(event) ? (
-          <Badge variant="secondary" size="xs" tone="success" className="px-1.5">
+          <Badge
+            variant="secondary"
+            size="xs"
+            tone="success"
+            className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
+          >
             <UserRound aria-hidden className="size-icon-xs" />
             {t('layout.workspace-user-initiated')}
           </Badge>
         ) : (
-          <Badge variant="secondary" size="xs" className="px-1.5">
+          <Badge
+            variant="secondary"
+            size="xs"
+            className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
+          >
             <Bot aria-hidden className="size-icon-xs" />
             {t('layout.workspace-agent-generated')}
           </Badge>
