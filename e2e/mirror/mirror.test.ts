@@ -1,0 +1,47 @@
+import fc from 'fast-check';
+import { expect, test } from '../web-application.ts';
+import { type Allowed, courses } from './course.ts';
+import { play } from './play.ts';
+import { Theatre } from './theatre.ts';
+
+const ALLOWED: Allowed = {
+  mishaps: (process.env.MISHAPS ?? 'elsewhere').split(',') as Allowed['mishaps'],
+  scenes: ['plan', 'question', 'approval', 'pause'],
+  endings: ['answer', 'failure', 'stopped', 'direct answer'],
+  tasks: 2,
+};
+
+const playingMs = (Number(process.env.QUELIX_MIRROR_MINUTES) || 1) * 60_000;
+/** For finding the simplest course that fails as well. */
+const SHRINKING_MS = 2 * 60_000;
+
+test('whatever happens to a page, it shows what an undisturbed one does', async ({ addresses }) => {
+  test.setTimeout(playingMs + SHRINKING_MS + 2 * 60_000);
+  const firstSeed = Number(process.env.QUELIX_MIRROR_SEED) || Math.floor(Math.random() * 1e9);
+  const theatre = await Theatre.open(addresses);
+  const end = Date.now() + playingMs;
+  let failure: string | undefined;
+
+  const property = fc.asyncProperty(courses(ALLOWED), async (course) => {
+    const events: string[] = [];
+    try {
+      await play(course, await theatre.currentStage(), events);
+    } catch (error) {
+      failure = [...events, '', error].join('\n');
+      await theatre.clearStage();
+      throw error;
+    }
+  });
+  let seed = firstSeed;
+  for (; !failure && Date.now() < end; seed += 1) {
+    await fc.check(property, {
+      seed,
+      numRuns: 1,
+      unbiased: true,
+      interruptAfterTimeLimit: SHRINKING_MS,
+    });
+  }
+  await theatre.close();
+  expect(failure, `Repeat it with --seed ${seed - 1}`).toBeUndefined();
+  console.log(`${seed - firstSeed} courses, from seed ${firstSeed}`);
+});

@@ -1,0 +1,74 @@
+import { expect } from '@playwright/test';
+import { scriptNextRun } from '../session.ts';
+import { type Course, type Mishap, markOf, scriptOf, type Task } from './course.ts';
+import { CATCH_UP_MS, type Reader } from './reader.ts';
+
+/** Two users of one backend, who do the same. */
+export interface Stage {
+  /** Nothing ever happens to this one's page. */
+  calm: Reader;
+  /** Every mishap is this one's. */
+  shaken: Reader;
+  backend: string;
+  /** For each run that the backend has begun, how often it did. */
+  countAttempts(): Promise<number[]>;
+}
+
+let count = 0;
+
+/** Plays a course on both pages. Throws where they differ, and tells what happened in `events`. */
+export async function play(course: Course, stage: Stage, events: string[]): Promise<void> {
+  const { calm, shaken, backend } = stage;
+  const readers = [calm, shaken];
+  count += 1;
+  const title = `Session ${count}`;
+  const runsBefore = (await stage.countAttempts()).length;
+
+  const both = async (event: string, act: (reader: Reader) => Promise<void>) => {
+    events.push(event);
+    await Promise.all(readers.map(act));
+  };
+  const shake = async (mishap: Mishap | null, when: string) => {
+    if (!mishap) return;
+    events.push(`  ${when}: ${mishap}`);
+    await shaken.suffer(mishap, title);
+  };
+  const compare = async () => {
+    await expect(async () => {
+      expect(await shaken.read()).toBe(await calm.read());
+      expect(await shaken.readRow(title)).toBe(await calm.readRow(title));
+    }).toPass({ timeout: CATCH_UP_MS });
+  };
+
+  await both(`begins a session (${course.mode})`, (reader) => reader.begin(course.mode));
+  for (const [index, { message, scenes, ending }] of course.tasks.entries()) {
+    const script = scriptOf(course, index, title);
+    for (const _ of readers) await scriptNextRun(backend, script);
+    await both(`says: ${message}`, (reader) => reader.say(message));
+
+    const reach = async (
+      { kind, mishaps }: Task['ending'] | Task['scenes'][number],
+      mark: string,
+    ) => {
+      await shake(mishaps.atWork, 'meanwhile');
+      await both(`sees: ${kind} ${mark}`, (reader) => reader.expectToSee(mark));
+      await compare();
+      await shake(mishaps.atRest, 'then');
+      await compare();
+    };
+    for (const [place, scene] of scenes.entries()) {
+      await reach(scene, markOf(index, place));
+      await both(`responds to the ${scene.kind}`, (reader) => reader.respondTo(scene));
+    }
+    await reach(ending, markOf(index, scenes.length));
+    if (ending.kind !== 'stopped') continue;
+    await both('stops the task', (reader) => reader.stop());
+    await both('sees its end', (reader) => reader.expectToSee(markOf(index, scenes.length + 1)));
+    await compare();
+  }
+
+  // One for each message of each user, and none begun twice.
+  const attempts = (await stage.countAttempts()).slice(runsBefore);
+  events.push(`the backend began ${attempts.length} runs`);
+  expect(attempts).toEqual(Array(course.tasks.length * readers.length).fill(1));
+}

@@ -1,0 +1,133 @@
+import { type BrowserContext, expect, type Page } from '@playwright/test';
+import { FirstRun } from '../first-run.ts';
+import { Session } from '../session.ts';
+import { SignIn } from '../sign-in.ts';
+import type { Course, Mishap, Scene } from './course.ts';
+import type { WeakConnection } from './weak-connection.ts';
+
+const CUT_MS = 1500;
+/** How long a page may take to show what has happened. */
+export const CATCH_UP_MS = 15_000;
+
+/** A user at a page of their own, who reads and clicks what a course asks for. */
+export class Reader {
+  private constructor(
+    private page: Page,
+    private readonly context: BrowserContext,
+    private readonly address: string,
+    private readonly connection: WeakConnection,
+  ) {}
+
+  static async arrive(
+    context: BrowserContext,
+    address: string,
+    connection: WeakConnection,
+    email: string,
+  ): Promise<Reader> {
+    // In place of the backend's own address, which stands in the page.
+    await context.addInitScript((backend) => {
+      let settings: object | undefined;
+      Object.defineProperty(globalThis, 'quelixSettings', {
+        get: () => settings,
+        set: (given) => {
+          settings = { ...given, localBackendEndpoint: backend };
+        },
+      });
+    }, connection.address);
+    const page = await context.newPage();
+    await page.goto(address);
+    await new SignIn(page).signUp(email, 'long enough');
+    await new FirstRun(page).pass();
+    return new Reader(page, context, address, connection);
+  }
+
+  /** What the backend wants to hear from whoever asks it something. */
+  readCapability(): Promise<string> {
+    return this.page.evaluate(() =>
+      String(Reflect.get(globalThis, 'quelixSettings').localCapability),
+    );
+  }
+
+  async begin(mode: Course['mode']): Promise<void> {
+    const session = new Session(this.page);
+    await session.begin();
+    const other = mode === 'workforce' ? 'Single Agent' : 'Workforce';
+    const toggle = this.page.getByRole('button', { name: /^Session mode/ });
+    if ((await toggle.textContent())?.includes(other)) await toggle.click();
+    await expect(toggle).not.toContainText(other);
+  }
+
+  async say(text: string): Promise<void> {
+    const composer = this.page.locator('[role=textbox][contenteditable=true]');
+    await composer.click();
+    await this.page.keyboard.insertText(text);
+    await this.page.keyboard.press('Enter');
+    await expect(composer.getByText(text)).toBeHidden();
+  }
+
+  async respondTo(scene: Scene): Promise<void> {
+    const session = new Session(this.page);
+    switch (scene.kind) {
+      case 'plan':
+        return session.startPlan();
+      case 'question':
+        return this.say(scene.reply);
+      case 'approval': {
+        const name = scene.isAllowed ? 'Approve once' : 'Reject';
+        return this.page.getByRole('button', { name, exact: true }).click();
+      }
+      case 'pause':
+        await session.pause();
+        return session.resume();
+    }
+  }
+
+  async stop(): Promise<void> {
+    await new Session(this.page).stop();
+  }
+
+  /** Waits until it stands there, as a text or in a field. */
+  async expectToSee(text: string): Promise<void> {
+    await expect.poll(() => this.read(), { message: `"${text}" appears`, timeout: CATCH_UP_MS }).toContain(text);
+  }
+
+  /** All that a user can read of the session, without what only tells the time. */
+  async read(): Promise<string> {
+    const main = await this.page.locator('main').ariaSnapshot();
+    return main.replace(/\b\d+(\.\d+)?(ms|s|m|h)\b( \d+s)?/g, '…').replaceAll(' [active]', '');
+  }
+
+  /** What the list of sessions says of this one. */
+  async readRow(title: string): Promise<string> {
+    return this.row(title).ariaSnapshot();
+  }
+
+  private row(title: string) {
+    return this.page.getByRole('complementary').getByRole('listitem').filter({ hasText: title });
+  }
+
+  async suffer(mishap: Mishap, title: string): Promise<void> {
+    switch (mishap) {
+      case 'reload':
+        await this.page.reload();
+        break;
+      case 'second tab': {
+        const first = this.page;
+        this.page = await this.context.newPage();
+        await this.page.goto(this.address);
+        await this.row(title).getByRole('button', { name: title }).click();
+        await first.close();
+        break;
+      }
+      case 'elsewhere':
+        await this.page.getByRole('button', { name: 'New', exact: true }).click();
+        await this.row(title).getByRole('button', { name: title }).click();
+        break;
+      case 'cut':
+        await this.connection.cut(CUT_MS);
+        break;
+      case 'lost answer':
+        this.connection.loseNextAnswer();
+    }
+  }
+}

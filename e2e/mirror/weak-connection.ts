@@ -1,0 +1,69 @@
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+
+/** Requests that change something. */
+const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
+
+/** Lies between a page and its backend, and breaks when a test says so. */
+export class WeakConnection {
+  address = '';
+  private readonly open = new Set<Socket>();
+  private readonly server = createServer((page) => this.carry(page));
+  private isCut = false;
+  private losesAnswer = false;
+
+  constructor(private readonly backend: string) {}
+
+  async begin(): Promise<void> {
+    this.server.listen(0, '127.0.0.1');
+    await once(this.server, 'listening');
+    this.address = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  /** Breaks everything that is open, and lets nothing through for a while. */
+  async cut(ms: number): Promise<void> {
+    this.isCut = true;
+    for (const socket of this.open) socket.destroy();
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    this.isCut = false;
+  }
+
+  /** The backend carries out the next change, and the page doesn't hear of it. */
+  loseNextAnswer(): void {
+    this.losesAnswer = true;
+  }
+
+  end(): void {
+    this.server.close();
+    for (const socket of this.open) socket.destroy();
+  }
+
+  private carry(page: Socket): void {
+    if (this.isCut) return void page.destroy();
+    const { hostname, port } = new URL(this.backend);
+    const backend = connect(Number(port), hostname);
+    let isLost = false;
+    page.on('data', (bytes) => {
+      if (this.losesAnswer && CHANGE.test(bytes.toString('latin1', 0, 8))) {
+        this.losesAnswer = false;
+        isLost = true;
+      }
+      backend.write(bytes);
+    });
+    backend.on('data', (bytes) => {
+      if (isLost) page.destroy();
+      else page.write(bytes);
+    });
+    for (const [socket, other] of [
+      [page, backend],
+      [backend, page],
+    ] as const) {
+      this.open.add(socket);
+      socket.on('error', () => {});
+      socket.on('close', () => {
+        this.open.delete(socket);
+        other.destroy();
+      });
+    }
+  }
+}
