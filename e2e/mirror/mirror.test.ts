@@ -4,8 +4,12 @@ import { type Allowed, courses } from './course.ts';
 import { play } from './play.ts';
 import { Theatre } from './theatre.ts';
 
+/**
+ * Left out until the application holds them: restarts of the backend, messages that wait in the queue,
+ * edited plans, attached files, and reloads before the user's answer has reached the backend.
+ */
 const ALLOWED: Allowed = {
-  mishaps: (process.env.MISHAPS ?? 'elsewhere').split(',') as Allowed['mishaps'],
+  mishaps: ['reload', 'second tab', 'elsewhere', 'cut', 'lost answer'],
   scenes: ['plan', 'question', 'approval', 'pause'],
   endings: ['answer', 'failure', 'stopped', 'direct answer'],
   tasks: 2,
@@ -20,13 +24,17 @@ test('whatever happens to a page, it shows what an undisturbed one does', async 
   const firstSeed = Number(process.env.QUELIX_MIRROR_SEED) || Math.floor(Math.random() * 1e9);
   const theatre = await Theatre.open(addresses);
   const end = Date.now() + playingMs;
+  /** The simplest one so far. */
   let failure: string | undefined;
+  let isOver = false;
 
   const property = fc.asyncProperty(courses(ALLOWED), async (course) => {
     const events: string[] = [];
     try {
       await play(course, await theatre.currentStage(), events);
     } catch (error) {
+      // The last course isn't waited for when the time is over, and fails on its closed pages.
+      if (isOver) return;
       failure = [...events, '', error].join('\n');
       await theatre.clearStage();
       throw error;
@@ -41,7 +49,8 @@ test('whatever happens to a page, it shows what an undisturbed one does', async 
       interruptAfterTimeLimit: SHRINKING_MS,
     });
   }
+  isOver = true;
   await theatre.close();
-  expect(failure, `Repeat it with --seed ${seed - 1}`).toBeUndefined();
+  expect(failure, `Repeat it with: npm run mirror -- --seed ${seed - 1}`).toBeUndefined();
   console.log(`${seed - firstSeed} courses, from seed ${firstSeed}`);
 });

@@ -88,7 +88,9 @@ export class Reader {
 
   /** Waits until it stands there, as a text or in a field. */
   async expectToSee(text: string): Promise<void> {
-    await expect.poll(() => this.read(), { message: `"${text}" appears`, timeout: CATCH_UP_MS }).toContain(text);
+    await expect
+      .poll(() => this.read(), { message: `"${text}" appears`, timeout: CATCH_UP_MS })
+      .toContain(text);
   }
 
   /** All that a user can read of the session, without what only tells the time. */
@@ -107,6 +109,7 @@ export class Reader {
   }
 
   async suffer(mishap: Mishap, title: string): Promise<void> {
+    if (mishap === 'reload' || mishap === 'second tab') await this.connection.untilAnswered();
     switch (mishap) {
       case 'reload':
         await this.page.reload();

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 /** Requests that change something. */
 const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
@@ -8,6 +9,8 @@ const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
 export class WeakConnection {
   address = '';
   private readonly open = new Set<Socket>();
+  /** Those on which a change waits for its answer. */
+  private readonly waiting = new Set<Socket>();
   private readonly server = createServer((page) => this.carry(page));
   private isCut = false;
   private losesAnswer = false;
@@ -24,13 +27,20 @@ export class WeakConnection {
   async cut(ms: number): Promise<void> {
     this.isCut = true;
     for (const socket of this.open) socket.destroy();
-    await new Promise((resolve) => setTimeout(resolve, ms));
+    await sleep(ms);
     this.isCut = false;
   }
 
   /** The backend carries out the next change, and the page doesn't hear of it. */
   loseNextAnswer(): void {
     this.losesAnswer = true;
+  }
+
+  /** Waits until the backend has answered every change. */
+  async untilAnswered(): Promise<void> {
+    // The page writes down first what it sends.
+    do await sleep(200);
+    while (this.waiting.size > 0);
   }
 
   end(): void {
@@ -44,13 +54,15 @@ export class WeakConnection {
     const backend = connect(Number(port), hostname);
     let isLost = false;
     page.on('data', (bytes) => {
-      if (this.losesAnswer && CHANGE.test(bytes.toString('latin1', 0, 8))) {
+      if (CHANGE.test(bytes.toString('latin1', 0, 8))) {
+        this.waiting.add(page);
+        isLost = this.losesAnswer;
         this.losesAnswer = false;
-        isLost = true;
       }
       backend.write(bytes);
     });
     backend.on('data', (bytes) => {
+      this.waiting.delete(page);
       if (isLost) page.destroy();
       else page.write(bytes);
     });
@@ -62,6 +74,7 @@ export class WeakConnection {
       socket.on('error', () => {});
       socket.on('close', () => {
         this.open.delete(socket);
+        this.waiting.delete(socket);
         other.destroy();
       });
     }

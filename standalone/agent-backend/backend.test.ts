@@ -65,17 +65,17 @@ async function send(method: string, path: string, body?: unknown) {
 interface Opened {
   status: number;
   /** The next message's step and data. */
-  next(): Promise<{ id: string; event: string; data: ChatStep & RunEvent }>;
+  next(): Promise<{ event: string; data: ChatStep & RunEvent }>;
   /** Reads on until this step, and returns all. */
   until(step: string): Promise<ChatStep[]>;
   close(): void;
 }
 
-async function open(path: string, body?: unknown, headers = {}): Promise<Opened> {
+async function open(path: string, body?: unknown): Promise<Opened> {
   const closing = new AbortController();
   const response = await fetch(base + path, {
     method: body ? 'POST' : 'GET',
-    headers: { ...PAGE, ...headers },
+    headers: PAGE,
     body: body ? JSON.stringify(body) : undefined,
     signal: closing.signal,
   });
@@ -138,7 +138,7 @@ function dataOf<Name extends ChatStep['step']>(steps: ChatStep[], name: Name) {
 /** Allows the next thing that the agents ask for. */
 async function allow(chat: Opened): Promise<string> {
   const { question, run_id, interaction_id } = dataOf(await chat.until('ask'), 'ask');
-  const decision = { decision: { decision: 'approved', scope: 'once' } };
+  const decision = { decision_request_id: 'd1', decision: { decision: 'approved', scope: 'once' } };
   await send('POST', `/runs/${run_id}/interactions/${interaction_id}/decisions`, decision);
   return question;
 }
@@ -170,7 +170,7 @@ test('a team works out the plan that the user agreed to, and its files are found
   }
 });
 
-test('a page that lost its stream goes on where it was, and the run is not begun again', async () => {
+test('a page that asks again for a run gets it from the first step on, and it is not begun again', async () => {
   const steps = [
     { step: 'confirmed', data: { question: 'q' } },
     { step: 'notice', data: { process_task_id: '', notice: 'one' } },
@@ -180,12 +180,9 @@ test('a page that lost its stream goes on where it was, and the run is not begun
   await send('POST', '/__control/run', { steps });
   const first = await open('/chat', request());
   await first.until('confirmed');
-  const { id } = await first.next();
   first.close();
-  const again = await open('/chat', request(), { 'Last-Event-ID': id });
-  expect(await again.until('end')).toEqual(
-    steps.slice(2).map(({ step, data }) => ({ step, data })),
-  );
+  const again = await open('/chat', request());
+  expect(await again.until('end')).toEqual(steps.map(({ step, data }) => ({ step, data })));
   again.close();
   expect((await send('GET', '/runs?project_id=p1')).body.runs).toHaveLength(1);
 });
@@ -222,12 +219,13 @@ test('asks before it runs a command, and takes each answer once', async () => {
   const chat = await open('/chat', request({ session_mode: 'single-agent', question }));
   const ask = dataOf(await chat.until('ask'), 'ask');
   const path = `/runs/t1/interactions/${ask.interaction_id}/decisions`;
-  const decision = { decision: { decision: 'approved', scope: 'once' } };
+  const decision = { decision_request_id: 'd1', decision: { decision: 'approved', scope: 'once' } };
   expect(
     (await send('GET', '/runs/t1/interactions?status=pending')).body.interactions,
   ).toHaveLength(1);
   expect((await send('POST', path, decision)).status).toBe(204);
-  expect((await send('POST', path, decision)).status).toBe(409);
+  expect((await send('POST', path, decision)).status).toBe(204);
+  expect((await send('POST', path, { ...decision, decision_request_id: 'd2' })).status).toBe(409);
   const { artifacts } = dataOf(await chat.until('artifact_manifest'), 'artifact_manifest');
   expect(artifacts.map(({ filename }) => filename)).toContain('made.txt');
   chat.close();

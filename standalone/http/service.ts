@@ -13,7 +13,6 @@ const REQUEST_HEADERS = [
   'Authorization',
   'Content-Type',
   'If-None-Match',
-  'Last-Event-ID',
   'Range',
   'X-Channel',
   'X-Remote-Control-Token',

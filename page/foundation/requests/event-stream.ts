@@ -89,7 +89,7 @@ async function acceptsOwnNames(base: string, port: string): Promise<boolean> {
 async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const headers = new Headers(init?.headers);
   // The client adds it when it asks again, and services needn't allow it.
-  if (init?.method === 'GET') headers.delete('last-event-id');
+  headers.delete('last-event-id');
   const response = await fetch(input, { ...init, headers });
   if (!response.body) return response;
   const pieces = new TransformStream<Uint8Array, Uint8Array>({

@@ -2,6 +2,7 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { readJson } from '#page/foundation/requests/read-json.ts';
 import { isUnfinishedRun } from './event-types.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
@@ -155,7 +156,7 @@ async function follow(
       announceJournal(runId, true);
     }
     if (name !== 'run_event') return;
-    const raw: unknown = JSON.parse(data);
+    const raw: unknown = readJson(data);
     const event = normalizeLocalRunEvent(raw, projectId);
     pass(event);
     keepEvent(projectId, raw as RunEvent);

@@ -44,11 +44,8 @@ export function runRoutes(
         request.headers.get('authorization'),
       );
       followUps.admitted(body.run_id);
-      const lastEventId = Number(request.headers.get('last-event-id')) || 0;
       return eventStream(request, (send, { signal }) =>
-        untilAborted([signal, session.ended], () =>
-          session.read(lastEventId, ({ id, step }) => send({ id, data: step })),
-        ),
+        untilAborted([signal, session.ended], () => session.read((step) => send({ data: step }))),
       );
     },
     'POST /chat/{projectId}': ({ parameters, body }) => {
@@ -68,7 +65,7 @@ export function runRoutes(
     }),
     'POST /chat/{projectId}/human-reply': ({ parameters, body }) => {
       const run = conductor.runOf(parameters.projectId);
-      return run?.answer(body.interaction_id, { reply: body.reply })
+      return run?.answer(body.interaction_id, { reply: body.reply }, body.decision_request_id)
         ? { code: 0 }
         : { code: 1, text: 'The task no longer waits for this answer.' };
     },
@@ -171,7 +168,13 @@ export function runRoutes(
     }),
     'POST /runs/{runId}/interactions/{interactionId}/decisions': ({ parameters, body }) => {
       const run = conductor.runById(parameters.runId);
-      if (!run?.answer(parameters.interactionId, { decision: body.decision })) {
+      if (
+        !run?.answer(
+          parameters.interactionId,
+          { decision: body.decision },
+          body.decision_request_id,
+        )
+      ) {
         throw new Refused(409, 'The task no longer waits for this decision.');
       }
       return {};

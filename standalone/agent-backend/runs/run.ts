@@ -45,6 +45,7 @@ export class Stopped extends Error {
 export class Run {
   private readonly stopping = new AbortController();
   private readonly asks = new Map<string, OpenAsk>();
+  private readonly takenRequests = new Set<string>();
   private readonly journal: Journal;
   private plan: Subtask[] = [];
   private beginWork: ((plan: Subtask[]) => void) | null = null;
@@ -194,13 +195,17 @@ export class Run {
   }
 
   /** False when this question waits for no answer any more. Without an id the oldest is meant. */
-  answer(id: string | undefined, answer: Answer): boolean {
+  answer(id: string | undefined, answer: Answer, requestId?: string): boolean {
+    // Browsers repeat a request themselves when its connection breaks.
+    if (requestId && this.takenRequests.has(requestId)) return true;
     const [oldest] = this.asks.keys();
     const key = id ?? oldest ?? '';
     const open = this.asks.get(key);
     this.asks.delete(key);
-    open?.answer(answer);
-    return open !== undefined;
+    if (!open) return false;
+    if (requestId) this.takenRequests.add(requestId);
+    open.answer(answer);
+    return true;
   }
 
   pause(): void {

@@ -1,17 +1,12 @@
 import type { ChatStep } from '#api/run-stream.ts';
 
-interface SentStep {
-  id: number;
-  step: ChatStep;
-}
-
 /**
  * What the page's stream of one session carries: the steps of its tasks, one after the other. A page
- * that lost the connection goes on after the last step that it has.
+ * that asks again for a run gets them from the first on.
  */
 export class Session {
-  private readonly steps: SentStep[] = [];
-  private readonly readers = new Set<(step: SentStep) => void>();
+  private readonly steps: ChatStep[] = [];
+  private readonly readers = new Set<(step: ChatStep) => void>();
   private readonly ending = new AbortController();
   private lastReadAt = Date.now();
 
@@ -19,14 +14,13 @@ export class Session {
   readonly ended = this.ending.signal;
 
   send(step: ChatStep): void {
-    const sent = { id: this.steps.length + 1, step };
-    this.steps.push(sent);
-    for (const read of this.readers) read(sent);
+    this.steps.push(step);
+    for (const read of this.readers) read(step);
   }
 
-  /** Gives every step after this one, those to come too; returns how to stop. */
-  read(after: number, reader: (step: SentStep) => void): () => void {
-    for (const step of this.steps.slice(after)) reader(step);
+  /** Passes on every step, those to come too. Returns a function that stops it. */
+  read(reader: (step: ChatStep) => void): () => void {
+    for (const step of this.steps) reader(step);
     this.readers.add(reader);
     return () => {
       this.readers.delete(reader);

@@ -5,6 +5,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { readJson } from '#page/foundation/requests/read-json.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { asRecord, firstText } from '../../events/json-value.ts';
@@ -82,7 +83,7 @@ async function play(
     onopen: requireEventStream,
     onmessage({ data: text }) {
       if (!text) return;
-      const message: unknown = JSON.parse(text);
+      const message: unknown = readJson(text);
       if (!isRecord(message)) return;
       const { step, data, error, timestamp, created_at } = message;
       if (typeof step === 'string') {

@@ -35,7 +35,7 @@ export function openRun(
   start: TaskStart,
   place: Pick<RunStream, 'projectId' | 'sessionMode'>,
 ): RunStream {
-  return {
+  const run: RunStream = {
     ...place,
     chat,
     taskId,
@@ -45,9 +45,14 @@ export function openRun(
     model: EMPTY_MODEL,
     taskIds: new Set([taskId]),
     isConfirmDue: true,
-    entry: { controller: new AbortController(), live: true },
+    entry: { controller: new AbortController(), live: true, isIdle: () => isAnswered(taskOf(run)) },
     admission: createSignal(),
   };
+  return run;
+}
+
+function isAnswered(task: ChatTask | undefined): boolean {
+  return task?.status === 'finished' || task?.messages.at(-1)?.step === 'wait_confirm';
 }
 
 export function taskOf({ taskId }: RunStream): ChatTask | undefined {

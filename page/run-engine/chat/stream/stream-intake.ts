@@ -2,6 +2,7 @@ import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { generateId } from '#page/foundation/ids.ts';
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
+import { readJson } from '#page/foundation/requests/read-json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
 import { asRecord, firstText } from '../../events/json-value.ts';
@@ -18,7 +19,7 @@ export function takeMessage(run: RunStream, { data: text }: StreamMessage): void
   if (!text) return;
   let message: unknown;
   try {
-    message = JSON.parse(text);
+    message = readJson(text);
   } catch (error) {
     reportUnreadable(run, text, error);
     return;

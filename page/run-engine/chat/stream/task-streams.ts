@@ -3,9 +3,14 @@ export interface TaskStream {
   controller: AbortController;
   /** False for playbacks. */
   live: boolean;
+  /** Whether it only waits for the session's next message. */
+  isIdle(): boolean;
   /** The model and effort that its tasks use. */
   settings?: string;
 }
+
+/** Chromium opens at most 256 connections, for all tabs and services together. */
+const MAX_SESSION_STREAMS = 60;
 
 /** Keyed by task id. Each task has at most one. */
 export const taskStreams = new Map<string, TaskStream>();
@@ -18,11 +23,24 @@ export function keepSessionStream(
   stream: TaskStream,
   ended: Promise<void>,
 ): void {
+  // Again at the end: the first ones are the oldest.
+  sessionStreams.delete(projectId);
   sessionStreams.set(projectId, stream);
+  closeIdleStreams();
   const forget = () => {
     if (sessionStreams.get(projectId) === stream) sessionStreams.delete(projectId);
   };
   ended.then(forget, forget);
+}
+
+/** The next message of such a session opens a stream again. */
+function closeIdleStreams(): void {
+  for (const [projectId, stream] of sessionStreams) {
+    if (sessionStreams.size <= MAX_SESSION_STREAMS) return;
+    if (!stream.isIdle()) continue;
+    sessionStreams.delete(projectId);
+    stream.controller.abort();
+  }
 }
 
 /** Null if this page wouldn't receive the steps of the session's next task. */
