@@ -84,7 +84,8 @@ export function startRunServices() {
 
   // As if the session's last task had been run by this page.
   let loseSessionStream = () => {};
-  const sessionStream = { controller: new AbortController(), live: true };
+  const controller = new AbortController();
+  const sessionStream = { controller, live: true, isIdle: () => false };
   keepSessionStream(
     PROJECT,
     sessionStream,
