@@ -48,7 +48,7 @@ export const laterScreens: LaterScreens = {
   Automations: null,
   Dispatch: null,
   SessionPreview: lazy(loadSessionPreviewPanel),
-  hasReview: false,
+  hasReview: true,
   SessionSidePanel: null,
   WorkforceOverlay: null,
   WorkerEditor: null,

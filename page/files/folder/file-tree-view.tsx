@@ -1,6 +1,15 @@
 import { ChevronRight, Folder, FolderOpen } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { fileIconFor } from '../preview/file-kinds.ts';
 import type { TreeRow } from './file-tree.ts';
@@ -16,6 +25,8 @@ interface Props {
   selectedKey: string | null;
   onToggleFolder: (path: string) => void;
   onSelect: (row: TreeRow) => void;
+  /** Shown at the end of the file's row. */
+  marksOf?: (file: PreviewFile) => ReactNode;
 }
 
 export function rowKey(row: TreeRow): string {
@@ -23,7 +34,7 @@ export function rowKey(row: TreeRow): string {
 }
 
 /** Draws only the rows in view, because a folder may hold tens of thousands of files. */
-export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect }: Props) {
+export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect, marksOf }: Props) {
   const { t } = useTranslation();
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
@@ -108,7 +119,7 @@ export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect }: Pr
             <Row
               key={`${key}:${index}`}
               id={`${id}-${index}`}
-              {...{ row, onToggleFolder }}
+              {...{ row, onToggleFolder, marksOf }}
               top={index * ROW_HEIGHT}
               isSelected={key === selectedKey}
               isFocused={index === focused}
@@ -124,7 +135,7 @@ export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect }: Pr
   );
 }
 
-interface RowProps extends Pick<Props, 'onToggleFolder'> {
+interface RowProps extends Pick<Props, 'onToggleFolder' | 'marksOf'> {
   id: string;
   row: TreeRow;
   top: number;
@@ -134,7 +145,7 @@ interface RowProps extends Pick<Props, 'onToggleFolder'> {
 }
 
 /** The tree itself holds the focus; its rows take clicks only. */
-function Row({ id, row, top, isSelected, isFocused, onToggleFolder, onSelect }: RowProps) {
+function Row({ id, row, top, isSelected, isFocused, onSelect, ...tree }: RowProps) {
   const { t } = useTranslation();
   const folder = 'folder' in row ? row.folder : null;
   const isExpanded = 'folder' in row && row.isExpanded;
@@ -147,7 +158,7 @@ function Row({ id, row, top, isSelected, isFocused, onToggleFolder, onSelect }: 
       id={id}
       role="treeitem"
       tabIndex={-1}
-      aria-label={name}
+      aria-label={folder?.name}
       aria-level={row.level}
       aria-selected={isSelected}
       aria-expanded={folder ? isExpanded : undefined}
@@ -168,7 +179,7 @@ function Row({ id, row, top, isSelected, isFocused, onToggleFolder, onSelect }: 
           aria-label={t(isExpanded ? 'folder.collapse-folder' : 'folder.expand-folder', { name })}
           onClick={(event) => {
             event.stopPropagation();
-            onToggleFolder(folder.path);
+            tree.onToggleFolder(folder.path);
           }}
           className="flex size-4 shrink-0 cursor-pointer items-center justify-center"
         >
@@ -182,6 +193,7 @@ function Row({ id, row, top, isSelected, isFocused, onToggleFolder, onSelect }: 
       )}
       <Icon aria-hidden className="size-4 shrink-0 text-ds-ink-muted-default" />
       <span className="truncate">{name}</span>
+      {'file' in row && tree.marksOf?.(row.file)}
     </div>
   );
 }

@@ -10,6 +10,7 @@ import { PreviewChooser } from './preview-chooser.tsx';
 import { PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
 
 const FilePreviewTab = lazy(() => import('./file-preview-tab.tsx'));
+const ReviewTab = lazy(() => import('../review/review-tab.tsx'));
 const TerminalPreviewTab = lazy(() => import('../terminals/terminal-preview-tab.tsx'));
 const CanvasPreviewTab = lazy(() => import('./canvas-preview-tab.tsx'));
 
@@ -58,12 +59,12 @@ function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: Previ
       return <BrowserPreviewTab tab={tab} viewportSettled={displaySettled} />;
     case 'file':
       return <FilePreviewTab file={tab.file} onJumpToFiles={onJumpToFiles} />;
+    case 'review':
+      return <ReviewTab tab={tab} />;
     case 'terminal':
       return <TerminalPreviewTab tab={tab} />;
     case 'canvas':
       // It fits its drawing to the size that it finds.
       return displaySettled && <CanvasPreviewTab />;
-    default:
-      return null;
   }
 }

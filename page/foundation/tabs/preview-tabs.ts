@@ -221,7 +221,7 @@ export function normalizeReviewTarget({ runId, path }: ReviewRequest = {}): Revi
   };
 }
 
-function normalizeReviewPath(path: string | null | undefined): string | undefined {
+export function normalizeReviewPath(path: string | null | undefined): string | undefined {
   const normalized = path?.trim().replaceAll('\\', '/').replace(/^\.\//, '');
   return normalized || undefined;
 }

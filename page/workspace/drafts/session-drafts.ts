@@ -1,6 +1,9 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import type { WorkspaceChatDraftRequest } from '#page/foundation/tabs/page-tab-store.ts';
+import {
+  getPageTabStore,
+  type WorkspaceChatDraftRequest,
+} from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
 
@@ -86,8 +89,22 @@ export function addToDraft(request: WorkspaceChatDraftRequest): void {
   const { projectId, content, reviewHandoffIds } = request;
   const written = getDraft(projectId);
   const text = written.text.trimEnd();
+  const earlier = earlierQuote(written, reviewHandoffIds);
+  const joined = text ? `${text}\n\n${content}` : content;
   changeDraft(projectId, {
-    text: text ? `${text}\n\n${content}` : content,
+    text: earlier ? text.replace(earlier, () => content) : joined,
     reviewHandoffIds: distinctIds([...written.reviewHandoffIds, ...reviewHandoffIds]),
   });
+}
+
+/** Comments of the same review that still stand in the text: the new ones include them. */
+function earlierQuote({ text, reviewHandoffIds }: ComposerDraft, newIds: string[]) {
+  const { workspaceReviewHandoffs: handoffs } = getPageTabStore();
+  const added = handoffs.find(({ handoffId }) => newIds.includes(handoffId));
+  return handoffs.find(
+    ({ handoffId, reviewTabId, content }) =>
+      reviewHandoffIds.includes(handoffId) &&
+      reviewTabId === added?.reviewTabId &&
+      text.includes(content),
+  )?.content;
 }

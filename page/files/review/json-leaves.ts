@@ -1,0 +1,30 @@
+export interface JsonRow {
+  /** For example "$.items[2].name". */
+  path: string;
+  /** Values as JSON; absent on a side that lacks the path. */
+  before?: string;
+  after?: string;
+}
+
+/** Compares two JSON texts value by value. Throws when one of them isn't JSON. */
+export function compareJson(original: string, modified: string): JsonRow[] {
+  const before = leavesOf(original);
+  const after = leavesOf(modified);
+  const paths = [...new Set([...before.keys(), ...after.keys()])].sort();
+  return paths.map((path) => ({ path, before: before.get(path), after: after.get(path) }));
+}
+
+function leavesOf(text: string): Map<string, string> {
+  const leaves = new Map<string, string>();
+  if (text.trim()) addLeaves(leaves, JSON.parse(text), '$');
+  return leaves;
+}
+
+function addLeaves(leaves: Map<string, string>, value: unknown, path: string): void {
+  const entries = typeof value === 'object' && value !== null ? Object.entries(value) : [];
+  // Also what is empty is a value.
+  if (entries.length === 0) leaves.set(path, JSON.stringify(value));
+  for (const [key, inner] of entries) {
+    addLeaves(leaves, inner, Array.isArray(value) ? `${path}[${key}]` : `${path}.${key}`);
+  }
+}

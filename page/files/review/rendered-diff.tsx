@@ -1,0 +1,62 @@
+import createSanitizer from 'dompurify';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MarkDown } from '#page/kit/markdown/index.ts';
+import { fencedDocument } from '../html-report/fenced-frame.ts';
+import { ImageDiff } from './image-diff.tsx';
+import { JsonDiffTable } from './json-diff-table.tsx';
+import { BeforeAfterPanes, FileNotPresentNotice, PreviewSkeleton } from './panes.tsx';
+import type { ReviewFile, ReviewPreviewKind, ReviewSides } from './review-file.ts';
+
+interface Props {
+  file: ReviewFile;
+  kind: ReviewPreviewKind;
+  /** Null while they are loaded; pictures may have none. */
+  sides: ReviewSides | null;
+}
+
+/** Both sides as a reader of the file would see them. */
+export function RenderedDiff({ file, kind, sides }: Props) {
+  if (kind === 'image') return <ImageDiff {...{ file, sides }} />;
+  if (!sides) return <PreviewSkeleton />;
+  if (kind === 'json') return <JsonDiffTable {...sides} />;
+  const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;
+  return (
+    <BeforeAfterPanes
+      before={sides.original ? <Side content={sides.original} /> : <FileNotPresentNotice />}
+      after={sides.modified ? <Side content={sides.modified} /> : <FileNotPresentNotice />}
+    />
+  );
+}
+
+function MarkdownDiffSide({ content }: { content: string }) {
+  const { t } = useTranslation();
+  return (
+    <div className="px-4 pb-4">
+      <MarkDown content={content} enableTypewriter={false} profile="document" />
+      <span className="sr-only">{t('layout.review-rendered-markdown')}</span>
+    </div>
+  );
+}
+
+const HTML_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
+
+/** Runs and loads nothing, and can't be left by its links. */
+function SandboxedHtmlPreview({ content }: { content: string }) {
+  const { t } = useTranslation();
+  const frame = useMemo(() => {
+    const html = createSanitizer(window).sanitize(content, {
+      WHOLE_DOCUMENT: true,
+      ADD_TAGS: ['style'],
+    });
+    return fencedDocument(`<!doctype html>${html}`, { sandbox: '', policy: HTML_POLICY });
+  }, [content]);
+  return (
+    <iframe
+      title={t('layout.review-html-preview')}
+      sandbox=""
+      srcDoc={frame}
+      className="min-h-105 w-full flex-1 border-0 bg-white"
+    />
+  );
+}

@@ -1,0 +1,187 @@
+import { CircleCheck, ListFilter } from 'lucide-react';
+import { useDeferredValue, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import { buildFileTree, type TreeRow, treeRows } from '../folder/file-tree.ts';
+import { FileTreeView } from '../folder/file-tree-view.tsx';
+import type { ReviewFile } from './review-file.ts';
+import { STATUSES, StatusLetter } from './status-letter.tsx';
+
+interface Props {
+  id: string;
+  files: ReviewFile[];
+  selectedId: string | undefined;
+  reviewedIds: ReadonlySet<string>;
+  /** Of pending comments, by file. */
+  commentCounts: ReadonlyMap<string, number>;
+  onSelect: (fileId: string) => void;
+}
+
+type Status = ReviewFile['status'];
+const STATUS_NAMES = Object.keys(STATUSES) as Status[];
+
+/** The changed files in their folders. */
+export function ReviewFileTree({
+  id,
+  files,
+  selectedId,
+  reviewedIds,
+  commentCounts,
+  onSelect,
+}: Props) {
+  const { t } = useTranslation();
+  const [search, setSearch] = useState('');
+  const [statuses, setStatuses] = useState<Status[]>([]);
+  const [isUnreviewedOnly, setUnreviewedOnly] = useState(false);
+  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
+  const query = useDeferredValue(search).trim().toLowerCase();
+
+  const byId = useMemo(() => new Map(files.map((file) => [file.id, file])), [files]);
+  const visible = files.filter(
+    (file) =>
+      file.path.toLowerCase().includes(query) &&
+      (statuses.length === 0 || statuses.includes(file.status)) &&
+      !(isUnreviewedOnly && reviewedIds.has(file.id)),
+  );
+  const isOpen = (path: string) => query !== '' || !collapsed.has(path);
+  const rows = treeRows(buildFileTree(visible.map(toTreeFile)), isOpen);
+
+  function toggleFolder(path: string): void {
+    const changed = new Set(collapsed);
+    if (!changed.delete(path)) changed.add(path);
+    setCollapsed(changed);
+  }
+  function select(row: TreeRow): void {
+    if ('file' in row) onSelect(row.file.path);
+    else toggleFolder(row.folder.path);
+  }
+
+  return (
+    <aside
+      id={id}
+      aria-label={t('chat.files')}
+      className="flex w-66 max-w-1/2 shrink-0 flex-col border-ds-hairline-subtle-default border-s"
+    >
+      <div className="flex items-center gap-1 p-2">
+        <SearchInput
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+          placeholder={t('layout.review-filter-files')}
+          clearOnEscape
+        />
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <IconButton
+              size="sm"
+              label={t('layout.review-filter-status')}
+              title={t('layout.review-filter-status')}
+              aria-pressed={statuses.length > 0 || isUnreviewedOnly}
+              className="aria-pressed:bg-ds-neutral-muted-default"
+            >
+              <ListFilter aria-hidden />
+            </IconButton>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            {STATUS_NAMES.map((status) => (
+              <DropdownMenuCheckboxItem
+                key={status}
+                checked={statuses.includes(status)}
+                onCheckedChange={(isChosen) =>
+                  setStatuses([
+                    ...statuses.filter((one) => one !== status),
+                    ...(isChosen ? [status] : []),
+                  ])
+                }
+                onSelect={stayOpen}
+                className={STATUSES[status].color}
+              >
+                {t(STATUSES[status].label)}
+              </DropdownMenuCheckboxItem>
+            ))}
+            <DropdownMenuCheckboxItem
+              checked={isUnreviewedOnly}
+              onCheckedChange={setUnreviewedOnly}
+              onSelect={stayOpen}
+            >
+              {t('layout.review-unreviewed')}
+            </DropdownMenuCheckboxItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </div>
+      <div className="flex min-h-0 flex-1 flex-col px-2">
+        {rows.length > 0 ? (
+          <FileTreeView
+            rows={rows}
+            selectedKey={selectedId ? `file:${selectedId}` : null}
+            onToggleFolder={toggleFolder}
+            onSelect={select}
+            marksOf={({ path }) => (
+              <Marks
+                status={byId.get(path)?.status ?? 'modified'}
+                isReviewed={reviewedIds.has(path)}
+                comments={commentCounts.get(path) ?? 0}
+              />
+            )}
+          />
+        ) : (
+          <p className="px-2 py-4 text-ds-ink-muted-default text-ds-text-base">
+            {t('layout.review-no-matches')}
+          </p>
+        )}
+      </div>
+      <footer className="border-ds-hairline-subtle-default border-t px-3 py-2 text-ds-ink-muted-default text-ds-text-meta">
+        {t('layout.review-visible-files', { visible: visible.length, total: files.length })}
+      </footer>
+    </aside>
+  );
+}
+
+const stayOpen = (event: Event) => event.preventDefault();
+
+/** The tree knows files by their path, which need not be theirs alone here. */
+function toTreeFile({ id, path }: ReviewFile): PreviewFile {
+  const name = lastSegment(path) || path;
+  return { name, path: id, relativePath: path, type: extensionOf(name) };
+}
+
+interface MarksProps {
+  status: Status;
+  isReviewed: boolean;
+  comments: number;
+}
+
+function Marks({ status, isReviewed, comments }: MarksProps) {
+  const { t } = useTranslation();
+  const commentsLabel = t('folder.review-comment-count', { count: comments });
+  return (
+    <span className="ms-auto flex shrink-0 items-center gap-1.5">
+      {comments > 0 && (
+        <span
+          role="img"
+          aria-label={commentsLabel}
+          title={commentsLabel}
+          className="min-w-4 rounded-full bg-ds-neutral-muted-default px-1 text-center text-ds-text-meta"
+        >
+          {comments}
+        </span>
+      )}
+      {isReviewed && (
+        <CircleCheck
+          role="img"
+          aria-label={t('folder.reviewed')}
+          className="size-3.5 text-ds-success-text"
+        />
+      )}
+      <StatusLetter status={status} />
+    </span>
+  );
+}

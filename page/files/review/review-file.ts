@@ -1,0 +1,88 @@
+import type { GitChangedFile } from '#api/backend.ts';
+import { extensionOf } from '#page/foundation/file-names.ts';
+import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
+import type { LineCounts } from './line-counts.ts';
+
+/** The texts of a file before and after a run. */
+export interface ReviewSides {
+  original: string;
+  modified: string;
+}
+
+/** A file that a run changed. */
+export interface ReviewFile {
+  id: string;
+  path: string;
+  status: GitChangedFile['status'];
+  /** The local file that holds what the run made of it; empty when there is none. */
+  absPath: string;
+  /** The local copy of what it was before. */
+  bakPath: string | null;
+  beforeSize: number | null;
+  afterSize: number | null;
+  binary?: boolean;
+  tooLarge: boolean;
+  /** Likewise, for pictures. */
+  previewTooLarge: boolean;
+  /** It was changed, but nobody knows what it was before. */
+  beforeUnavailable?: boolean;
+  /** Where Git has counted them. */
+  lineCounts?: LineCounts;
+  loadContent?: () => Promise<ReviewSides>;
+  loadPreview?: (side: 'before' | 'after') => Promise<Blob>;
+}
+
+export const REVIEW_TEXT_LIMIT_BYTES = 2_000_000;
+const REVIEW_IMAGE_LIMIT_BYTES = 20_000_000;
+
+const IMAGE_TYPES = ['avif', 'bmp', 'gif', 'ico', 'jpeg', 'jpg', 'png', 'webp'];
+
+/** Not so SVG, which is text. */
+export function isReviewImagePath(path: string): boolean {
+  return IMAGE_TYPES.includes(extensionOf(path));
+}
+
+/** What stands in the way of showing a file's changes. */
+export function sizeFlags({
+  path,
+  beforeSize,
+  afterSize,
+}: Pick<ReviewFile, 'path' | 'beforeSize' | 'afterSize'>) {
+  const larger = Math.max(beforeSize ?? 0, afterSize ?? 0);
+  const isImage = isReviewImagePath(path);
+  return {
+    tooLarge: !isImage && larger > REVIEW_TEXT_LIMIT_BYTES,
+    previewTooLarge: isImage && larger > REVIEW_IMAGE_LIMIT_BYTES,
+  };
+}
+
+export type ReviewPreviewKind = 'markdown' | 'html' | 'json' | 'image';
+
+const RENDERED_TYPES: Record<string, ReviewPreviewKind> = {
+  md: 'markdown',
+  markdown: 'markdown',
+  html: 'html',
+  htm: 'html',
+  json: 'json',
+  svg: 'image',
+};
+
+/** How the file can be shown other than as text. */
+export function getReviewPreviewKind(path: string): ReviewPreviewKind | null {
+  return isReviewImagePath(path) ? 'image' : (RENDERED_TYPES[extensionOf(path)] ?? null);
+}
+
+/** The local files that hold both sides. */
+export function getReviewFileSides({ status, absPath, bakPath }: ReviewFile) {
+  return {
+    original: status === 'added' ? null : bakPath,
+    modified: status === 'deleted' ? null : absPath || null,
+  };
+}
+
+export function sameReviewIdentity(
+  one: ReviewIdentity | null | undefined,
+  other: ReviewIdentity | null | undefined,
+): boolean {
+  return !!one && one.baseCommit === other?.baseCommit && one.targetCommit === other.targetCommit;
+}

@@ -1,0 +1,150 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import type { DesktopApi } from '#bridge/contract.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
+import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
+import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import {
+  type ReviewIdentity,
+  type ReviewTarget,
+  reviewTargetKey,
+} from '#page/foundation/tabs/preview-tabs.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useSessionFolder } from '../panel/session-folder.ts';
+import { countLineChanges, type LineCounts } from './line-counts.ts';
+import { readLocalSides } from './read-sides.ts';
+import type { ReviewFile } from './review-file.ts';
+import {
+  NO_CHANGES,
+  type ReviewPlace,
+  type ReviewScanResult,
+  scanChanges,
+} from './scan-changes.ts';
+import { useTaskFilePaths } from './session-runs.ts';
+
+export interface ReviewChanges extends ReviewScanResult {
+  loading: boolean;
+  error: string | null;
+  /** The target that `reviewIdentity` belongs to; null before the first scan. */
+  reviewIdentityTargetKey: string | null;
+  refresh: () => void;
+}
+
+const UNKNOWN = {
+  ...NO_CHANGES,
+  loading: true,
+  error: null as string | null,
+  reviewIdentityTargetKey: null as string | null,
+};
+
+/** Follows what a run has changed in the session whose preview is shown. */
+export function useReviewChanges(
+  target: ReviewTarget,
+  pinned: ReviewIdentity | undefined,
+): ReviewChanges {
+  const host = useHost();
+  const place = useReviewPlace(target.runId?.trim() ?? '');
+  const [scan, setScan] = useState(UNKNOWN);
+  const [rescans, setRescans] = useState(0);
+  const targetKey = reviewTargetKey(target);
+
+  // What a first scan has found is pinned at once, which is no reason for a second one.
+  const start = useEffectEvent((known: ReviewPlace) => scanChanges(known, host, pinned));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request to show the target again scans again.
+  useEffect(() => {
+    if (!place) return;
+    let isCurrent = true;
+    setScan((last) => ({ ...last, loading: true, error: null }));
+    start(place).then(
+      (result) =>
+        isCurrent &&
+        setScan({ ...result, loading: false, error: null, reviewIdentityTargetKey: targetKey }),
+      (error) => {
+        if (!isCurrent) return;
+        console.error('[ReviewTab] Failed to scan changed files:', error);
+        const reason = error instanceof Error ? error.message : String(error);
+        setScan((last) => ({ ...last, files: [], loading: false, error: reason }));
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [place, targetKey, target.focusRequestId, rescans]);
+
+  const counted = useCountedTotals(scan.files, scan.totals);
+  return { ...scan, totals: counted, refresh: () => setRescans((count) => count + 1) };
+}
+
+/** Undefined until it is known where the session works. */
+function useReviewPlace(runId: string): ReviewPlace | undefined {
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
+  const project = useProjectStore((state) => state.getProjectById(projectId));
+  const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
+  const spaceId = project?.spaceId ?? activeSpaceId;
+  const space = useSpaceStore((state) => state.spaces[spaceId ?? '']);
+  const taskFilePaths = useTaskFilePaths(runId);
+  const folder = useSessionFolder();
+  useEffect(() => (folder ? holdPreviewRoot(folder) : undefined), [folder]);
+
+  const isWrittenDirectly = project?.workdirMode
+    ? project.workdirMode === 'direct-write'
+    : isLocalFolderSpace(space);
+  const isInCloud = !!project?.metadata.serverSynced || !!project?.metadata.historyId;
+  const hasOverlays =
+    !!spaceId && !isLocalLegacySpaceId(spaceId) && isInCloud && !isWrittenDirectly;
+  const spaceRoot = space?.rootPath ?? null;
+  const isFolderKnown = folder !== undefined;
+  return useMemo(() => {
+    if (!isFolderKnown) return undefined;
+    const user = email ? { email, userId } : null;
+    return { runId, projectId, spaceId, spaceRoot, user, hasOverlays, taskFilePaths };
+  }, [
+    isFolderKnown,
+    runId,
+    projectId,
+    spaceId,
+    spaceRoot,
+    email,
+    userId,
+    hasOverlays,
+    taskFilePaths,
+  ]);
+}
+
+/** Counts the lines of local files, which nobody has counted yet. */
+function useCountedTotals(files: ReviewFile[], known: LineCounts | null): LineCounts | null {
+  const { desktopApi } = useHost();
+  const [counted, setCounted] = useState<{ files: ReviewFile[]; totals: LineCounts }>();
+  useEffect(() => {
+    if (known || !desktopApi) return;
+    const stop = new AbortController();
+    void countLines(desktopApi, files, stop.signal).then(
+      (totals) => !stop.signal.aborted && setCounted({ files, totals }),
+    );
+    return () => stop.abort();
+  }, [files, known, desktopApi]);
+  return known ?? (counted?.files === files ? counted.totals : null);
+}
+
+async function countLines(
+  desktopApi: DesktopApi,
+  files: ReviewFile[],
+  signal: AbortSignal,
+): Promise<LineCounts> {
+  const totals = { added: 0, removed: 0 };
+  for (const file of files) {
+    if (signal.aborted) break;
+    if (file.binary || file.tooLarge || file.beforeUnavailable) continue;
+    // What can't be read has no lines to count.
+    const sides = await readLocalSides(desktopApi, file).catch(() => null);
+    const counts = sides && countLineChanges(sides.original, sides.modified);
+    totals.added += counts?.added ?? 0;
+    totals.removed += counts?.removed ?? 0;
+  }
+  return totals;
+}

@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import {
+  normalizeReviewTarget,
+  type ReviewTab,
+  type ReviewTarget,
+  reviewTargetKey,
+} from '#page/foundation/tabs/preview-tabs.ts';
+import { useLatestTaskId } from './session-runs.ts';
+import { useComposer } from './use-composer.ts';
+import { useReviewChanges } from './use-review-changes.ts';
+import { useReviewLayout } from './use-review-layout.ts';
+import { useSelectedFile } from './use-selected-file.ts';
+
+/** Everything that the parts of a review tab share. */
+export function useReview(tab: ReviewTab) {
+  const latestTaskId = useLatestTaskId();
+  const tabTarget = tab.reviewTarget ?? normalizeReviewTarget();
+  const runId = tabTarget.scope === 'run' ? tabTarget.runId : latestTaskId;
+  const target: ReviewTarget = { ...tabTarget, scope: 'run', runId };
+  const { changes, identity } = usePinnedChanges(tab, target);
+  const files = useSelectedFile(changes.files, target);
+  const composer = useComposer(tab, files.selected, identity);
+  const layout = useReviewLayout(changes.files.length);
+  return { tab, changes, identity, files, composer, layout };
+}
+
+export type Review = ReturnType<typeof useReview>;
+
+/** Holds on to what was compared first, so that comments can't end up with other changes. */
+function usePinnedChanges(tab: ReviewTab, target: ReviewTarget) {
+  const key = reviewTargetKey(target);
+  const isTabKey = key === reviewTargetKey(tab.reviewTarget);
+  const pinned = tab.reviewIdentities?.[key] ?? (isTabKey ? tab.reviewIdentity : undefined);
+  const changes = useReviewChanges(target, pinned);
+  const found = changes.reviewIdentityTargetKey === key ? changes.reviewIdentity : null;
+  useEffect(() => {
+    if (found && !changes.stale) getPageTabStore().setReviewIdentity(tab.id, found, key);
+  }, [tab.id, found, changes.stale, key]);
+  return { changes, identity: pinned ?? found };
+}
