@@ -3,6 +3,7 @@ import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
 import { SignIn } from './sign-in.ts';
+import { openSpaceMenu, turnOnVersions } from './space-menu.ts';
 
 test('a user works on with what an agent wrote, and keeps a version of it', async ({ quelix }) => {
   await quelix.start();
@@ -38,20 +39,6 @@ test('a user works on with what an agent wrote, and keeps a version of it', asyn
   const history = page.getByRole('dialog', { name: 'Version history' });
   await expect(history.getByText(/^Save progress ·/)).toBeVisible();
 });
-
-async function turnOnVersions(page: Page): Promise<void> {
-  const turnOn = { name: 'Turn on version history' };
-  await openSpaceMenu(page);
-  await page.getByRole('button', turnOn).click();
-  await page.getByRole('alertdialog').getByRole('button', turnOn).click();
-  await expect(page.getByText('Version history is on.')).toBeVisible();
-  // The question has closed it.
-  await expect(page.getByRole('dialog', { name: 'Select a Space' })).toBeHidden();
-}
-
-async function openSpaceMenu(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Current Space' }).click();
-}
 
 /** The tabs beside the chat. */
 class Preview {

@@ -1,5 +1,6 @@
 import {
   FileText,
+  GitCompareArrows,
   Globe,
   LayoutGrid,
   type LucideIcon,
@@ -22,7 +23,12 @@ export const PREVIEW_KINDS: PreviewKind[] = [
   { type: 'terminal', Icon: SquareTerminal, shortcutId: 'open-preview-terminal' },
 ];
 
+const OTHER_ICONS: Partial<Record<PreviewTabType, LucideIcon>> = {
+  review: GitCompareArrows,
+  canvas: Workflow,
+};
+
 export function getPreviewTabIcon(type: PreviewTabType): LucideIcon {
   const kind = PREVIEW_KINDS.find((one) => one.type === type);
-  return kind?.Icon ?? (type === 'canvas' ? Workflow : LayoutGrid);
+  return kind?.Icon ?? OTHER_ICONS[type] ?? LayoutGrid;
 }

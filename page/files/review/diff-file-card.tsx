@@ -54,17 +54,20 @@ export function DiffFileCard({ headerActions, ...source }: Props) {
   return (
     <section aria-label={file.path} className="flex min-h-0 flex-1 flex-col">
       <RowHeader
-        leading={<StatusLetter status={file.status} />}
-        title={<FilePath path={file.path} />}
-        titleAsChild
-        actions={
-          <>
-            {kind && <ViewChoice {...{ kind, view }} onChoose={setView} />}
-            {headerActions}
-          </>
+        height="adaptive"
+        // Where there is no room for both, the actions get a row of their own.
+        className="@container flex-wrap py-1"
+        title={
+          <div className="flex min-w-0 grow basis-40 items-center gap-2">
+            <StatusLetter status={file.status} />
+            <FilePath path={file.path} />
+            {counts && <LineTotals {...counts} />}
+          </div>
         }
+        titleAsChild
+        actions={headerActions}
       >
-        {counts && <LineTotals {...counts} />}
+        {kind && <ViewChoice {...{ kind, view }} onChoose={setView} />}
       </RowHeader>
       {file.beforeUnavailable && !loaded.error && !loaded.problem && (
         <p className="flex shrink-0 items-center gap-2 border-ds-hairline-subtle-default border-b px-3 py-2 text-ds-ink-muted-default text-ds-text-meta">

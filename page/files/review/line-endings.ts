@@ -1,6 +1,6 @@
 import type { ReviewSides } from './review-file.ts';
 
-const MARK = '␍';
+const MARK = '↵';
 
 /**
  * The code editor takes any line break for the same. Where they differ, carriage returns become visible,
@@ -17,5 +17,5 @@ export function withVisibleLineEndings(sides: ReviewSides): ReviewSides {
 }
 
 export function withoutMarks(text: string): string {
-  return text.replaceAll(MARK, '');
+  return text.replace(/↵$/gm, '');
 }

@@ -2,6 +2,7 @@ import type { IRange } from 'monaco-editor/editor/editor.api.js';
 import { editor } from 'monaco-editor/editor/editor.api.js';
 import type { ReviewComment, ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
 import { withoutMarks } from './line-endings.ts';
+import { selectedLines } from './selected-lines.ts';
 import type { SourcePane } from './source-panes.ts';
 
 interface Listeners {
@@ -9,12 +10,6 @@ interface Listeners {
   onSelectionChange: (selection: ReviewSelection) => void;
   /** The user has picked lines to comment on. */
   onCommentRequest: (selection: ReviewSelection) => void;
-}
-
-/** Whole lines. One that a selection only just reaches doesn't belong to it. */
-export function selectedLines({ startLineNumber, endLineNumber, endColumn }: IRange) {
-  const endsBefore = endLineNumber > startLineNumber && endColumn === 1;
-  return { startLine: startLineNumber, endLine: endsBefore ? endLineNumber - 1 : endLineNumber };
 }
 
 /** Lets the user pick lines beside the text, and tells what they have selected in it. */

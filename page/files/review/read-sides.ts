@@ -20,7 +20,7 @@ export class SidesError extends Error {
 const BINARY_TEST_BYTES = 8000;
 
 /** Returns null for what isn't text. */
-export function decodeTextContent(bytes: Uint8Array): string | null {
+function decodeTextContent(bytes: Uint8Array): string | null {
   if (bytes.subarray(0, BINARY_TEST_BYTES).includes(0)) return null;
   // A byte order mark is a part of the file, and may be what has changed.
   return new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);

@@ -3,6 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -23,6 +24,8 @@ interface Props {
   reviewedIds: ReadonlySet<string>;
   /** Of pending comments, by file. */
   commentCounts: ReadonlyMap<string, number>;
+  /** It covers the file instead of standing beside it. */
+  isOver: boolean;
   onSelect: (fileId: string) => void;
 }
 
@@ -36,6 +39,7 @@ export function ReviewFileTree({
   selectedId,
   reviewedIds,
   commentCounts,
+  isOver,
   onSelect,
 }: Props) {
   const { t } = useTranslation();
@@ -69,7 +73,10 @@ export function ReviewFileTree({
     <aside
       id={id}
       aria-label={t('chat.files')}
-      className="flex w-66 max-w-1/2 shrink-0 flex-col border-ds-hairline-subtle-default border-s"
+      className={joinClassNames(
+        'flex w-66 max-w-full shrink-0 flex-col border-ds-hairline-subtle-default border-s',
+        isOver && 'absolute inset-y-0 end-0 z-10 bg-ds-neutral-subtle-default shadow-lg',
+      )}
     >
       <div className="flex items-center gap-1 p-2">
         <SearchInput

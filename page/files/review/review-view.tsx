@@ -38,7 +38,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
   return (
     <>
       <ReviewHeader {...review} treeId={treeId} />
-      <div className="flex min-h-0 flex-1">
+      <div className="relative flex min-h-0 flex-1">
         <div className="flex min-w-0 flex-1 flex-col">
           <p aria-live="polite" className="sr-only">
             {file.path}
@@ -72,7 +72,11 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
             selectedId={file.id}
             reviewedIds={files.reviewedIds}
             commentCounts={commentCounts}
-            onSelect={files.select}
+            isOver={layout.isTreeOver}
+            onSelect={(fileId) => {
+              files.select(fileId);
+              if (layout.isTreeOver) layout.toggleTree();
+            }}
           />
         )}
       </div>
@@ -114,7 +118,7 @@ function FileActions({ files, composer, layout, isReviewed, goToDiff }: FileActi
           className={PRESSED_CLASS}
         >
           <MessageSquarePlus aria-hidden />
-          {note}
+          <span className="@max-lg:hidden">{note}</span>
         </Button>
       </TooltipSimple>
       <span className="mx-1 h-4 w-px bg-ds-hairline-default-default" />

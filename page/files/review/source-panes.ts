@@ -104,9 +104,12 @@ export function openSide(
   });
   if (isMarked) {
     const change = side === 'modified' ? 'insert' : 'delete';
+    const lastLine = model.getLineCount();
+    // What follows the last line break is no line.
+    const endLineNumber = model.getLineLength(lastLine) > 0 ? lastLine : lastLine - 1;
     view.createDecorationsCollection([
       {
-        range: model.getFullModelRange(),
+        range: { startLineNumber: 1, startColumn: 1, endLineNumber, endColumn: 1 },
         options: {
           isWholeLine: true,
           className: `line-${change}`,

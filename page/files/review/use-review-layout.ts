@@ -1,6 +1,8 @@
 import { useCallback, useState } from 'react';
 
 const REVIEW_TREE_AUTO_HIDE_WIDTH = 760;
+/** Below it the tree leaves no room for a file, and lies over it. */
+const TREE_BESIDE_MIN_WIDTH = 560;
 const SPLIT_DIFF_MIN_WIDTH = 960;
 
 /** What the review shows of itself, by its width and the user's choice. */
@@ -23,6 +25,7 @@ export function useReviewLayout(fileCount: number) {
   return {
     element,
     hasTree,
+    isTreeOver: width > 0 && width < TREE_BESIDE_MIN_WIDTH,
     toggleTree: () => setTreeMode(hasTree ? 'hidden' : 'visible'),
     canSplit,
     isSplit,
