@@ -1,11 +1,23 @@
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
-import { onTaskDeleted, onTaskRecord } from '../transcript/task-records.ts';
+import { onTaskDeleted, onTaskRecord, prepareTaskRecords } from '../transcript/task-records.ts';
 import type { ProjectStoreApi, RestoredMessage } from './project-state.ts';
 
 /** A task older than this was there before, and comes with its session. */
 const NEW_MS = 60_000;
+
+let listing: Promise<void> | undefined;
+
+/** Begun in another tab, a session is in the cloud's list. */
+function listNewSessions(): void {
+  const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
+  if (!activeSpaceId || listing) return;
+  listing = syncProjectsFromServer(activeSpaceId).finally(() => {
+    listing = undefined;
+  });
+}
 
 /** A message that waits, as the queue has it. */
 export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): RestoredMessage {
@@ -14,10 +26,20 @@ export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord)
 
 /** Shows what the user does to an open session in another tab. */
 export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
+  prepareTaskRecords();
   onTaskRecord((record, isForeign) => {
     const { taskId, projectId, createdAt, isWaiting, done, notice } = record;
-    const project = isForeign && get().projects[projectId];
-    if (!project) return;
+    if (!isForeign) return;
+    const project = get().projects[projectId];
+    if (!project) {
+      listNewSessions();
+      return;
+    }
+    // A session is named in the tab that runs its first task.
+    const { project_name: name } = record.unsaved?.change ?? {};
+    if (name && name !== get().getProjectById(projectId)?.name) {
+      get().updateProject(projectId, { name });
+    }
     if (isWaiting) {
       // Its sender is about to tell the backend.
       get().restoreQueuedMessage(projectId, messageOf(record));

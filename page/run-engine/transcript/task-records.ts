@@ -31,6 +31,12 @@ export function onTaskDeleted(listener: DeletionListener): void {
   deletionListeners.add(listener);
 }
 
+/** Call this early: the first message must not wait for the database. */
+export function prepareTaskRecords(): void {
+  // Without it the page works too, until it is reloaded.
+  if (typeof indexedDB !== 'undefined') openDatabase().catch(() => {});
+}
+
 /** Calls the listener once what the user said outlasts the page. Returns a function that stops it. */
 export function onTaskKept(listener: (record: TaskRecord) => void): () => void {
   keptListeners.add(listener);
