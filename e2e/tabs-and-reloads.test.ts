@@ -137,3 +137,15 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
     quelix.page.getByRole('listitem').getByRole('button', { name: /Completed$/ }),
   ).toBeVisible();
 });
+
+test('an open page goes on after an update has replaced its code', async ({ quelix }) => {
+  await quelix.page.getByRole('textbox').fill('What I was about to say');
+  await quelix.page.route('**/assets/*.js', (route) => route.fulfill({ status: 404 }), {
+    times: 1,
+  });
+  const reloaded = quelix.page.waitForEvent('load', { timeout: 5000 });
+  await quelix.page.getByRole('button', { name: 'Home' }).click();
+  await reloaded;
+  await quelix.open();
+  await expect(quelix.page.getByRole('textbox')).toHaveText('What I was about to say');
+});

@@ -9,9 +9,11 @@ import { calmLastingAnimations } from './kit/lasting-animations.ts';
 import { TextDirection } from './kit/text-direction.tsx';
 import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';
+import { reloadForMissingCode } from './shell/missing-code.ts';
 import './styles.css';
 
 calmLastingAnimations();
+reloadForMissingCode();
 // The sign-in page needs none of them, and must not wait.
 import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
 // A table that can't be loaded leaves the page in English.

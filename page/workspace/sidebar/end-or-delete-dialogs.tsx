@@ -2,12 +2,13 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/end-or-delete-session.ts';
+import { menuButtonId } from './session-row-menu.tsx';
 
 /** Asks for confirmation before a session is ended or deleted. */
 export function useEndOrDeleteDialogs() {
   const { t } = useTranslation();
   const ending = useConfirmation(endAndLeaveSession);
-  const deleting = useConfirmation(deleteAndLeaveSession);
+  const deleting = useConfirmation(deleteSessionOfRow);
   const dialogs = (
     <>
       <AlertDialog
@@ -31,6 +32,14 @@ export function useEndOrDeleteDialogs() {
     </>
   );
   return { askToEnd: ending.ask, askToDelete: deleting.ask, dialogs };
+}
+
+/** The row had the keyboard, which goes on in the next one. */
+async function deleteSessionOfRow(projectId: string): Promise<void> {
+  const row = document.getElementById(menuButtonId(projectId))?.closest('li');
+  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+  await deleteAndLeaveSession(projectId);
+  if (document.activeElement === document.body) neighbour?.querySelector('button')?.focus();
 }
 
 function useConfirmation(act: (projectId: string) => Promise<void>) {
