@@ -1,4 +1,5 @@
 import type { SessionMode } from '#api/backend.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -28,6 +29,7 @@ export function ComposerFooter({
   disabled = false,
 }: Props) {
   const [measure, compact] = useIsNarrowerThan(COMPOSER_FOOTER_COMPACT_WIDTH);
+  const hasModel = useAuthStore((state) => state.hasModelConfigured);
   const spaceId = useSpaceStore(
     ({ projectIdIndex, activeSpaceId }) =>
       (projectId && projectIdIndex[projectId]) || activeSpaceId || undefined,
@@ -46,7 +48,8 @@ export function ComposerFooter({
       <ModelEffortMenu
         thinkingEffort={useThinkingEffort(projectId)}
         onThinkingEffortChange={(effort) => setThinkingEffort(projectId, effort)}
-        disabled={disabled}
+        // Without a model nothing can be written, until one is chosen here.
+        disabled={disabled && hasModel}
         projectId={projectId}
         readOnly={!interactive && !projectId}
         className={compact ? 'max-w-56' : undefined}
