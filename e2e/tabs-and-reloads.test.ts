@@ -149,3 +149,13 @@ test('an open page goes on after an update has replaced its code', async ({ quel
   await quelix.open();
   await expect(quelix.page.getByRole('textbox')).toHaveText('What I was about to say');
 });
+
+test('a user without the model that was chosen last can choose another', async ({ quelix }) => {
+  // As another user of this computer has left it.
+  await quelix.changeRecords((text) => text.replace('"modelType":"cloud"', '"modelType":"custom"'));
+  await quelix.open();
+  await quelix.page.getByRole('button', { name: 'Model: Select Default Model' }).click();
+  await quelix.page.getByRole('menuitem', { name: 'Quelix Cloud' }).click();
+  await quelix.page.getByText('Standalone (no model)').click();
+  await quelix.page.getByRole('textbox').fill('Now I can write');
+});
