@@ -115,7 +115,11 @@ export function ComposerInput({
         className,
       )}
     >
-      {header && <BottomBoxHeader {...header} />}
+      {header && (
+        <div className="mx-1">
+          <BottomBoxHeader {...header} />
+        </div>
+      )}
       {showFileAttachments && (
         <AttachmentChips
           files={files}
