@@ -1,7 +1,14 @@
 import { useLayoutEffect } from 'react';
 import { loadTaskRecords } from '#page/run-engine/transcript/task-records.ts';
+import { openSession } from '../session/open-session.ts';
 import { changeDraft, getDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
-import { allStartDrafts, onStartDraftsChange, restoreStartDrafts } from './start-draft.ts';
+import {
+  allStartDrafts,
+  changeStartDraft,
+  getStartDraft,
+  onStartDraftsChange,
+  restoreStartDrafts,
+} from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
 /** Saves a pause in typing, not every letter. */
@@ -47,6 +54,7 @@ function restore(): void {
     if (!text) return;
     const { start, sessions } = JSON.parse(text);
     restoreStartDrafts(start);
+    void openBegun();
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);
       void forgetSaid(projectId);
@@ -56,7 +64,18 @@ function restore(): void {
   }
 }
 
-/** The page may have gone at the moment when the session had the words. */
+/** The page may have gone at the moment when the new session had the words. */
+async function openBegun(): Promise<void> {
+  const { projectId, text } = getStartDraft();
+  if (!projectId) return;
+  const records = await loadTaskRecords(projectId);
+  changeStartDraft({ projectId: undefined });
+  if (records.length === 0 || getStartDraft().text !== text) return;
+  changeStartDraft({ text: '', files: [] });
+  await openSession(projectId);
+}
+
+/** As above, for the next words of a session. */
 async function forgetSaid(projectId: string): Promise<void> {
   const { text } = getDraft(projectId);
   const records = await loadTaskRecords(projectId);

@@ -13,6 +13,8 @@ interface StartDraft {
   mode: SessionMode;
   /** It is being sent and must not be sent twice. */
   isStarting: boolean;
+  /** The session that is to begin with it. */
+  projectId?: string;
 }
 
 const EMPTY: StartDraft = { text: '', files: [], mode: 'single-agent', isStarting: false };

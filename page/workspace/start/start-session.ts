@@ -55,20 +55,26 @@ export async function startSession(mode: SessionMode): Promise<void> {
     });
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
+    changeStartDraft({ projectId });
     const { text, files } = getStartDraft();
+    const showSession = () => {
+      if (!getStartDraft().projectId) return;
+      changeStartDraft({ text: '', files: [], projectId: undefined });
+      getPageTabStore().setActiveWorkspaceTab('project');
+    };
     // From then on the session has the words, and begins after a reload too.
     const stop = onTaskKept((record) => {
-      if (record.projectId === projectId) changeStartDraft({ text: '', files: [] });
+      if (record.projectId === projectId) showSession();
     });
     await startFirstTask(projectId, question, mode)
       .finally(stop)
       .catch(async (error) => {
-        changeStartDraft({ text, files });
+        changeStartDraft({ text, files, projectId: undefined });
         // Nothing has run in it, and the next try begins another. Kept, it says what happened.
         await deleteSession(projectId).catch(() => {});
         throw error;
       });
-    changeStartDraft({ text: '', files: [] });
+    showSession();
   } catch (error) {
     console.error('Failed to start task:', error);
     getPageTabStore().setActiveWorkspaceTab('workforce');
@@ -82,14 +88,11 @@ async function startFirstTask(projectId: string, question: string, sessionMode: 
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   if (!chat?.activeTaskId) throw new Error('No active Project chat available');
   // A new session comes with an unused task.
-  const started = chat.startTask(chat.activeTaskId, {
+  await chat.startTask(chat.activeTaskId, {
     preserveTaskId: true,
     question,
     attaches: structuredClone(getStartDraft().files),
     projectId,
     sessionMode,
   });
-  // The question has already been added, so the session doesn't count as empty.
-  getPageTabStore().setActiveWorkspaceTab('project');
-  await started;
 }
