@@ -3,11 +3,11 @@ import type { ArtifactManifest } from '../../api/run-stream.ts';
 import type { Script } from '../../standalone/agent-backend/work/scripted-work.ts';
 
 /** What happens to one of the two pages, and must leave no trace on it. */
-export type Mishap = 'reload' | 'second tab' | 'elsewhere' | 'cut' | 'lost answer';
+export type Mishap = 'reload' | 'second tab' | 'both tabs' | 'elsewhere' | 'cut' | 'lost answer';
 
 /** Something that the agents do until they wait for the user, and what the user does then. */
 export type Scene =
-  | { kind: 'plan'; subtasks: string[] }
+  | { kind: 'plan'; subtasks: string[]; isEdited: boolean }
   | { kind: 'question'; text: string; reply: string }
   | { kind: 'approval'; text: string; isAllowed: boolean }
   | { kind: 'pause'; text: string };
@@ -16,8 +16,12 @@ type Ending = 'answer' | 'failure' | 'stopped' | 'direct answer';
 
 export interface Task {
   message: string;
+  /** Comes with the message. */
+  file: string | null;
+  /** Said while the task before is still at work, where that one waits to be stopped. */
+  isEarly: boolean;
   scenes: (Scene & Work)[];
-  ending: Work & { kind: Ending; text: string };
+  ending: Work & { kind: Ending; text: string; hasFailed: boolean };
 }
 
 interface Work {
@@ -78,6 +82,7 @@ export function courses(allowed: Allowed): fc.Arbitrary<Course> {
       deeds: fc.constant([]),
       kind: fc.constant('plan' as const),
       subtasks: fc.array(text, { minLength: 1, maxLength: 3 }),
+      isEdited: fc.boolean(),
     }),
     question: fc.record({ ...work, kind: fc.constant('question' as const), text, reply: text }),
     approval: fc.record({
@@ -89,17 +94,27 @@ export function courses(allowed: Allowed): fc.Arbitrary<Course> {
     pause: fc.record({ ...work, kind: fc.constant('pause' as const), text }),
   };
   const others = allowed.scenes.filter((kind) => kind !== 'plan').map((kind) => scenes[kind]);
-  const ending = fc.record({ ...work, kind: fc.constantFrom(...allowed.endings), text });
+  const ending = fc.record({
+    ...work,
+    kind: fc.constantFrom(...allowed.endings),
+    text,
+    hasFailed: fc.boolean(),
+  });
+  const opening = fc.record({
+    message: text,
+    file: fc.option(fc.constantFrom('kinds.txt', 'ä b|c.csv'), { freq: 1 }),
+    isEarly: fc.boolean(),
+  });
 
   const task = (mode: Course['mode']) =>
     fc
-      .tuple(text, scenes.plan, fc.array(fc.oneof(...others), { maxLength: 3 }), ending)
-      .map(([message, plan, later, end]): Task => {
+      .tuple(opening, scenes.plan, fc.array(fc.oneof(...others), { maxLength: 3 }), ending)
+      .map(([begin, plan, later, end]): Task => {
         // Such an answer comes at once, in place of work.
         if (end.kind === 'direct answer') {
-          return { message, scenes: [], ending: { ...end, deeds: [] } };
+          return { ...begin, scenes: [], ending: { ...end, deeds: [] } };
         }
-        return { message, scenes: mode === 'workforce' ? [plan, ...later] : later, ending: end };
+        return { ...begin, scenes: mode === 'workforce' ? [plan, ...later] : later, ending: end };
       });
   return fc.constantFrom<Course['mode'][]>('workforce', 'single-agent').chain((mode) =>
     fc.record({
@@ -214,7 +229,9 @@ export function scriptOf(course: Course, index: number, title: string): Script['
       steps.push(
         {
           step: 'task_state',
-          data: { task_id: subtask, state: 'DONE', result: 'done', failure_count: 0 },
+          data: ending.hasFailed
+            ? { task_id: subtask, state: 'FAILED', result: 'not done', failure_count: 3 }
+            : { task_id: subtask, state: 'DONE', result: 'done', failure_count: 0 },
         },
         { step: 'artifact_manifest', data: manifestOf(ending.deeds) },
         { step: 'end', data: { message: last } },

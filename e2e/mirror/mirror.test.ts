@@ -4,12 +4,9 @@ import { type Allowed, courses } from './course.ts';
 import { play } from './play.ts';
 import { Theatre } from './theatre.ts';
 
-/**
- * Left out until the application holds them: restarts of the backend, messages that wait in the queue,
- * edited plans, attached files, and reloads before the user's answer has reached the backend.
- */
+/** Left out until the application holds them: restarts of the backend. */
 const ALLOWED: Allowed = {
-  mishaps: ['reload', 'second tab', 'elsewhere', 'cut', 'lost answer'],
+  mishaps: ['reload', 'second tab', 'both tabs', 'elsewhere', 'cut', 'lost answer'],
   scenes: ['plan', 'question', 'approval', 'pause'],
   endings: ['answer', 'failure', 'stopped', 'direct answer'],
   tasks: 2,

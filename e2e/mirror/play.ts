@@ -35,36 +35,53 @@ export async function play(course: Course, stage: Stage, events: string[]): Prom
   };
   const compare = async () => {
     await expect(async () => {
-      expect(await shaken.read()).toBe(await calm.read());
-      expect(await shaken.readRow(title)).toBe(await calm.readRow(title));
+      const expected = await calm.read(title);
+      for (const seen of await shaken.readAllTabs(title)) expect(seen).toBe(expected);
     }).toPass({ timeout: CATCH_UP_MS });
   };
 
   await both(`begins a session (${course.mode})`, (reader) => reader.begin(course.mode));
-  for (const [index, { message, scenes, ending }] of course.tasks.entries()) {
+  const say = async (index: number) => {
+    const { message, file } = course.tasks[index] as Task;
     const script = scriptOf(course, index, title);
     for (const _ of readers) await scriptNextRun(backend, script);
-    await both(`says: ${message}`, (reader) => reader.say(message));
+    await both(`says: ${message}${file ? ` (with ${file})` : ''}`, async (reader) => {
+      if (file) await reader.attach(file);
+      await reader.say(message);
+    });
+  };
+  let isSaid = false;
+  for (const [index, { scenes, ending }] of course.tasks.entries()) {
+    if (!isSaid) await say(index);
+    isSaid = false;
 
     const reach = async (
       { kind, mishaps }: Task['ending'] | Task['scenes'][number],
       mark: string,
+      isEdited = false,
     ) => {
       await shake(mishaps.atWork, 'meanwhile');
       await both(`sees: ${kind} ${mark}`, (reader) => reader.expectToSee(mark));
       await compare();
+      if (isEdited) await both('edits the plan', (reader) => reader.editPlan());
       await shake(mishaps.atRest, 'then');
       await compare();
     };
     for (const [place, scene] of scenes.entries()) {
-      await reach(scene, markOf(index, place));
+      await reach(scene, markOf(index, place), scene.kind === 'plan' && scene.isEdited);
       await both(`responds to the ${scene.kind}`, (reader) => reader.respondTo(scene));
     }
     await reach(ending, markOf(index, scenes.length));
     if (ending.kind !== 'stopped') continue;
+    if (course.tasks[index + 1]?.isEarly) {
+      await say(index + 1);
+      isSaid = true;
+      await shake(ending.mishaps.atWork, 'while it waits');
+      await compare();
+    }
     await both('stops the task', (reader) => reader.stop());
     await both('sees its end', (reader) => reader.expectToSee(markOf(index, scenes.length + 1)));
-    await compare();
+    if (!isSaid) await compare();
   }
 
   // One for each message of each user, and none begun twice.

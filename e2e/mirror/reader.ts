@@ -11,6 +11,9 @@ export const CATCH_UP_MS = 15_000;
 
 /** A user at a page of their own, who reads and clicks what a course asks for. */
 export class Reader {
+  /** Open as well, and used in turn with the page. */
+  private other: Page | undefined;
+
   private constructor(
     private page: Page,
     private readonly context: BrowserContext,
@@ -49,12 +52,18 @@ export class Reader {
   }
 
   async begin(mode: Course['mode']): Promise<void> {
+    await this.other?.close();
+    this.other = undefined;
     const session = new Session(this.page);
     await session.begin();
     const other = mode === 'workforce' ? 'Single Agent' : 'Workforce';
     const toggle = this.page.getByRole('button', { name: /^Session mode/ });
     if ((await toggle.textContent())?.includes(other)) await toggle.click();
     await expect(toggle).not.toContainText(other);
+  }
+
+  async attach(name: string): Promise<void> {
+    await new Session(this.page).attach(name);
   }
 
   async say(text: string): Promise<void> {
@@ -66,6 +75,7 @@ export class Reader {
   }
 
   async respondTo(scene: Scene): Promise<void> {
+    if (this.other) [this.page, this.other] = [this.other, this.page];
     const session = new Session(this.page);
     switch (scene.kind) {
       case 'plan':
@@ -82,6 +92,12 @@ export class Reader {
     }
   }
 
+  /** Keeps the end of the step, by which the test knows it. */
+  async editPlan(): Promise<void> {
+    const step = this.page.getByRole('textbox', { name: 'Task step 1' });
+    await new Session(this.page).changeStep(1, `Edited | ${await step.inputValue()}`);
+  }
+
   async stop(): Promise<void> {
     await new Session(this.page).stop();
   }
@@ -89,42 +105,51 @@ export class Reader {
   /** Waits until it stands there, as a text or in a field. */
   async expectToSee(text: string): Promise<void> {
     await expect
-      .poll(() => this.read(), { message: `"${text}" appears`, timeout: CATCH_UP_MS })
+      .poll(() => readSession(this.page), { message: `"${text}" appears`, timeout: CATCH_UP_MS })
       .toContain(text);
   }
 
-  /** All that a user can read of the session, without what only tells the time. */
-  async read(): Promise<string> {
-    const main = await this.page.locator('main').ariaSnapshot();
-    return main.replace(/\b\d+(\.\d+)?(ms|s|m|h)\b( \d+s)?/g, '…').replaceAll(' [active]', '');
+  /** All that a user can read of the session, here and in the list of sessions. */
+  async read(title: string): Promise<string> {
+    return this.readTab(this.page, title);
   }
 
-  /** What the list of sessions says of this one. */
-  async readRow(title: string): Promise<string> {
-    return this.row(title).ariaSnapshot();
+  async readAllTabs(title: string): Promise<string[]> {
+    const tabs = this.other ? [this.page, this.other] : [this.page];
+    return Promise.all(tabs.map((tab) => this.readTab(tab, title)));
   }
 
-  private row(title: string) {
-    return this.page.getByRole('complementary').getByRole('listitem').filter({ hasText: title });
+  private async readTab(tab: Page, title: string): Promise<string> {
+    return `${await readSession(tab)}
+${await rowOf(tab, title).ariaSnapshot()}`;
+  }
+
+  private async openTab(title: string): Promise<Page> {
+    const tab = await this.context.newPage();
+    await tab.goto(this.address);
+    await rowOf(tab, title).getByRole('button', { name: title }).click();
+    return tab;
   }
 
   async suffer(mishap: Mishap, title: string): Promise<void> {
-    if (mishap === 'reload' || mishap === 'second tab') await this.connection.untilAnswered();
     switch (mishap) {
       case 'reload':
         await this.page.reload();
         break;
       case 'second tab': {
         const first = this.page;
-        this.page = await this.context.newPage();
-        await this.page.goto(this.address);
-        await this.row(title).getByRole('button', { name: title }).click();
+        this.page = await this.openTab(title);
         await first.close();
         break;
       }
+      case 'both tabs':
+        await this.other?.close();
+        this.other = this.page;
+        this.page = await this.openTab(title);
+        break;
       case 'elsewhere':
         await this.page.getByRole('button', { name: 'New', exact: true }).click();
-        await this.row(title).getByRole('button', { name: title }).click();
+        await rowOf(this.page, title).getByRole('button', { name: title }).click();
         break;
       case 'cut':
         await this.connection.cut(CUT_MS);
@@ -133,4 +158,14 @@ export class Reader {
         this.connection.loseNextAnswer();
     }
   }
+}
+
+/** Without what only tells the time. */
+async function readSession(tab: Page): Promise<string> {
+  const main = await tab.locator('main').ariaSnapshot();
+  return main.replace(/\b\d+(\.\d+)?(ms|s|m|h)\b( \d+s)?/g, '…').replaceAll(' [active]', '');
+}
+
+function rowOf(tab: Page, title: string) {
+  return tab.getByRole('complementary').getByRole('listitem').filter({ hasText: title });
 }

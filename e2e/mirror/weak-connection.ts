@@ -9,8 +9,6 @@ const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
 export class WeakConnection {
   address = '';
   private readonly open = new Set<Socket>();
-  /** Those on which a change waits for its answer. */
-  private readonly waiting = new Set<Socket>();
   private readonly server = createServer((page) => this.carry(page));
   private isCut = false;
   private losesAnswer = false;
@@ -36,13 +34,6 @@ export class WeakConnection {
     this.losesAnswer = true;
   }
 
-  /** Waits until the backend has answered every change. */
-  async untilAnswered(): Promise<void> {
-    // The page writes down first what it sends.
-    do await sleep(200);
-    while (this.waiting.size > 0);
-  }
-
   end(): void {
     this.server.close();
     for (const socket of this.open) socket.destroy();
@@ -55,14 +46,12 @@ export class WeakConnection {
     let isLost = false;
     page.on('data', (bytes) => {
       if (CHANGE.test(bytes.toString('latin1', 0, 8))) {
-        this.waiting.add(page);
         isLost = this.losesAnswer;
         this.losesAnswer = false;
       }
       backend.write(bytes);
     });
     backend.on('data', (bytes) => {
-      this.waiting.delete(page);
       if (isLost) page.destroy();
       else page.write(bytes);
     });
@@ -74,7 +63,6 @@ export class WeakConnection {
       socket.on('error', () => {});
       socket.on('close', () => {
         this.open.delete(socket);
-        this.waiting.delete(socket);
         other.destroy();
       });
     }

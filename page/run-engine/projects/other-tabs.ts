@@ -29,8 +29,13 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
   prepareTaskRecords();
   onTaskRecord((record, isForeign) => {
     const { taskId, projectId, createdAt, isWaiting, done, notice } = record;
-    if (!isForeign) return;
     const project = get().projects[projectId];
+    const queued = project?.queuedMessages.find(({ task_id }) => task_id === taskId);
+    if (!isForeign) {
+      // Sent while its session was being loaded. One that has waited is its sender's.
+      if (queued && !queued.processing && !isWaiting) get().removeQueuedMessage(projectId, taskId);
+      return;
+    }
     if (!project) {
       listNewSessions();
       return;
@@ -45,7 +50,7 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
       get().restoreQueuedMessage(projectId, messageOf(record));
       return;
     }
-    if (project.queuedMessages.some(({ task_id }) => task_id === taskId)) {
+    if (queued) {
       get().markQueuedMessageAsProcessing(projectId, taskId);
       get().removeQueuedMessage(projectId, taskId);
     }

@@ -154,12 +154,16 @@ function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): Queu
     const isQueued = queue.some(
       (one) => one.task_id === task_id || (executionId && one.executionId === executionId),
     );
-    if (isQueued || sentMessageIds.has(task_id) || hasStarted(project, executionId)) {
-      continue;
-    }
+    if (isQueued || hasBeenSent(task_id) || hasStarted(project, executionId)) continue;
     queue.push({ run_id: task_id, ...message, ...(executionId && { executionId }) });
   }
   return queue;
+}
+
+/** Also by another tab, or before its session was loaded. */
+function hasBeenSent(taskId: string): boolean {
+  const record = getTaskRecord(taskId);
+  return sentMessageIds.has(taskId) || (record !== undefined && !record.isWaiting);
 }
 
 /**
