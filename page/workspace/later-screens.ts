@@ -3,6 +3,7 @@ import type { AutomationsView } from '#page/automations/index.ts';
 import { loadFolderBrowser, loadSessionPreviewPanel } from '#page/files/index.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 
 interface LaterScreens {
   /** The files of the active session. */
@@ -47,7 +48,7 @@ export const laterScreens: LaterScreens = {
   Files: lazy(loadFolderBrowser),
   Automations: null,
   Dispatch: null,
-  SessionPreview: lazy(loadSessionPreviewPanel),
+  SessionPreview: shownWhenLoaded(loadSessionPreviewPanel),
   hasReview: true,
   SessionSidePanel: null,
   WorkforceOverlay: null,

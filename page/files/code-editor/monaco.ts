@@ -9,7 +9,17 @@ import 'monaco-editor/basic-languages/monaco.contribution.js';
 import { CODE_THEMES } from './code-themes.ts';
 
 // Nothing that needs a language server is loaded: code is only read here.
-globalThis.MonacoEnvironment = { getWorker: () => new EditorWorker() };
+// The first text waits for the editor's worker, so it starts now.
+let nextWorker: Worker | undefined = new EditorWorker();
+globalThis.MonacoEnvironment = {
+  getWorker() {
+    const worker = nextWorker ?? new EditorWorker();
+    nextWorker = undefined;
+    return worker;
+  },
+};
+// It would end with the last text, and keep the next one waiting again.
+editor.createModel('', 'plaintext');
 
 for (const [id, theme] of Object.entries(CODE_THEMES)) editor.defineTheme(id, theme);
 

@@ -1,18 +1,19 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import {
   getPageTabStore,
   selectSessionPreview,
   usePageTabStore,
 } from '#page/foundation/tabs/page-tab-store.ts';
 import type { PreviewFile, PreviewTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { BrowserPreviewTab } from './browser-preview-tab.tsx';
 import { PreviewChooser } from './preview-chooser.tsx';
 import { PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
 
-const FilePreviewTab = lazy(() => import('./file-preview-tab.tsx'));
-const ReviewTab = lazy(() => import('../review/review-tab.tsx'));
-const TerminalPreviewTab = lazy(() => import('../terminals/terminal-preview-tab.tsx'));
-const CanvasPreviewTab = lazy(() => import('./canvas-preview-tab.tsx'));
+const FilePreviewTab = shownWhenLoaded(() => import('./file-preview-tab.tsx'));
+const ReviewTab = shownWhenLoaded(() => import('../review/review-tab.tsx'));
+const TerminalPreviewTab = shownWhenLoaded(() => import('../terminals/terminal-preview-tab.tsx'));
+const CanvasPreviewTab = shownWhenLoaded(() => import('./canvas-preview-tab.tsx'));
 
 interface Props {
   /** The column has reached its final width, so it is safe to measure. */

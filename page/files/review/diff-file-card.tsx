@@ -1,18 +1,11 @@
 import { Info } from 'lucide-react';
-import {
-  lazy,
-  type ReactNode,
-  Suspense,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useState,
-} from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatFileSize } from '#bridge/preview-limits.ts';
 import type { ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { LineTotals } from './line-totals.tsx';
 import { PreviewSkeleton } from './panes.tsx';
@@ -27,10 +20,8 @@ import type { SourceDiffProps } from './source-diff.tsx';
 import { StatusLetter } from './status-letter.tsx';
 import { type LoadedSides, useSides } from './use-sides.ts';
 
-const loadSourceDiff = () => import('./source-diff.tsx');
-const SourceDiff = lazy(loadSourceDiff);
-// The editor is nearly always needed, and takes longer than the list of files.
-void loadSourceDiff();
+export const loadSourceDiff = () => import('./source-diff.tsx');
+const SourceDiff = shownWhenLoaded(loadSourceDiff, <PreviewSkeleton />);
 
 interface Props extends Omit<SourceDiffProps, 'sides' | 'onSelectionChange'> {
   headerActions: ReactNode;
@@ -95,11 +86,7 @@ function Content({ loaded, source, kind }: ContentProps) {
   if (loaded.problem || loaded.error) return <Problem file={file} {...loaded} />;
   if (kind) return <RenderedDiff {...{ file, kind, sides }} />;
   if (!sides) return <PreviewSkeleton />;
-  return (
-    <Suspense fallback={<PreviewSkeleton />}>
-      <SourceDiff {...source} sides={sides} />
-    </Suspense>
-  );
+  return <SourceDiff {...source} sides={sides} />;
 }
 
 /** Counted here only when nobody has done so before. */

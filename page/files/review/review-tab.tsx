@@ -1,9 +1,10 @@
 import { CircleAlert, FileCheck2, GitCompareArrows, Monitor } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ReviewTab as Tab } from '#page/foundation/tabs/preview-tabs.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Notice } from '../viewers/notice.tsx';
+import { loadSourceDiff } from './diff-file-card.tsx';
 import { PreviewSkeleton } from './panes.tsx';
 import { ReviewView } from './review-view.tsx';
 import { useReview } from './use-review.ts';
@@ -13,6 +14,8 @@ import type { ReviewChanges } from './use-review-changes.ts';
 export default function ReviewTab({ tab }: { tab: Tab }) {
   const review = useReview(tab);
   const { changes, files, layout } = review;
+  // Nearly every review needs the editor. It comes while the changes are looked for.
+  useEffect(() => void loadSourceDiff(), []);
 
   return (
     <div ref={layout.element} className="flex min-h-0 flex-1 flex-col">

@@ -39,6 +39,7 @@ const RUNS = 'refs/quelix/archive/runs/';
 export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
+  private listed: { key: string; changes: Promise<GitChanges> } | undefined;
 
   constructor(
     records: Records,
@@ -98,14 +99,26 @@ export class RunVersions {
   }
 
   list(span: Span): Promise<GitChanges> | GitChanges {
-    if (span.base !== span.target) return listChanges(span);
-    return {
-      base_commit: span.base,
-      target_commit: span.target,
-      files: [],
-      totals: { added: 0, removed: 0 },
-      truncated: false,
-    };
+    const { folder, base, target } = span;
+    if (base === target) {
+      return {
+        base_commit: base,
+        target_commit: target,
+        files: [],
+        totals: { added: 0, removed: 0 },
+        truncated: false,
+      };
+    }
+    // The chat asks first, for its numbers, and then the review for the same. Commits never change.
+    const key = `${folder}:${base}:${target}`;
+    if (this.listed?.key !== key) {
+      const changes = listChanges(span);
+      this.listed = { key, changes };
+      changes.catch(() => {
+        this.listed = undefined;
+      });
+    }
+    return this.listed.changes;
   }
 
   /** The session to which one of our references belongs. */
