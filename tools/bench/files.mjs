@@ -1,15 +1,18 @@
 import { mkdir, open, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { measureReview } from './files/review.mjs';
 import { asWebUser } from './web/web-user.mjs';
 
 const FILES = 20_000;
 const LOG_BYTES = 2 * 1024 ** 3;
 
 /**
- * How long a user waits for the files of a large folder, and for the beginning of a huge one.
+ * How long a user waits for the files of a large folder, the beginning of a huge one, and a large review.
  * @param {import('../bench.mjs').Bench} bench
  */
-export async function measure({ env, figure, median }) {
+export async function measure(bench) {
+  const { env, figure, median } = bench;
+  await measureReview(bench);
   await asWebUser(env, async ({ page }) => {
     await page.locator('::-p-aria([name="New"][role="button"])').click();
     await page.locator('[role=textbox][contenteditable=true]').click();

@@ -35,6 +35,8 @@ export interface Source {
 /** Room for the marks beside the lines, which can be pressed. */
 const GUTTER = { glyphMargin: true, lineDecorationsWidth: 22 };
 const LINES_AROUND_CHANGES = 3;
+/** The bar that stands for them takes as much room as one line, and more time to draw. */
+const FEWEST_HIDDEN_LINES = 6;
 /** Narrower panes than these can't be read side by side. */
 const SPLIT_MIN_WIDTH = 600;
 
@@ -52,7 +54,11 @@ export function openDiff(container: HTMLElement, { path, sides, labels }: Source
     renderGutterMenu: false,
     useInlineViewWhenSpaceIsLimited: true,
     renderSideBySideInlineBreakpoint: SPLIT_MIN_WIDTH,
-    hideUnchangedRegions: { enabled: true, contextLineCount: LINES_AROUND_CHANGES },
+    hideUnchangedRegions: {
+      enabled: true,
+      contextLineCount: LINES_AROUND_CHANGES,
+      minimumLineCount: FEWEST_HIDDEN_LINES,
+    },
     diffAlgorithm: 'advanced',
     // Changed spaces are changes too.
     ignoreTrimWhitespace: false,
