@@ -4,6 +4,7 @@ import type { ReviewComment, ReviewSelection } from '#page/foundation/tabs/previ
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { useFocusReturn } from '#page/kit/components/focus-return.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { formatCommentAnchor, isPending } from './comments.ts';
@@ -15,10 +16,12 @@ interface Props {
   path: string;
   composer: Composer;
   onReveal: (selection: ReviewSelection) => void;
+  /** The comment had the focus, and is gone. */
+  onDeleted: () => void;
 }
 
 /** The comments on a file, and the place to write one. */
-export function CommentPanel({ comments, path, composer, onReveal }: Props) {
+export function CommentPanel({ comments, path, composer, onReveal, onDeleted }: Props) {
   const { t } = useTranslation();
   if (comments.length === 0 && !composer.draft) return null;
   const pending = comments.filter(isPending).length;
@@ -51,7 +54,10 @@ export function CommentPanel({ comments, path, composer, onReveal }: Props) {
               comment={comment}
               onReveal={onReveal}
               onEdit={() => edit(comment)}
-              onDelete={() => composer.remove(comment)}
+              onDelete={() => {
+                composer.remove(comment);
+                onDeleted();
+              }}
             />
           ))}
         </ul>
@@ -127,12 +133,18 @@ interface FormProps extends Pick<Props, 'path' | 'composer'> {
 function CommentForm({ path, composer, draft }: FormProps) {
   const { t } = useTranslation();
   const { selection, text, editedId } = draft;
+  const returnFocus = useFocusReturn();
+  function save(): void {
+    if (!text.trim()) return;
+    composer.save();
+    returnFocus();
+  }
   return (
     <form
       className="flex flex-col gap-2"
       onSubmit={(event) => {
         event.preventDefault();
-        composer.save();
+        save();
       }}
     >
       <p className="flex items-center gap-2 font-mono text-ds-ink-muted-default text-ds-text-meta">
@@ -146,13 +158,21 @@ function CommentForm({ path, composer, draft }: FormProps) {
         value={text}
         onChange={({ target }) => composer.type(target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) composer.save();
+          if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) save();
         }}
         placeholder={t('layout.review-note-placeholder')}
         aria-label={t('layout.review-note-placeholder')}
       />
       <div className="flex justify-end gap-2">
-        <Button type="button" variant="ghost" size="sm" onClick={composer.cancel}>
+        <Button
+          type="button"
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            composer.cancel();
+            returnFocus();
+          }}
+        >
           {t('common.cancel')}
         </Button>
         <Button type="submit" size="sm" disabled={!text.trim()}>

@@ -29,12 +29,16 @@ interface Props extends Omit<SourceDiffProps, 'sides' | 'onSelectionChange'> {
   onSelectionChange: (selection: ReviewSelection | null) => void;
 }
 
+type View = 'source' | 'preview';
+
 /** What a run has changed in one file. */
 export function DiffFileCard({ headerActions, ...source }: Props) {
   const { t } = useTranslation();
   const { file, onSelectionChange } = source;
   const kind = getReviewPreviewKind(file.path);
-  const [view, setView] = useState<'source' | 'preview'>(kind === 'image' ? 'preview' : 'source');
+  const [chosen, setChosen] = useState<{ fileId: string; view: View }>();
+  const usualView = kind === 'image' ? 'preview' : 'source';
+  const view = chosen?.fileId === file.id ? chosen.view : usualView;
   const loaded = useSides(file);
   const counts = useLineCounts(file, loaded.sides);
 
@@ -58,7 +62,12 @@ export function DiffFileCard({ headerActions, ...source }: Props) {
         titleAsChild
         actions={headerActions}
       >
-        {kind && <ViewChoice {...{ kind, view }} onChoose={setView} />}
+        {kind && (
+          <ViewChoice
+            {...{ kind, view }}
+            onChoose={(next) => setChosen({ fileId: file.id, view: next })}
+          />
+        )}
       </RowHeader>
       {file.beforeUnavailable && !loaded.error && !loaded.problem && (
         <p className="flex shrink-0 items-center gap-2 border-ds-hairline-subtle-default border-b px-3 py-2 text-ds-ink-muted-default text-ds-text-meta">
@@ -84,9 +93,9 @@ function Content({ loaded, source, kind }: ContentProps) {
   const { file } = source;
   const { sides } = loaded;
   if (loaded.problem || loaded.error) return <Problem file={file} {...loaded} />;
-  if (kind) return <RenderedDiff {...{ file, kind, sides }} />;
+  if (kind) return <RenderedDiff key={file.id} {...{ file, kind, sides }} />;
   if (!sides) return <PreviewSkeleton />;
-  return <SourceDiff {...source} sides={sides} />;
+  return <SourceDiff key={file.id} {...source} sides={sides} />;
 }
 
 /** Counted here only when nobody has done so before. */
@@ -114,8 +123,8 @@ function FilePath({ path }: { path: string }) {
 
 interface ViewChoiceProps {
   kind: ReviewPreviewKind;
-  view: 'source' | 'preview';
-  onChoose: (view: 'source' | 'preview') => void;
+  view: View;
+  onChoose: (view: View) => void;
 }
 
 function ViewChoice({ kind, view, onChoose }: ViewChoiceProps) {
@@ -126,7 +135,7 @@ function ViewChoice({ kind, view, onChoose }: ViewChoiceProps) {
       value={view}
       aria-label={t('layout.review-content-view')}
       // Pressing the chosen one again would leave none.
-      onValueChange={(chosen) => chosen && onChoose(chosen as typeof view)}
+      onValueChange={(chosen) => chosen && onChoose(chosen as View)}
     >
       {kind !== 'image' && (
         <ToggleGroupItem value="source">{t('layout.review-source-view')}</ToggleGroupItem>

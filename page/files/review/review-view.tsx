@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, CircleCheck, Columns2, MessageSquarePlus, Rows2 } from 'lucide-react';
-import { useId, useMemo, useRef } from 'react';
+import { type Ref, useId, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
@@ -22,6 +22,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
   const appearance = useDocumentTheme();
   const treeId = useId();
   const source = useRef<SourceDiffHandle>(null);
+  const commentButton = useRef<HTMLButtonElement>(null);
   const { reviewComments } = tab;
   const comments = useMemo(
     () => reviewComments.filter(({ fileId }) => fileId === file.id),
@@ -44,7 +45,6 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
             {file.path}
           </p>
           <DiffFileCard
-            key={file.id}
             ref={source}
             {...{ file, appearance, comments }}
             viewMode={layout.isSplit ? 'split' : 'inline'}
@@ -53,7 +53,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
             onCommentRequest={composer.open}
             headerActions={
               <FileActions
-                {...{ files, composer, layout }}
+                {...{ files, composer, layout, commentButton }}
                 isReviewed={files.reviewedIds.has(file.id)}
                 goToDiff={(direction) => source.current?.goToDiff(direction)}
               />
@@ -63,6 +63,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
             {...{ comments, composer }}
             path={file.path}
             onReveal={(selection) => source.current?.revealSelection(selection)}
+            onDeleted={() => commentButton.current?.focus()}
           />
         </div>
         {layout.hasTree && (
@@ -88,9 +89,17 @@ interface FileActionsProps
   extends Pick<Review, 'files' | 'composer' | 'layout'>,
     Pick<SourceDiffHandle, 'goToDiff'> {
   isReviewed: boolean;
+  commentButton: Ref<HTMLButtonElement>;
 }
 
-function FileActions({ files, composer, layout, isReviewed, goToDiff }: FileActionsProps) {
+function FileActions({
+  files,
+  composer,
+  layout,
+  isReviewed,
+  commentButton,
+  goToDiff,
+}: FileActionsProps) {
   const { t } = useTranslation();
   const { draft, selection } = composer;
   const note = t('layout.review-add-note-action');
@@ -110,6 +119,7 @@ function FileActions({ files, composer, layout, isReviewed, goToDiff }: FileActi
       </TooltipButton>
       <TooltipSimple content={hint}>
         <Button
+          ref={commentButton}
           variant="ghost"
           size="sm"
           aria-label={`${note} · ${hint}`}

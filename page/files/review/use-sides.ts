@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { Host } from '#page/foundation/host.tsx';
-import { useHost } from '#page/foundation/host.tsx';
+import { type Host, useHost } from '#page/foundation/host.tsx';
 import { readLocalSides, SidesError, type SidesProblem } from './read-sides.ts';
 import { isReviewImagePath, type ReviewFile, type ReviewSides } from './review-file.ts';
 
@@ -16,23 +15,25 @@ const LOADING: LoadedSides = { sides: null, problem: null, error: null };
 /** The file's texts. Pictures have none. */
 export function useSides(file: ReviewFile): LoadedSides {
   const host = useHost();
-  const [loaded, setLoaded] = useState(LOADING);
+  const [loaded, setLoaded] = useState({ ...LOADING, file });
   useEffect(() => {
     let isCurrent = true;
-    setLoaded(LOADING);
+    const show = (found: Partial<LoadedSides>) =>
+      isCurrent && setLoaded({ ...LOADING, ...found, file });
+    show({});
     loadSides(file, host).then(
-      (sides) => isCurrent && setLoaded({ ...LOADING, sides }),
+      (sides) => show({ sides }),
       (error) => {
-        if (!isCurrent) return;
-        if (error instanceof SidesError) setLoaded({ ...LOADING, problem: error.problem });
-        else setLoaded({ ...LOADING, error: error instanceof Error ? error.message : `${error}` });
+        if (error instanceof SidesError) show({ problem: error.problem });
+        else show({ error: error instanceof Error ? error.message : String(error) });
       },
     );
     return () => {
       isCurrent = false;
     };
   }, [file, host]);
-  return file.previewTooLarge ? { ...LOADING, problem: 'preview_too_large' } : loaded;
+  if (file.previewTooLarge) return { ...LOADING, problem: 'preview_too_large' };
+  return loaded.file === file ? loaded : LOADING;
 }
 
 async function loadSides(file: ReviewFile, { desktopApi }: Host): Promise<ReviewSides | null> {
