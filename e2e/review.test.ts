@@ -26,6 +26,7 @@ test('a user reviews what a run changed, and sends comments once', async ({ quel
   await review.expectFiles('a.md Added', 'numbers.txt Modified', 'old.txt Deleted');
   await review.show('numbers.txt');
   await review.expectToShow('thirty');
+  await expect(page.getByRole('textbox', { name: 'After: numbers.txt' })).toBeAttached();
   await review.commentOnLines('29', '31', 'Why a word?');
   await review.show('a.md');
   await review.commentOnFile('Longer, please');

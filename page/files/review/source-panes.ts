@@ -45,6 +45,7 @@ export function openDiff(container: HTMLElement, { path, sides, labels }: Source
   const language = codeLanguageForPath(path, languages.getLanguages());
   const original = editor.createModel(sides.original, language);
   const modified = editor.createModel(sides.modified, language);
+  const names = { originalAriaLabel: labels.original, modifiedAriaLabel: labels.modified };
   const diff = editor.createDiffEditor(container, {
     ...READONLY_CODE_VIEWER_OPTIONS,
     ...GUTTER,
@@ -62,8 +63,7 @@ export function openDiff(container: HTMLElement, { path, sides, labels }: Source
     diffAlgorithm: 'advanced',
     // Changed spaces are changes too.
     ignoreTrimWhitespace: false,
-    originalAriaLabel: labels.original,
-    modifiedAriaLabel: labels.modified,
+    ...names,
   });
   diff.setModel({ original, modified });
   return {
@@ -78,6 +78,8 @@ export function openDiff(container: HTMLElement, { path, sides, labels }: Source
     setLayout({ viewMode, wordWrap }) {
       const wrap = wordWrap ? 'on' : 'off';
       diff.updateOptions({
+        // Each change of the options would take the names away.
+        ...names,
         renderSideBySide: viewMode === 'split',
         wordWrap: wrap,
         diffWordWrap: wrap,
