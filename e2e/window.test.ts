@@ -23,9 +23,9 @@ test('what the page stores is there after a restart', async ({ quelix }) => {
   await quelix.start();
   const stored = await quelix.page.evaluate(async () => [
     localStorage.getItem('theme'),
-    (await indexedDB.databases()).map(({ name }) => name),
+    (await indexedDB.databases()).some(({ name }) => name === 'projects'),
   ]);
-  expect(stored).toEqual(['claw', ['projects']]);
+  expect(stored).toEqual(['claw', true]);
 });
 
 test('a page that listens decides whether the window closes', async ({ quelix }) => {

@@ -71,11 +71,17 @@ function runReport(body: string): Promise<string[]> {
   return page.evaluate(
     async (srcdoc, sandbox, wait) => {
       const said: string[] = [];
-      addEventListener('message', ({ data }) => said.push(data));
+      const ran = new Promise<void>((done) =>
+        addEventListener('message', ({ data }) => {
+          said.push(data);
+          done();
+        }),
+      );
       const frame = document.createElement('iframe');
       frame.setAttribute('sandbox', sandbox);
       frame.srcdoc = srcdoc;
       document.body.append(frame);
+      await ran;
       await new Promise((done) => setTimeout(done, wait));
       return said;
     },
