@@ -14,7 +14,6 @@ import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
@@ -140,7 +139,7 @@ async function startQueued(message: OutgoingMessage, taskId: string, shownId: st
     if (task && !hasBegun) throw new Error(translate('chat.backend-not-ready'));
   } catch (error) {
     // As above; the run itself has said why.
-    if (!parseContinuationClarification(error)) withdrawTask(chat, taskId, shownId);
+    if (!parseContinuationClarification(error)) withdrawTask(message, taskId, shownId);
     throw error;
   }
 }
@@ -175,7 +174,8 @@ function chatOf(projectId: string): ChatStore {
 }
 
 /** Makes the task that the open stream shall go on with, and shows it. */
-function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: string) {
+function announceTask(message: OutgoingMessage, taskId: string) {
+  const { projectId, text, attaches } = message;
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
   const saved = beginTask(chat, {
@@ -191,7 +191,7 @@ function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: st
   chat.getState().setActiveTaskId(taskId);
   return {
     saved,
-    withdraw: () => withdrawTask(chat, taskId, shownId),
+    withdraw: () => withdrawTask(message, taskId, shownId),
     fail(text: string) {
       chat.getState().setNextTaskId(null);
       endUnstartedTask(taskId, { text, isFailure: true });
@@ -199,11 +199,12 @@ function announceTask({ projectId, text, attaches }: OutgoingMessage, taskId: st
   };
 }
 
-/** As if it had never been tried. */
-function withdrawTask(chat: ChatStore, taskId: string, shownId: string): void {
+/** As if it had never been tried: the message waits, with its files, in every tab and after a reload. */
+function withdrawTask(message: OutgoingMessage, taskId: string, shownId: string): void {
+  const chat = chatOf(message.projectId);
   const { activeTaskId, nextTaskId, removeTask, setActiveTaskId, setNextTaskId } = chat.getState();
-  void deleteTaskRecord(taskId);
   removeTask(taskId);
+  void keepWaiting(message, taskId);
   if (activeTaskId === taskId) setActiveTaskId(shownId);
   if (nextTaskId === taskId) setNextTaskId(null);
 }
