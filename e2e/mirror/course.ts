@@ -10,7 +10,9 @@ export type Scene =
   | { kind: 'plan'; subtasks: string[]; isEdited: boolean }
   | { kind: 'question'; text: string; reply: string }
   | { kind: 'approval'; text: string; isAllowed: boolean }
-  | { kind: 'pause'; text: string };
+  | { kind: 'pause'; text: string }
+  /** The backend ends, and begins again. */
+  | { kind: 'restart'; text: string };
 
 type Ending = 'answer' | 'failure' | 'stopped' | 'direct answer';
 
@@ -92,6 +94,7 @@ export function courses(allowed: Allowed): fc.Arbitrary<Course> {
       isAllowed: fc.boolean(),
     }),
     pause: fc.record({ ...work, kind: fc.constant('pause' as const), text }),
+    restart: fc.record({ ...work, kind: fc.constant('restart' as const), text }),
   };
   const others = allowed.scenes.filter((kind) => kind !== 'plan').map((kind) => scenes[kind]);
   const ending = fc.record({
@@ -129,14 +132,18 @@ export function markOf(task: number, scene: number): string {
   return `(mark ${task + 1}.${scene + 1})`;
 }
 
-/** What the agents of a task say; the title is that of its session, which no other one has. */
-export function scriptOf(course: Course, index: number, title: string): Script['steps'] {
+/**
+ * What the agents of a task say, each time that they begin with it; the title is that of its session, which
+ * no other one has.
+ */
+export function scriptsOf(course: Course, index: number, title: string): Script['steps'][] {
   const { message, scenes, ending } = course.tasks[index] as Task;
   const agent = course.mode === 'workforce' ? 'developer_agent' : 'single_agent';
   const subtask = `${index}-1`;
   const by = { agent_id: agent, agent_name: agent, process_task_id: subtask, state: '' };
   const summary_task = `${title}|What it is`;
-  const steps: Script['steps'] = [
+  const earlier: Script['steps'][] = [];
+  let steps: Script['steps'] = [
     { step: 'confirmed', data: { question: message } },
     {
       step: 'project_metadata',
@@ -203,6 +210,15 @@ export function scriptOf(course: Course, index: number, title: string): Script['
           { step: 'activate_agent', data: { ...by, message: `${scene.text} ${mark}` } },
           { waitFor: 'resume' },
         );
+        break;
+      case 'restart':
+        steps.push(
+          { step: 'activate_agent', data: { ...by, message: `${scene.text} ${mark}` } },
+          { waitFor: 'skip' },
+        );
+        earlier.push(steps);
+        steps = [{ step: 'confirmed', data: { question: message } }];
+        begin();
     }
   }
 
@@ -238,7 +254,7 @@ export function scriptOf(course: Course, index: number, title: string): Script['
       );
   }
   // Time enough for a mishap in between.
-  return steps.map((step) => ({ afterMs: 30, ...step }));
+  return [...earlier, steps].map((all) => all.map((step) => ({ afterMs: 30, ...step })));
 }
 
 function manifestOf(deeds: Deed[]): ArtifactManifest {

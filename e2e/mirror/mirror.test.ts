@@ -4,10 +4,9 @@ import { type Allowed, courses } from './course.ts';
 import { play } from './play.ts';
 import { Theatre } from './theatre.ts';
 
-/** Left out until the application holds them: restarts of the backend. */
 const ALLOWED: Allowed = {
   mishaps: ['reload', 'second tab', 'both tabs', 'elsewhere', 'cut', 'lost answer'],
-  scenes: ['plan', 'question', 'approval', 'pause'],
+  scenes: ['plan', 'question', 'approval', 'pause', 'restart'],
   endings: ['answer', 'failure', 'stopped', 'direct answer'],
   tasks: 2,
 };

@@ -1,28 +1,25 @@
 import { expect } from '@playwright/test';
 import { scriptNextRun } from '../session.ts';
-import { type Course, type Mishap, markOf, scriptOf, type Task } from './course.ts';
+import { type Course, type Mishap, markOf, scriptsOf, type Task } from './course.ts';
 import { CATCH_UP_MS, type Reader } from './reader.ts';
 
-/** Two users of one backend, who do the same. */
+/** Two users with backends of their own, who do the same. */
 export interface Stage {
   /** Nothing ever happens to this one's page. */
   calm: Reader;
   /** Every mishap is this one's. */
   shaken: Reader;
-  backend: string;
-  /** For each run that the backend has begun, how often it did. */
-  countAttempts(): Promise<number[]>;
 }
 
 let count = 0;
 
 /** Plays a course on both pages. Throws where they differ, and tells what happened in `events`. */
 export async function play(course: Course, stage: Stage, events: string[]): Promise<void> {
-  const { calm, shaken, backend } = stage;
+  const { calm, shaken } = stage;
   const readers = [calm, shaken];
   count += 1;
   const title = `Session ${count}`;
-  const runsBefore = (await stage.countAttempts()).length;
+  const runsBefore = (await calm.backend.countAttempts()).length;
 
   const both = async (event: string, act: (reader: Reader) => Promise<void>) => {
     events.push(event);
@@ -43,9 +40,9 @@ export async function play(course: Course, stage: Stage, events: string[]): Prom
   await both(`begins a session (${course.mode})`, (reader) => reader.begin(course.mode));
   const say = async (index: number) => {
     const { message, file } = course.tasks[index] as Task;
-    const script = scriptOf(course, index, title);
-    for (const _ of readers) await scriptNextRun(backend, script);
+    const [script = []] = scriptsOf(course, index, title);
     await both(`says: ${message}${file ? ` (with ${file})` : ''}`, async (reader) => {
+      await scriptNextRun(reader.backend.address, script);
       if (file) await reader.attach(file);
       await reader.say(message);
     });
@@ -67,8 +64,21 @@ export async function play(course: Course, stage: Stage, events: string[]): Prom
       await shake(mishaps.atRest, 'then');
       await compare();
     };
+    let attempts = 1;
     for (const [place, scene] of scenes.entries()) {
       await reach(scene, markOf(index, place), scene.kind === 'plan' && scene.isEdited);
+      if (scene.kind === 'restart') {
+        attempts += 1;
+        const script = scriptsOf(course, index, title)[attempts - 1] ?? [];
+        await both('sees the backend restart', async (reader) => {
+          await reader.backend.restart();
+          await scriptNextRun(reader.backend.address, script);
+          await reader.expectToSee('Resume');
+        });
+        await compare();
+        await shake(scene.mishaps.atRest, 'then');
+        await compare();
+      }
       await both(`responds to the ${scene.kind}`, (reader) => reader.respondTo(scene));
     }
     await reach(ending, markOf(index, scenes.length));
@@ -84,8 +94,12 @@ export async function play(course: Course, stage: Stage, events: string[]): Prom
     if (!isSaid) await compare();
   }
 
-  // One for each message of each user, and none begun twice.
-  const attempts = (await stage.countAttempts()).slice(runsBefore);
-  events.push(`the backend began ${attempts.length} runs`);
-  expect(attempts).toEqual(Array(course.tasks.length * readers.length).fill(1));
+  // One for each message, begun again only after a restart.
+  const expected = course.tasks.map(
+    ({ scenes }) => 1 + scenes.filter(({ kind }) => kind === 'restart').length,
+  );
+  for (const { backend } of readers) {
+    const attempts = (await backend.countAttempts()).slice(runsBefore);
+    expect(attempts).toEqual(expected);
+  }
 }

@@ -3,11 +3,19 @@ import { FirstRun } from '../first-run.ts';
 import { Session } from '../session.ts';
 import { SignIn } from '../sign-in.ts';
 import type { Course, Mishap, Scene } from './course.ts';
+import type { OwnBackend } from './own-backend.ts';
 import type { WeakConnection } from './weak-connection.ts';
 
 const CUT_MS = 1500;
 /** How long a page may take to show what has happened. */
 export const CATCH_UP_MS = 15_000;
+
+interface World {
+  context: BrowserContext;
+  address: string;
+  backend: OwnBackend;
+  connection: WeakConnection;
+}
 
 /** A user at a page of their own, who reads and clicks what a course asks for. */
 export class Reader {
@@ -16,39 +24,33 @@ export class Reader {
 
   private constructor(
     private page: Page,
-    private readonly context: BrowserContext,
-    private readonly address: string,
-    private readonly connection: WeakConnection,
+    private readonly world: World,
   ) {}
 
-  static async arrive(
-    context: BrowserContext,
-    address: string,
-    connection: WeakConnection,
-    email: string,
-  ): Promise<Reader> {
-    // In place of the backend's own address, which stands in the page.
-    await context.addInitScript((backend) => {
-      let settings: object | undefined;
-      Object.defineProperty(globalThis, 'quelixSettings', {
-        get: () => settings,
-        set: (given) => {
-          settings = { ...given, localBackendEndpoint: backend };
-        },
-      });
-    }, connection.address);
+  static async arrive(world: World, email: string): Promise<Reader> {
+    const { context, address, connection, backend } = world;
+    // In place of the common backend, which stands in the page.
+    await context.addInitScript(
+      (own) => {
+        let settings: object | undefined;
+        Object.defineProperty(globalThis, 'quelixSettings', {
+          get: () => settings,
+          set: (given) => {
+            settings = { ...given, ...own };
+          },
+        });
+      },
+      { localBackendEndpoint: connection.address, localCapability: backend.capability },
+    );
     const page = await context.newPage();
     await page.goto(address);
     await new SignIn(page).signUp(email, 'long enough');
     await new FirstRun(page).pass();
-    return new Reader(page, context, address, connection);
+    return new Reader(page, world);
   }
 
-  /** What the backend wants to hear from whoever asks it something. */
-  readCapability(): Promise<string> {
-    return this.page.evaluate(() =>
-      String(Reflect.get(globalThis, 'quelixSettings').localCapability),
-    );
+  get backend(): OwnBackend {
+    return this.world.backend;
   }
 
   async begin(mode: Course['mode']): Promise<void> {
@@ -89,6 +91,8 @@ export class Reader {
       case 'pause':
         await session.pause();
         return session.resume();
+      case 'restart':
+        return session.takeUpAgain();
     }
   }
 
@@ -125,8 +129,8 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
   }
 
   private async openTab(title: string): Promise<Page> {
-    const tab = await this.context.newPage();
-    await tab.goto(this.address);
+    const tab = await this.world.context.newPage();
+    await tab.goto(this.world.address);
     await rowOf(tab, title).getByRole('button', { name: title }).click();
     return tab;
   }
@@ -152,10 +156,10 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
         await rowOf(this.page, title).getByRole('button', { name: title }).click();
         break;
       case 'cut':
-        await this.connection.cut(CUT_MS);
+        await this.world.connection.cut(CUT_MS);
         break;
       case 'lost answer':
-        this.connection.loseNextAnswer();
+        this.world.connection.loseNextAnswer();
     }
   }
 }

@@ -1,10 +1,9 @@
 import { type Browser, type BrowserContext, chromium } from '@playwright/test';
-import type { RunList } from '../../api/backend.ts';
-import { CAPABILITY_HEADER } from '../../api/backend-environment.ts';
 import { findBrowserPath } from '../../host/platform/browser-places.mjs';
 import type { Addresses } from '../web-application.ts';
+import { OwnBackend } from './own-backend.ts';
 import type { Stage } from './play.ts';
-import { Reader } from './reader.ts';
+import { CATCH_UP_MS, Reader } from './reader.ts';
 import { WeakConnection } from './weak-connection.ts';
 
 /** Sets the stage for courses: the same one, as long as nothing has gone wrong on it. */
@@ -12,6 +11,7 @@ export class Theatre {
   private stage: Stage | undefined;
   private contexts: BrowserContext[] = [];
   private connections: WeakConnection[] = [];
+  private backends: OwnBackend[] = [];
 
   private constructor(
     private readonly browser: Browser,
@@ -35,6 +35,7 @@ export class Theatre {
     this.stage = undefined;
     for (const connection of this.connections.splice(0)) connection.end();
     for (const context of this.contexts.splice(0)) await context.close();
+    for (const backend of this.backends.splice(0)) await backend.end();
   }
 
   async close(): Promise<void> {
@@ -43,32 +44,22 @@ export class Theatre {
   }
 
   private async setStage(): Promise<Stage> {
-    const { backend, cloud } = this.addresses;
-    for (const service of [backend, cloud]) {
-      await fetch(`${service}/__control/reset`, { method: 'POST' });
-    }
+    await fetch(`${this.addresses.cloud}/__control/reset`, { method: 'POST' });
     const [calm, shaken] = await Promise.all([this.admit('calm'), this.admit('shaken')]);
-    const capability = await calm.readCapability();
-    return {
-      calm,
-      shaken,
-      backend,
-      async countAttempts() {
-        const answer = await fetch(`${backend}/runs`, {
-          headers: { [CAPABILITY_HEADER]: capability },
-        });
-        const { runs } = (await answer.json()) as RunList;
-        return runs.map(({ latest_attempt }) => latest_attempt?.attempt_number ?? 0);
-      },
-    };
+    return { calm, shaken };
   }
 
   private async admit(name: string): Promise<Reader> {
-    const connection = new WeakConnection(this.addresses.backend);
+    const backend = await OwnBackend.start(new URL(this.addresses.page).origin);
+    this.backends.push(backend);
+    const connection = new WeakConnection(backend.address);
     this.connections.push(connection);
     await connection.begin();
     const context = await this.browser.newContext();
     this.contexts.push(context);
-    return Reader.arrive(context, this.addresses.page, connection, `${name}@example.test`);
+    // Else a button that never appears would be waited for until the time is over.
+    context.setDefaultTimeout(CATCH_UP_MS);
+    const email = `${name}@example.test`;
+    return Reader.arrive({ context, backend, connection, address: this.addresses.page }, email);
   }
 }

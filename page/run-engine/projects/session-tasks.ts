@@ -27,7 +27,7 @@ import {
   loadTaskRecords,
   saveTaskRecord,
 } from '../transcript/task-records.ts';
-import { beginUnsent, isStillWanted, sendUnsent } from './unsent-work.ts';
+import { beginUnsent, isStillWanted, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */
 export interface Sources {
@@ -127,6 +127,11 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const end = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === 'end');
   // The page may have been closed before that.
   if (end) void actOnStep(task, { step: 'end', data: end.payload, before: task.transcript.task });
+  if (known.resumeRequestId) {
+    resumeUnsent(chat, known).catch((error) =>
+      console.error(`Failed to resume task ${taskId} after all:`, error),
+    );
+  }
   if (isUnfinishedRun(run.status)) {
     void sendUnsent(known);
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });

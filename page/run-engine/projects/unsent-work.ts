@@ -5,7 +5,7 @@ import { beginningOf } from '../chat/start/start-task.ts';
 import { inTurn } from '../chat/stream/in-turn.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { sendStart } from '../chat/task/plan-confirmation.ts';
-import { fetchProjectRuns } from '../events/index.ts';
+import { fetchProjectRuns, runProjectionStore } from '../events/index.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 
@@ -57,5 +57,27 @@ export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRe
     executionId,
     createdAt,
     ...(historyId && { historyId, skipHistoryCreate: true }),
+  });
+}
+
+/** Takes up an interrupted task that the user has resumed, when a reload has kept that from the backend. */
+export async function resumeUnsent(chat: ChatStore, { taskId, projectId }: TaskRecord) {
+  // Another tab may still be at it.
+  await inTurn(beginningOf(taskId), async () => {});
+  const { resumeRequestId, sessionMode } = (await readTaskRecord(taskId)) ?? {};
+  if (!resumeRequestId) return;
+  const { runs } = await fetchProjectRuns(projectId);
+  const status = runs.find(({ run_id }) => run_id === taskId)?.status;
+  if (status !== 'interrupted' && status !== 'pending') {
+    await changeTaskRecord(taskId, { resumeRequestId: undefined });
+    return;
+  }
+  runProjectionStore.removeRun(projectId, taskId);
+  await chat.getState().startTask(taskId, {
+    projectId,
+    sessionMode,
+    preserveTaskId: true,
+    skipHistoryCreate: true,
+    resumeRequestId,
   });
 }

@@ -22,6 +22,8 @@ export interface TaskRecord {
   /** What the cloud hasn't taken yet. */
   unsaved?: { record?: HistoryRecord; change?: HistoryChange };
   answers: Answer[];
+  /** The user wants it to go on after it was cut off, and the backend hasn't begun. */
+  resumeRequestId?: string;
   plan?: SavedPlan;
   pause?: Pause;
   /** Ended by the user, in epoch milliseconds. */

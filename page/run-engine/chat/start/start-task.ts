@@ -8,7 +8,7 @@ import {
   trackTaskFailed,
   trackTaskSubmitted,
 } from '#page/foundation/usage-events.ts';
-import { getTaskRecord } from '../../transcript/task-records.ts';
+import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { inTurn } from '../stream/in-turn.ts';
@@ -75,6 +75,7 @@ async function carryOut(run: RunStream): Promise<void> {
     }
     const closedFirst = 'Run stream closed before Resume admission completed';
     await waitForStream(run, ended, run.admission.promise, closedFirst);
+    if (resumeRequestId) await changeTaskRecord(run.taskId, { resumeRequestId: undefined });
   } catch (error) {
     const reason = (error as Error).message || translate('chat.task-admission-failed');
     const text = translate('chat.error-message', { message: reason });
@@ -115,6 +116,7 @@ function recordTask({ chat, taskId, start, projectId, sessionMode }: RunStream):
     sessionMode,
     ...(executionId && { executionId }),
     ...(historyId && { historyId }),
+    resumeRequestId,
     stoppedAt: undefined,
     notice: undefined,
     pause: undefined,
