@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type BrowserContext, expect, type Page } from '@playwright/test';
 import { FirstRun } from '../first-run.ts';
 import { Session } from '../session.ts';
@@ -7,6 +8,7 @@ import type { OwnBackend } from './own-backend.ts';
 import type { WeakConnection } from './weak-connection.ts';
 
 const CUT_MS = 1500;
+const HANDS_MS = 100;
 /** How long a page may take to show what has happened. */
 export const CATCH_UP_MS = 15_000;
 
@@ -136,6 +138,8 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
   }
 
   async suffer(mishap: Mishap, title: string): Promise<void> {
+    // A page that goes with the very click that it was given has written nothing down. No user is so quick.
+    await sleep(HANDS_MS);
     switch (mishap) {
       case 'reload':
         await this.page.reload();

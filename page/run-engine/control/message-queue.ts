@@ -8,7 +8,7 @@ import {
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reportRun } from '../reports.ts';
-import { deleteTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
+import { deleteTaskRecord, getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
@@ -28,11 +28,13 @@ export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<v
   });
 }
 
-/** Keeps the message until the running task is done; the backend has it too, should the page close. */
+/**
+ * Lets a message wait that this page has written down. The backend has it too, for pages that are opened
+ * later.
+ */
 export async function queueMessage(message: OutgoingMessage, requestId: string): Promise<void> {
   const { projectId, text: content, attaches, reviewHandoffIds } = message;
   const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
-  await keepWaiting(message, requestId);
   try {
     await createFollowUpRequest({
       projectId,
@@ -49,6 +51,11 @@ export async function queueMessage(message: OutgoingMessage, requestId: string):
       void deleteTaskRecord(requestId);
       throw new Unsent(error, 'Failed to queue message.');
     }
+  }
+  if (getTaskRecord(requestId)?.isWaiting !== true) {
+    // Another tab was quicker, and has sent it.
+    cancelFollowUpRequest(projectId, requestId).catch(() => {});
+    return;
   }
   if (findQueued(projectId, requestId)) return;
   restoreQueuedMessage(projectId, {

@@ -26,7 +26,7 @@ import { canContinue, isSessionBusy } from './task-state.ts';
 export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
   const { projectId } = message;
   const taskId = generateId();
-  void keepWaiting(message, taskId);
+  const kept = keepWaiting(message, taskId);
   if (!isSessionBusy(projectId)) {
     const isSent = await inTurn(sendingTo(projectId), async () => {
       if (isSessionBusy(projectId) || (await isAtWorkElsewhere(projectId))) return false;
@@ -38,6 +38,7 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
     });
     if (isSent) return 'sent';
   }
+  await kept;
   await queueMessage(message, taskId);
   return 'queued';
 }

@@ -116,8 +116,9 @@ export class RunEventIngressRegistry {
     const runs = Array.isArray(answer.runs) ? answer.runs : [];
     runProjectionStore.upsertRunSummaries(projectId, runs);
     for (const { run_id, status, version } of runs) {
+      const isFollowed = this.has(run_id) || lastReadSequence(run_id) > 0;
       // A lost stream waits before it asks again, but there is an end to be told.
-      if (!isUnfinishedRun(status) && this.has(run_id) && lastReadSequence(run_id) < version) {
+      if (!isUnfinishedRun(status) && isFollowed && lastReadSequence(run_id) < version) {
         this.disconnect(run_id);
         this.ensureLocal(projectId, run_id, { reconnect: true });
       }

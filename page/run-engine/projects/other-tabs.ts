@@ -55,8 +55,13 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
       get().removeQueuedMessage(projectId, taskId);
     }
     const chat = get().getActiveChatStore(projectId);
+    const shown = chat?.getState().tasks[taskId];
+    // Nobody follows a task that was cut off, until it is resumed.
+    if (shown?.durableRunStatus === 'interrupted' && !record.resumeRequestId) {
+      runEventIngressRegistry.reconcileProject(projectId).catch(() => {});
+    }
     const isNew = Date.now() - createdAt < NEW_MS && !done?.includes('end') && !notice;
-    if (!chat || !isNew || chat.getState().tasks[taskId]) return;
+    if (!chat || !isNew || shown) return;
     showTask(openRecorded(chat, record));
     chat.getState().setActiveTaskId(taskId);
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
