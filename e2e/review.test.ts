@@ -17,13 +17,13 @@ test('a user reviews what a run changed, and sends comments once', async ({ quel
   await session.expectToSee(/No model was used/);
   await turnOnVersions(page);
   await session.say(
-    'Run `sed -i s/^30$/thirty/ numbers.txt; rm old.txt; mkdir new; echo a > new/a.md`',
+    'Run `sed -i s/^30$/thirty/ numbers.txt; rm old.txt; mkdir new; echo a | tee new/a.md new/b.md`',
   );
   await session.approve();
 
   const review = new Review(page);
-  await review.open();
-  await review.expectFiles('a.md Added', 'numbers.txt Modified', 'old.txt Deleted');
+  await review.open('Edited 3 files');
+  await review.expectFiles('a.md Added', 'b.md Added', 'numbers.txt Modified', 'old.txt Deleted');
   await review.show('numbers.txt');
   await review.expectToShow('thirty');
   await expect(page.getByRole('textbox', { name: 'After: numbers.txt' })).toBeAttached();
@@ -52,8 +52,12 @@ test('a user reviews what a run changed, and sends comments once', async ({ quel
 class Review {
   constructor(private readonly page: Page) {}
 
-  async open(): Promise<void> {
-    await this.page.getByRole('button', { name: 'Review', exact: true }).last().click();
+  /** From the files of a run, below its answer. */
+  async open(title: string): Promise<void> {
+    const card = this.page.locator('section', {
+      has: this.page.getByRole('heading', { name: title }),
+    });
+    await card.getByRole('button', { name: 'Review' }).click();
     await this.page.getByRole('button', { name: 'Show file tree' }).click();
   }
 
