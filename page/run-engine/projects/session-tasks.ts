@@ -124,9 +124,14 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   // Shown whole, so that nothing seems to begin that has long ended.
   const task = openRecorded(chat, { ...known, question });
   takeJournal(task);
-  const end = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === 'end');
-  // The page may have been closed before that.
-  if (end) void actOnStep(task, { step: 'end', data: end.payload, before: task.transcript.task });
+  // The page may have been closed before these.
+  const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
+    (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
+  );
+  for (const step of missed) {
+    const told = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === step);
+    if (told) void actOnStep(task, { step, data: told.payload, before: task.transcript.task });
+  }
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>
       console.error(`Failed to resume task ${taskId} after all:`, error),

@@ -1,4 +1,5 @@
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { claimForTask } from '../../transcript/task-records.ts';
 import { getProjects, tasksOfProject } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 
@@ -9,6 +10,8 @@ import type { RecordedTask } from '../task/recorded-tasks.ts';
 export function nameProject({ projectId, taskId }: RecordedTask, name: string): string {
   const title = name.trim();
   if (!projectId || !title) return title;
+  // Later only the user names it.
+  void claimForTask(taskId, 'name');
   const { getProjectById, updateProject } = getProjects();
   const { name: known, spaceId } = getProjectById(projectId) ?? {};
   if (hasEarlierTask(projectId, taskId)) return known || title;
