@@ -56,6 +56,28 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
 
+test('what is being clicked stays in its place while the chat scrolls', async () => {
+  await page.evaluate(() => chat.openSession('first', 30));
+  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const before = await scrollTop();
+  await page.evaluate(() => chat.ask('new'));
+  await page.waitForFunction(
+    (start) => (document.querySelector('#scroll-area')?.scrollTop ?? 0) > start + 20,
+    {},
+    before,
+  );
+
+  const moved = await page.$eval('#scroll-area', (area) => {
+    const pressedAt = performance.now();
+    while (performance.now() < pressedAt + 30);
+    const place = area.scrollTop;
+    area.dispatchEvent(new Event('pointerdown'));
+    return area.scrollTop - place;
+  });
+  expect(moved).toBe(0);
+});
+
 test('a session stays at its end while its history arrives piece by piece', async () => {
   await page.evaluate(() => chat.openSession('first', 0));
   for (const id of ['one', 'two', 'three', 'four']) {

@@ -28,6 +28,8 @@ export function animateScrollTo(
     duration: duration || 0.05,
     ease: [0.22, 1, 0.36, 1],
     onUpdate(progress) {
+      // Stopping draws the current frame once more, which would move what is being clicked.
+      if (listening.signal.aborted) return;
       const target = offsetOf(container, element) - offset;
       container.scrollTop = duration ? start + (target - start) * progress : target;
     },
