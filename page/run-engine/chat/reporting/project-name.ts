@@ -26,7 +26,8 @@ export function nameProject({ projectId, taskId }: RecordedTask, name: string): 
   return title;
 }
 
-function hasEarlierTask(projectId: string, taskId: string): boolean {
+/** Whether the session had begun before this task. */
+export function hasEarlierTask(projectId: string, taskId: string): boolean {
   const tasks = tasksOfProject(projectId);
   const place = tasks.findIndex(([id]) => id === taskId);
   return tasks.slice(0, place).some(([, { messages }]) => messages.length > 0);

@@ -16,6 +16,7 @@ import {
 import { buildSearchConfig } from '../../search-settings.ts';
 import { getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
+import { hasEarlierTask } from '../reporting/project-name.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { buildProjectContext } from './project-context.ts';
@@ -57,8 +58,13 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   assignSpace(run);
   const record = getTaskRecord(taskId);
   const question = record?.question ?? '';
-  if (!start.skipHistoryCreate) await createHistory(run, question, { workdir_mode });
-  else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
+  if (!start.skipHistoryCreate) {
+    await createHistory(run, question, { workdir_mode }).catch((error) => {
+      // A session can't begin without the cloud, but goes on without it. The record is given to it later.
+      if (!hasEarlierTask(projectId, taskId)) throw error;
+      console.error(`The cloud did not take the record of task ${taskId}:`, error);
+    });
+  } else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
 
   const isResumed = start.resumeRequestId !== undefined;
   return {
