@@ -33,7 +33,8 @@ interface Work {
   mishaps: { atWork: Mishap | null; atRest: Mishap | null };
 }
 
-type Deed = { tool: string; output: string } | { file: string } | { says: string };
+type Deed =
+  { tool: string; output: string } | { file: string } | { says: string } | { notes: string };
 
 export interface Course {
   mode: 'workforce' | 'single-agent';
@@ -62,6 +63,7 @@ const deed: fc.Arbitrary<Deed> = fc.oneof(
   fc.record({ tool: text, output: text }),
   fc.record({ file: fc.constantFrom('report.md', 'a b.txt', 'ä|ö.csv') }),
   fc.record({ says: text }),
+  fc.record({ notes: text }),
 );
 
 export interface Allowed {
@@ -278,6 +280,9 @@ function stepsOf(
   by: { agent_id: string; agent_name: string; process_task_id: string; state: string },
 ): Script['steps'] {
   if ('says' in deed) return [{ step: 'activate_agent', data: { ...by, message: deed.says } }];
+  if ('notes' in deed) {
+    return [{ step: 'notice', data: { process_task_id: '', notice: deed.notes } }];
+  }
   if ('file' in deed) {
     const { agent_name, process_task_id } = by;
     return [

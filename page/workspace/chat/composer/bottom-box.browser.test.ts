@@ -137,6 +137,21 @@ test('files dropped at the same time are all attached', async () => {
   expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
 });
 
+test('a message waits for the file that was dropped just before', async () => {
+  answers['POST /files'] = { file_id: 'id', filename: 'one.txt' };
+  await page.keyboard.type('Read it');
+  const sentAtOnce = await page.$eval(FIELD, (field) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['x'], 'one.txt'));
+    const options = { bubbles: true, cancelable: true };
+    field.dispatchEvent(new DragEvent('drop', { ...options, dataTransfer }));
+    field.dispatchEvent(new KeyboardEvent('keydown', { ...options, key: 'Enter' }));
+    return Reflect.get(window, 'sent').length;
+  });
+  expect(sentAtOnce).toBe(0);
+  await page.waitForFunction('sent.length === 1 && files.length === 1');
+});
+
 test('a configured model becomes the default, and choosing one without a key opens the settings', async () => {
   const isPreferred = () => asked.includes('POST /api/v1/provider/prefer');
   Object.defineProperty(answers, 'GET /api/v1/providers', {

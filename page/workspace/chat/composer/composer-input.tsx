@@ -77,14 +77,15 @@ export function ComposerInput({
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const { attachDropped, attachPasted } = useAttaching(files, onFilesChange);
+  const { attachDropped, attachPasted, onceAttached } = useAttaching(files, onFilesChange);
   const { isDragging, dropHandlers } = useFileDrop(allowDragDrop ? attachDropped : undefined);
   const hasContent = value.trim() !== '' || files.length > 0;
 
   function submit() {
     if (hasContent && !disabled) {
       sentAt.current = performance.now();
-      onSend?.();
+      // A file that was pasted just before belongs to the message.
+      void onceAttached(() => onSend?.());
     } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
       toast.error(t('chat.message-cannot-be-empty'), { closeButton: true });
     }

@@ -18,7 +18,15 @@ export function useAttaching(
     latest.current = { files, onFilesChange };
   }, [files, onFilesChange]);
 
-  async function attach(given: File[], how: Attach): Promise<void> {
+  const pending = useRef(new Set<Promise<void>>()).current;
+
+  function attach(given: File[], how: Attach): Promise<void> {
+    const attaching = attachNow(given, how).finally(() => pending.delete(attaching));
+    pending.add(attaching);
+    return attaching;
+  }
+
+  async function attachNow(given: File[], how: Attach): Promise<void> {
     const result = await how(given, host);
     if (!result.success) {
       toast.error(result.error);
@@ -32,6 +40,11 @@ export function useAttaching(
   }
 
   return {
+    /** Acts at once, or when the files are there that are still on their way. */
+    async onceAttached(act: () => void): Promise<void> {
+      if (pending.size > 0) await Promise.allSettled(pending);
+      act();
+    },
     attachDropped: (given: File[]) =>
       attach(given, attachDroppedFiles).catch((error) => {
         console.error('[Drag-Drop] Error:', error);
