@@ -85,7 +85,7 @@ test('a paused task is paused after a reload, and goes on', async ({ quelix, add
   await reloaded.expectToSee('The first answer.');
 });
 
-test('a saved plan outlasts a reload, and is started once for all tabs', async ({
+test('an edited plan outlasts a reload, saved or not, and is started once for all tabs', async ({
   quelix,
   addresses,
 }) => {
@@ -103,6 +103,11 @@ test('a saved plan outlasts a reload, and is started once for all tabs', async (
   await session.workWithTeam();
   await session.say('Plan it');
   await session.expectPlan('Read');
+  const step = quelix.page.getByRole('textbox', { name: 'Task step 1' });
+  await step.fill('Read soon');
+  await expect(quelix.page.getByRole('button', { name: 'Save' })).toBeVisible();
+  await quelix.page.reload();
+  await expect(step).toHaveValue('Read soon');
   await session.changeStep(1, 'Read slowly');
   await expect(quelix.page.getByRole('button', { name: 'Start now' })).toBeVisible();
   await quelix.page.reload();

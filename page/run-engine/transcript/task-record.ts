@@ -25,6 +25,8 @@ export interface TaskRecord {
   /** The user wants it to go on after it was cut off, and the backend hasn't begun. */
   resumeRequestId?: string;
   plan?: SavedPlan;
+  /** Edits of the plan that the user hasn't saved yet. */
+  planDraft?: Pick<SavedPlan, 'id' | 'subtasks'>;
   pause?: Pause;
   /** Ended by the user, in epoch milliseconds. */
   stoppedAt?: number;

@@ -30,7 +30,10 @@ export async function handleConfirmTask(
   const { id } = plan;
   const subtasks = task?.taskInfo ?? [];
   store.getState().updateTask(taskId, { planDirty: false, autoConfirmDeadline: null });
-  await changeTaskRecord(taskId, { plan: { id, subtasks, startedAt: Date.now() } });
+  await changeTaskRecord(taskId, {
+    plan: { id, subtasks, startedAt: Date.now() },
+    planDraft: undefined,
+  });
   await sendStart(projectId, taskId);
 }
 
@@ -51,6 +54,14 @@ export function sendStart(projectId: string, taskId: string): Promise<void> {
   });
 }
 
+/** Lets edits that aren't saved yet outlast a reload. */
+export function keepPlanDraft(store: ChatStore, taskId: string): void {
+  const task = store.getState().tasks[taskId];
+  const plan = task && findPlan(task);
+  if (!plan || !task.planDirty) return;
+  void changeTaskRecord(taskId, { planDraft: { id: plan.id, subtasks: task.taskInfo } });
+}
+
 /** Keeps the plan as the user has changed it, and begins to count anew. */
 export async function savePlan(store: ChatStore, taskId: string): Promise<void> {
   const task = store.getState().tasks[taskId];
@@ -58,7 +69,10 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   const plan = task && findPlan(task);
   if (!recorded || !plan) return;
   const { taskInfo: subtasks } = task;
-  const saved = changeTaskRecord(taskId, { plan: { id: plan.id, subtasks } });
+  const saved = changeTaskRecord(taskId, {
+    plan: { id: plan.id, subtasks },
+    planDraft: undefined,
+  });
   try {
     await saved;
     await sendPlan(recorded.projectId, subtasks);

@@ -1,5 +1,6 @@
+import { findPlan } from '../../transcript/folds/plan.ts';
 import type { TaskRecord } from '../../transcript/task-record.ts';
-import { onTaskRecord, saveTaskRecord } from '../../transcript/task-records.ts';
+import { getTaskRecord, onTaskRecord, saveTaskRecord } from '../../transcript/task-records.ts';
 import { Transcript } from '../../transcript/transcript.ts';
 import type { ChatStore } from '../chat-state.ts';
 import type { ChatTask } from './task-types.ts';
@@ -63,7 +64,9 @@ export function showTask(recorded: RecordedTask): void {
   const { chat, taskId, transcript } = recorded;
   const { tasks } = chat.getState();
   const shown = tasks[taskId];
-  const task = withScreenState(transcript.task, shown);
+  const task = shown
+    ? withScreenState(transcript.task, shown)
+    : withPlanDraft(transcript.task, getTaskRecord(taskId));
   if (shown && isSame(task, shown)) return;
   const changed = { ...tasks, [taskId]: task };
   chat.setState({ tasks: shown ? changed : inOrder(changed) });
@@ -71,8 +74,7 @@ export function showTask(recorded: RecordedTask): void {
 }
 
 /** What the screens have made of the task doesn't depend on its run. */
-function withScreenState(task: ChatTask, shown: ChatTask | undefined): ChatTask {
-  if (!shown) return task;
+function withScreenState(task: ChatTask, shown: ChatTask): ChatTask {
   return {
     ...task,
     attaches: shown.attaches,
@@ -86,6 +88,14 @@ function withScreenState(task: ChatTask, shown: ChatTask | undefined): ChatTask 
     planDirty: shown.planDirty,
     ...(shown.planDirty && { taskInfo: shown.taskInfo }),
   };
+}
+
+/** As the user left it when the page went. */
+function withPlanDraft(task: ChatTask, record: TaskRecord | undefined): ChatTask {
+  const plan = findPlan(task);
+  const draft = record?.planDraft;
+  if (!draft || draft.id !== plan?.id || plan.isConfirm !== false) return task;
+  return { ...task, taskInfo: draft.subtasks, planDirty: true };
 }
 
 function isSame(task: ChatTask, shown: ChatTask): boolean {
