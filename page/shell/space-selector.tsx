@@ -16,6 +16,8 @@ import { useListedSpaces } from './listed-spaces.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
 
+const TEXT_FIELD = 'input, textarea, [role=textbox]';
+
 export interface SpaceSelectorProps {
   /** Null when the Space's files have no versions. */
   savePoint: WorkspaceSavePoint | null;
@@ -29,6 +31,8 @@ export function SpaceSelector(props: SpaceSelectorProps) {
   const { savePoint, onOpenHistory, onNewSpace, onOpenDetail } = props;
   const { t } = useTranslation();
   const trigger = useRef<HTMLButtonElement>(null);
+  /** Where the user was writing when they opened the list with the mouse. */
+  const field = useRef<HTMLElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [renamed, setRenamed] = useState<Space | null>(null);
   const [deleted, setDeleted] = useState<Space | null>(null);
@@ -38,7 +42,7 @@ export function SpaceSelector(props: SpaceSelectorProps) {
   /** Closes the list first: a dialog returns the focus to the element that had it on opening. */
   function closeThen<Args extends unknown[]>(action: (...args: Args) => void) {
     return (...args: Args) => {
-      trigger.current?.focus();
+      (field.current?.isConnected ? field : trigger).current?.focus();
       setIsOpen(false);
       action(...args);
     };
@@ -56,6 +60,12 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           <button
             ref={trigger}
             type="button"
+            onPointerDown={() => {
+              field.current = document.activeElement?.closest<HTMLElement>(TEXT_FIELD) ?? null;
+            }}
+            onKeyDown={() => {
+              field.current = null;
+            }}
             aria-label={`${t('layout.spaces-current-space')}: ${name}`}
             className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
           >
@@ -79,9 +89,7 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
             {t('layout.spaces-create-new-space')}
           </Row>
-          {savePoint && (
-            <VersionRows savePoint={savePoint} onOpenHistory={closeThen(onOpenHistory)} />
-          )}
+          {savePoint && <VersionRows {...{ savePoint, onOpenHistory, closeThen }} />}
           {active && laterScreens.hasSpaceProfile && (
             <>
               <Row

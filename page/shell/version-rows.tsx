@@ -8,12 +8,16 @@ import { Row } from './space-selector-row.tsx';
 interface Props {
   savePoint: WorkspaceSavePoint;
   onOpenHistory: () => void;
+  /** Closes the menu before the action. */
+  closeThen: (action: () => void) => () => void;
 }
 
 /** Saves a version of the Space's files, and leads to the earlier ones. */
-export function VersionRows({ savePoint, onOpenHistory }: Props) {
+export function VersionRows({ savePoint, onOpenHistory, closeThen }: Props) {
   const { t } = useTranslation();
   const { text, Icon, isBusy, isSelectable, isEnabled, select } = useSaveEntry(savePoint);
+  // While it saves, the row tells so.
+  const choose = isEnabled ? select : closeThen(select);
   const keys = findShortcut(detectPlatform(), 'save-point')?.keys ?? [];
   return (
     <>
@@ -22,12 +26,12 @@ export function VersionRows({ savePoint, onOpenHistory }: Props) {
         isBusy={isBusy}
         aria-disabled={!isSelectable}
         shortcut={isEnabled ? formatShortcutKeys(keys) : undefined}
-        onClick={isSelectable ? select : undefined}
+        onClick={isSelectable ? choose : undefined}
       >
         {text}
       </Row>
       {isEnabled && (
-        <Row Icon={History} onClick={onOpenHistory}>
+        <Row Icon={History} onClick={closeThen(onOpenHistory)}>
           {t('layout.workspace-version-history')}
         </Row>
       )}

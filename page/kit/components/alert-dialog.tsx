@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '../motion.ts';
 import { Button } from './button.tsx';
 import type { ButtonVariant } from './button-variant.ts';
-import { useFocusReturn } from './focus-return.ts';
+import { useFocusReturnIfFree } from './focus-return.ts';
 import { StackingLevelProvider } from './surfaces.ts';
 import type { ToneInput } from './tones.ts';
 
@@ -77,7 +77,7 @@ function AlertPanel({
   confirmDisabled = false,
 }: Omit<AlertDialogProps, 'isOpen'>) {
   const { t } = useTranslation();
-  const returnFocus = useFocusReturn();
+  const returnFocus = useFocusReturnIfFree();
   // It still has the focus while it fades out, and a second Enter must not answer again.
   const isOpen = useIsPresent();
   const hiddenScale = useReducedMotionPreference() ? 1 : 0.95;

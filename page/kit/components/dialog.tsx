@@ -5,7 +5,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './button.tsx';
 import { joinClassNames } from './class-names.ts';
-import { useFocusReturn } from './focus-return.ts';
+import { useFocusReturnIfFree } from './focus-return.ts';
 import { InfoHint } from './info-hint.tsx';
 import { StackingLevelProvider, useStackingLevel } from './surfaces.ts';
 
@@ -90,7 +90,7 @@ function DialogPanel({
   ...attributes
 }: DialogPanelProps) {
   const { t } = useTranslation();
-  const returnFocus = useFocusReturn();
+  const returnFocus = useFocusReturnIfFree();
   return (
     <DialogPrimitive.Content
       aria-modal

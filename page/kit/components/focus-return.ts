@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { focusAtEnd } from '../focus-at-end.ts';
 
 /**
  * Remembers which element has the focus when the caller first renders, and returns a function that
@@ -7,7 +8,19 @@ import { useState } from 'react';
  */
 export function useFocusReturn(): () => void {
   const [openers] = useState(() => [...openersFrom(document.activeElement)]);
-  return () => openers.find((opener) => opener.isConnected)?.focus({ preventScroll: true });
+  return () => {
+    const opener = openers.find(({ isConnected }) => isConnected);
+    if (opener?.isContentEditable) focusAtEnd(opener);
+    else opener?.focus({ preventScroll: true });
+  };
+}
+
+/** For a dialog that has faded out, in which time the user may have gone on elsewhere. */
+export function useFocusReturnIfFree(): () => void {
+  const returnFocus = useFocusReturn();
+  return () => {
+    if (document.activeElement === document.body) returnFocus();
+  };
 }
 
 function* openersFrom(focused: Element | null): Generator<HTMLElement> {

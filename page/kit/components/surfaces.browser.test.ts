@@ -73,6 +73,19 @@ test('an alert that a menu opened gives the focus to the button of the menu', as
   await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
 });
 
+test('an alert that fades away leaves the focus where the user has gone on', async () => {
+  await press('More');
+  await type('ArrowDown', 'Enter');
+  await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+  await settled();
+  await type('Escape');
+  await page.focus('::-p-text(Edit)');
+  await vi.waitFor(async () => expect(await page.$(ALERT)).toBeNull());
+  // It gives the focus back a moment after it has gone.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await focused()).toBe('Edit');
+});
+
 test('a list opens above its dialog and is used by keys and pointer', async () => {
   await press('Edit');
   await press('None');

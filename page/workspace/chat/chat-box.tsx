@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { focusIfFree } from '#page/kit/focus-at-end.ts';
 import {
   getProjectStore,
   useActiveChat,
@@ -8,7 +9,6 @@ import {
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
 import { replaySharedTask } from '../session/replay-shared-task.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
-import { focusIfFree } from './composer/rich-input/focus-at-end.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
 import { useSharedTaskLink, useSkillPrompt } from './link-parameters.ts';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { focusAtEnd } from './composer/rich-input/focus-at-end.ts';
+import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 
 /**
  * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.

@@ -5,13 +5,13 @@ import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { focusIfFree } from '#page/kit/focus-at-end.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { chooseFiles } from '../chat/composer/attachments/choose-files.ts';
 import { BottomBox } from '../chat/composer/bottom-box.tsx';
 import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
-import { focusIfFree } from '../chat/composer/rich-input/focus-at-end.ts';
 import { useSkillPrompt } from '../chat/link-parameters.ts';
 import {
   changeStartDraft,

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
 import { useAttaching } from './attachments/use-attaching.ts';
@@ -11,7 +12,6 @@ import { useFileDrop } from './attachments/use-file-drop.ts';
 import { BottomBoxHeader, type BottomBoxHeaderProps } from './bottom-box-header.tsx';
 import { ComposerToolButton } from './composer-tool-button.tsx';
 import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx';
-import { focusAtEnd } from './rich-input/focus-at-end.ts';
 import { RichChatInput } from './rich-input/rich-chat-input.tsx';
 
 const COMPOSER_MAX_HEIGHT_PX = 200;

@@ -2,6 +2,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
@@ -20,7 +21,6 @@ import {
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
-import { focusAtEnd } from './rich-input/focus-at-end.ts';
 import { sendDraft } from './send-draft.ts';
 
 /** After the first click of a double click, "Send" has already turned into another button. */

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ComposerInputProps } from '../composer-input.tsx';
 import { PICKER_TRIGGER } from '../composer-tool-button.tsx';
 import { ENTERING_CLASS } from '../entrance-animation.ts';
-import { focusAtEnd } from '../rich-input/focus-at-end.ts';
 import { ConnectorPicker } from './connector-picker.tsx';
 import { toggleMention } from './mentions.ts';
 import type { PickerItem } from './picker-list.tsx';

@@ -12,8 +12,8 @@ import {
 } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
+import { focusIfUnused } from '#page/kit/focus-at-end.ts';
 import { normalizeRichUrl } from '#page/kit/rich-text.ts';
-import { focusIfUnused } from './focus-at-end.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 
