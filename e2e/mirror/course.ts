@@ -23,7 +23,13 @@ export interface Task {
   /** Said while the task before is still at work, where that one waits to be stopped. */
   isEarly: boolean;
   scenes: (Scene & Work)[];
-  ending: Work & { kind: Ending; text: string; hasFailed: boolean };
+  ending: Work & {
+    kind: Ending;
+    text: string;
+    hasFailed: boolean;
+    /** The backend of the shaken page restarts when the task is over. */
+    isFollowedByRestart: boolean;
+  };
 }
 
 interface Work {
@@ -104,6 +110,7 @@ export function courses(allowed: Allowed): fc.Arbitrary<Course> {
     kind: fc.constantFrom(...allowed.endings),
     text,
     hasFailed: fc.boolean(),
+    isFollowedByRestart: fc.boolean(),
   });
   const opening = fc.record({
     message: text,

@@ -82,6 +82,12 @@ export async function play(course: Course, stage: Stage, events: string[]): Prom
       await both(`responds to the ${scene.kind}`, (reader) => reader.respondTo(scene));
     }
     await reach(ending, markOf(index, scenes.length));
+    const isOver = ending.kind === 'answer' || ending.kind === 'failure';
+    if (isOver && ending.isFollowedByRestart) {
+      events.push('  then: its backend restarts');
+      await shaken.backend.restart();
+      await compare();
+    }
     if (ending.kind !== 'stopped') continue;
     if (course.tasks[index + 1]?.isEarly) {
       await say(index + 1);

@@ -2,6 +2,7 @@ import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { changeTaskRecord } from '../transcript/task-records.ts';
@@ -48,10 +49,11 @@ export async function resumeRun(projectId: string, { runId }: RunSummary): Promi
 
 export async function cancelRun(projectId: string, { runId }: RunSummary): Promise<void> {
   try {
-    await localPost(at('/runs/{runId}/cancel', { runId }), {
+    const cancellation = {
       request_id: getRunControlRequestId('cancel', runId),
       reason: 'explicit_cancel_from_desktop_ui',
-    });
+    };
+    await untilAnswered(() => localPost(at('/runs/{runId}/cancel', { runId }), cancellation));
   } catch (error) {
     console.error('[RunControl] Failed to cancel Run', error);
     await refreshRuns(projectId);

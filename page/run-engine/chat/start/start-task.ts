@@ -12,6 +12,7 @@ import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.t
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { inTurn } from '../stream/in-turn.ts';
+import { untilAnswered } from '../stream/lost-answers.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
@@ -37,7 +38,14 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
 
   await recorded;
   // Another tab that finds the task on disk waits for this one.
-  await inTurn(beginningOf(run.taskId), () => carryOut(run));
+  await inTurn(beginningOf(run.taskId), async () => {
+    try {
+      await carryOut(run);
+    } finally {
+      // Begun or refused: a reload needn't do it again.
+      if (resumeRequestId) await changeTaskRecord(run.taskId, { resumeRequestId: undefined });
+    }
+  });
 }
 
 export function beginningOf(taskId: string): string {
@@ -64,7 +72,9 @@ async function carryOut(run: RunStream): Promise<void> {
     run.entry.settings = settingsOf(projectId);
     if (resumeRequestId) {
       const resumption = { request_id: resumeRequestId, reason: 'explicit_resume' };
-      await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
+      await untilAnswered(() =>
+        localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption),
+      );
       if (!isStillWanted(run)) return;
       takeUpAgain(run);
     }
@@ -75,7 +85,6 @@ async function carryOut(run: RunStream): Promise<void> {
     }
     const closedFirst = 'Run stream closed before Resume admission completed';
     await waitForStream(run, ended, run.admission.promise, closedFirst);
-    if (resumeRequestId) await changeTaskRecord(run.taskId, { resumeRequestId: undefined });
   } catch (error) {
     const reason = (error as Error).message || translate('chat.task-admission-failed');
     const text = translate('chat.error-message', { message: reason });
