@@ -115,7 +115,9 @@ export const contract = {
     request<(email: string, taskId: string, projectId?: string | null) => DeletedTaskFiles>(),
 
   // Terminals
-  terminalCreate: request<(options: TerminalOptions) => IpcResult<{ existing?: boolean }>>(),
+  /** `output` is the latest of a shell that was running already. */
+  terminalCreate:
+    request<(options: TerminalOptions) => IpcResult<{ existing?: boolean; output?: string }>>(),
   terminalInput: send<(id: string, text: string) => void>(),
   terminalResize: send<(id: string, cols: number, rows: number) => void>(),
   terminalDispose: request<(id: string) => { success: true }>(),

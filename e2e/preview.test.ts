@@ -29,6 +29,7 @@ test('a user works on with what an agent wrote, and keeps a version of it', asyn
 
   // The shell goes on without its page.
   await page.reload();
+  await preview.expectToShow(/green\s*black/);
   await preview.typeInTerminal('echo "$cup cup"');
   await preview.expectToShow('china cup');
 

@@ -105,9 +105,10 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     const create = () => host['terminal-create']({ id: 'one' });
     expect(await Promise.all([create(), create()])).toEqual([
       { success: true },
-      { success: true, existing: true },
+      { success: true, existing: true, output: expect.any(String) },
     ]);
-    expect(await create()).toEqual({ success: true, existing: true });
+    await host.page.has('started');
+    expect(await create()).toEqual({ success: true, existing: true, output: 'started\r\n' });
     host['terminal-input']('one', 'this\r');
     await host.page.has('<exit 0>');
     expect(host.page.text().split('started')).toHaveLength(2);

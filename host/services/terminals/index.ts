@@ -7,9 +7,14 @@ interface TerminalsOptions {
   pageCaughtUp(): Promise<void>;
 }
 
+/** How much output is kept for a page that is loaded anew, in characters. */
+const KEPT_OUTPUT = 256 * 1024;
+
 interface Terminal {
   /** Rejects when the shell can't be started. */
   shell: Promise<Shell>;
+  /** The latest output that the page was sent. */
+  output: string;
   /** Ends the shell. The page gets no further notices about it. */
   end(): void;
   ended: Promise<void>;
@@ -28,6 +33,7 @@ export function createTerminals(
       ...options,
       signal: life.signal,
       deliver(data) {
+        terminal.output = latest(terminal.output + data);
         notify('terminal-data', { id, data });
         return pageCaughtUp();
       },
@@ -41,6 +47,7 @@ export function createTerminals(
     }
     const terminal: Terminal = {
       shell,
+      output: '',
       end: () => life.abort(new Error('Terminal creation was cancelled')),
       ended: watch(),
     };
@@ -63,7 +70,7 @@ export function createTerminals(
         terminals.set(options.id, terminal);
         try {
           await terminal.shell;
-          return { success: true, ...(known && { existing: true }) };
+          return { success: true, ...(known && { existing: true, output: known.output }) };
         } catch (error) {
           // Only then can the page try again with the same id.
           await terminal.ended;
@@ -92,4 +99,11 @@ export function createTerminals(
       await Promise.all([...terminals.keys()].map(end));
     },
   };
+}
+
+/** Begins with a whole line, not in the middle of a control sequence. */
+function latest(output: string): string {
+  if (output.length <= KEPT_OUTPUT) return output;
+  const kept = output.slice(-KEPT_OUTPUT);
+  return kept.slice(kept.indexOf('\n') + 1);
 }

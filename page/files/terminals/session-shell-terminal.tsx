@@ -55,20 +55,31 @@ function showShell(area: HTMLElement, { desktopApi, shellId, cwd, onOpenLink }: 
     onOpenLink,
     onFill: ({ cols, rows }) => resizeTerminal(desktopApi, shellId, cols, rows),
   });
-  // Programs ask the screen questions. Those in old output have been answered already.
-  terminal.write(readTerminalBuffer(shellId), () =>
-    terminal.onData((text) => sendTerminalInput(desktopApi, shellId, text)),
-  );
-  const stopOutput = subscribeTerminalData(shellId, (text) => terminal.write(text));
-  const frame = requestAnimationFrame(() => {
-    fill();
-    const { cols, rows } = terminal;
-    void ensureTerminalCreated(desktopApi, { id: shellId, cwd: cwd ?? undefined, cols, rows });
-    takeFocus(terminal);
+  let isDrawingOldOutput = false;
+  terminal.onData((text) => {
+    // Programs ask the screen questions. Those in old output have been answered already.
+    if (!isDrawingOldOutput) sendTerminalInput(desktopApi, shellId, text);
   });
+  let isClosed = false;
+  let stopOutput: (() => void) | undefined;
+  async function show(): Promise<void> {
+    fill();
+    takeFocus(terminal);
+    const { cols, rows } = terminal;
+    // Brings the old output of a shell from before a reload.
+    await ensureTerminalCreated(desktopApi, { id: shellId, cwd: cwd ?? undefined, cols, rows });
+    if (isClosed) return;
+    isDrawingOldOutput = true;
+    terminal.write(readTerminalBuffer(shellId), () => {
+      isDrawingOldOutput = false;
+    });
+    stopOutput = subscribeTerminalData(shellId, (text) => terminal.write(text));
+  }
+  const frame = requestAnimationFrame(() => void show());
   return () => {
+    isClosed = true;
     cancelAnimationFrame(frame);
-    stopOutput();
+    stopOutput?.();
     close();
   };
 }

@@ -55,9 +55,13 @@ test.each([
   expect(await create()).toEqual(running);
 });
 
-test('a shell from before a reload draws again, at the size that its view has by then', async () => {
-  terminalCreate.mockResolvedValue({ success: true, existing: true } as IpcResult);
+test('a shell from before a reload shows its output, and draws again at the size of its view', async () => {
+  terminalCreate.mockImplementation(async () => {
+    say('b');
+    return { success: true, existing: true, output: 'ab' } as IpcResult;
+  });
   await create();
+  expect(registry.readTerminalBuffer('t')).toBe('ab');
   expect(terminalResize.mock.calls).toEqual([['t', 80, 23]]);
   registry.resizeTerminal(desktopApi, 't', 100, 30);
   await vi.waitFor(() => expect(terminalResize).toHaveBeenCalledTimes(3));

@@ -80,7 +80,7 @@ export function ensureTerminalCreated(
   if (entry.status.created && !entry.status.exited) return Promise.resolve(entry.status);
   if (entry.createPromise) return entry.createPromise;
 
-  const creation = createShell(desktopApi, options).then((status) => {
+  const creation = createShell(desktopApi, options, entry).then((status) => {
     // Closed or restarted in the meantime: this answer belongs to the old shell.
     if (entries.get(options.id) !== entry || entry.createPromise !== creation) return status;
     entry.createPromise = null;
@@ -94,6 +94,7 @@ export function ensureTerminalCreated(
 async function createShell(
   desktopApi: DesktopApi,
   options: TerminalOptions,
+  entry: TerminalEntry,
 ): Promise<TerminalStatus> {
   const failure = (message: string | undefined) => ({
     ...NOT_CREATED,
@@ -101,7 +102,12 @@ async function createShell(
   });
   try {
     const answer = await desktopApi.terminalCreate(options);
-    if (answer.success && answer.existing) redraw(desktopApi, options);
+    if (answer.success && answer.existing) {
+      // Contains what has arrived meanwhile, too.
+      forgetOutput(entry);
+      appendOutput(entry, answer.output ?? '');
+      redraw(desktopApi, options);
+    }
     return answer.success ? { ...NOT_CREATED, created: true } : failure(answer.error);
   } catch (error) {
     return failure(error instanceof Error ? error.message : undefined);
@@ -109,8 +115,8 @@ async function createShell(
 }
 
 /**
- * The page was loaded anew and has lost what the shell's program had drawn. It draws everything again
- * when its size changes.
+ * The page was loaded anew, and the latest output may be only a part of what a program has drawn, such
+ * as an editor. It draws everything again when its size changes.
  */
 function redraw(desktopApi: DesktopApi, { id, cols = 80, rows = 24 }: TerminalOptions): void {
   desktopApi.terminalResize(id, cols, rows - 1);
@@ -132,8 +138,7 @@ export async function resetTerminal(desktopApi: DesktopApi, id: string): Promise
   }
   const entry = entryOf(id);
   entry.createPromise = null;
-  entry.chunks = [];
-  entry.bufferCodeUnits = 0;
+  forgetOutput(entry);
   setStatus(entry, NOT_CREATED);
   return true;
 }
@@ -180,6 +185,11 @@ function listenToHost(desktopApi: DesktopApi): void {
     const entry = entries.get(id);
     if (entry) setStatus(entry, { ...entry.status, exited: true, exitCode });
   });
+}
+
+function forgetOutput(entry: TerminalEntry): void {
+  entry.chunks = [];
+  entry.bufferCodeUnits = 0;
 }
 
 function appendOutput(entry: TerminalEntry, chunk: string): void {
