@@ -13,7 +13,7 @@ const ALLOWED: Allowed = {
 
 const playingMs = (Number(process.env.QUELIX_MIRROR_MINUTES) || 1) * 60_000;
 /** Courses that hold. `npm run mirror` looks for others that don't yet. */
-const KNOWN_SEED = 503;
+const KNOWN_SEED = 91001;
 /** For finding the simplest course that fails as well. */
 const SHRINKING_MS = 2 * 60_000;
 
