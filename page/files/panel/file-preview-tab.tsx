@@ -7,6 +7,7 @@ import type { FileTab, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { fileTreePath } from '../folder/file-identity.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import { openAddress } from '../preview/open-address.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
@@ -34,7 +35,10 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
       {...preview}
       embedded
       selectedFile={selectedFile}
-      breadcrumbSegments={[t('layout.files-tab'), selectedFile?.name ?? '']}
+      breadcrumbSegments={[
+        t('layout.files-tab'),
+        ...(selectedFile ? fileTreePath(selectedFile).split('/') : []),
+      ]}
       onBreadcrumbSegmentClick={onJumpToFiles && (() => onJumpToFiles(selectedFile))}
       onOpenExternalFile={open}
       onDownloadFile={open}
