@@ -111,6 +111,14 @@ export function remoteOf(argv: string[]): string | undefined {
   return namesIn(argv.slice(1))[0];
 }
 
+/** What a push sends: the branches that it names, or else the current one. */
+export function sourcesOf(argv: string[]): string[] {
+  const [, ...refs] = namesIn(argv.slice(1));
+  const sources = refs.map((ref) => ref.split(':')[0] ?? ref);
+  if (argv.includes('--tags')) sources.push('--tags');
+  return refs.length > 0 ? sources : ['HEAD', ...sources];
+}
+
 function fits(argv: string[], { flags = '', values = '', names = [0, 0], shape }: Form): boolean {
   const isFlag = new Set(flags.split(' '));
   const takesValue = new Set(values.split(' '));

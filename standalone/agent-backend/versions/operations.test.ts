@@ -114,7 +114,13 @@ test('a push is remembered, and goes to no folder of this computer', async () =>
   try {
     await new Promise((ready) => daemon.stderr.once('data', ready));
     git('remote', 'add', 'origin', `git://127.0.0.1:${port}/remote.git`);
-    expect((await command(['push', 'origin', 'main'])).status).toBe(200);
+    // A commit, its folder and the file in it.
+    expect(await command(['push', 'origin', 'main'])).toMatchObject({
+      status: 200,
+      body: { publish_scan: { outgoing_object_count: 3 } },
+    });
+    const again = await command(['push', '--dry-run', 'origin', 'main']);
+    expect(again.body.publish_scan).toEqual({ outgoing_object_count: 0 });
   } finally {
     const ended = new Promise((end) => daemon.once('exit', end));
     daemon.kill();

@@ -1,8 +1,8 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
-import { type CommandKind, kindOf, remoteOf } from './commands.ts';
-import { runGit } from './git.ts';
+import { type CommandKind, kindOf, remoteOf, sourcesOf } from './commands.ts';
+import { git, runGit } from './git.ts';
 import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
 import { identityOf } from './snapshots.ts';
 import {
@@ -74,6 +74,8 @@ export class Operations {
     if (kind !== 'read') {
       refuseOtherState((await readWorkingState(repository)).digest, expectedState);
     }
+    // Afterwards they are no longer outgoing.
+    const outgoing = kind === 'publish' ? await countOutgoing(repository, argv) : undefined;
     const { exitCode, stdout, stderr, cut } = await runGit(repository.folder, argv, {
       env: {
         ...identityOf(authorOf(repository, space.user)),
@@ -94,6 +96,7 @@ export class Operations {
       stderr,
       stdout_truncated: cut.has('stdout'),
       stderr_truncated: cut.has('stderr'),
+      ...(outgoing !== undefined && { publish_scan: { outgoing_object_count: outgoing } }),
     };
   }
 
@@ -117,4 +120,13 @@ export class Operations {
       .update(JSON.stringify([keyOf(space), operation_request_id, argv]))
       .digest('hex');
   }
+}
+
+/** The commits, folders and files that a push sends, as far as is known of what the remote has. */
+async function countOutgoing({ folder }: Repository, argv: string[]): Promise<number | undefined> {
+  const known = `--remotes=${remoteOf(argv) ?? 'origin'}`;
+  const command = ['rev-list', '--objects', ...sourcesOf(argv), '--not', known];
+  // What is wrong with the names is told by the push itself.
+  const objects = await git(folder, command).catch(() => undefined);
+  return objects?.split('\n').filter(Boolean).length;
 }
