@@ -14,7 +14,8 @@ export function InlineMessageRow({
   const whole = text.trim();
   const isTruncated = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
   const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
-  const sentence = shown.charAt(0).toUpperCase() + shown.slice(1);
+  // Tools tell what they run, read or open, in which a capital would be wrong.
+  const sentence = source === 'toolkit_message' ? shown : capitalize(shown);
   return (
     <p
       dir="auto"
@@ -26,6 +27,13 @@ export function InlineMessageRow({
       {running ? <ShinyText text={sentence} speed={2.5} /> : sentence}
     </p>
   );
+}
+
+/** Unless it begins with a name, such as that of a file or an address. */
+function capitalize(text: string): string {
+  return text.replace(/^\p{Ll}+(?=[.,:;!?…]*(?:\s|$))/u, (word) => {
+    return word.charAt(0).toUpperCase() + word.slice(1);
+  });
 }
 
 interface ReceiptProps {
