@@ -1,5 +1,8 @@
 import type { editor } from 'monaco-editor/editor/editor.api.js';
 
+/** What lies behind the editor shows through, in every colour that the user may choose for it. */
+const NONE = '#00000000';
+
 /** By id. */
 export const CODE_THEMES: Record<string, editor.IStandaloneThemeData> = {
   'quelix-github-light': {
@@ -18,9 +21,9 @@ export const CODE_THEMES: Record<string, editor.IStandaloneThemeData> = {
       delimiter: '59636E',
     }),
     colors: {
-      'editor.background': '#FFFFFF',
+      'editor.background': NONE,
       'editor.foreground': '#1F2328',
-      'editorGutter.background': '#F6F8FA',
+      'editorGutter.background': NONE,
       'editorLineNumber.foreground': '#8C959F',
       'editorLineNumber.activeForeground': '#59636E',
       'editor.selectionBackground': '#0969DA33',
@@ -61,9 +64,9 @@ export const CODE_THEMES: Record<string, editor.IStandaloneThemeData> = {
       delimiter: '8B949E',
     }),
     colors: {
-      'editor.background': '#0D1117',
+      'editor.background': NONE,
       'editor.foreground': '#E6EDF3',
-      'editorGutter.background': '#161B22',
+      'editorGutter.background': NONE,
       'editorLineNumber.foreground': '#6E7681',
       'editorLineNumber.activeForeground': '#8B949E',
       'editor.selectionBackground': '#58A6FF33',
