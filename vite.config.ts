@@ -11,5 +11,13 @@ export default defineConfig({
     emptyOutDir: true,
     // Files stay files: a content security policy need not allow data addresses for them.
     assetsInlineLimit: 0,
+    rolldownOptions: {
+      onLog(level, log, handle) {
+        // A package tells a compiler that isn't used here to leave it alone.
+        const isForCompiler =
+          log.code === 'MODULE_LEVEL_DIRECTIVE' && log.message.includes('"use no memo"');
+        if (!isForCompiler) handle(level, log);
+      },
+    },
   },
 });
