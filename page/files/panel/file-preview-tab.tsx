@@ -37,7 +37,7 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
       selectedFile={selectedFile}
       breadcrumbSegments={[
         t('layout.files-tab'),
-        ...(selectedFile ? fileTreePath(selectedFile).split('/') : []),
+        ...(selectedFile ? placeOf(selectedFile, folder) : []),
       ]}
       onBreadcrumbSegmentClick={onJumpToFiles && (() => onJumpToFiles(selectedFile))}
       onOpenExternalFile={open}
@@ -54,6 +54,14 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
       }
     />
   );
+}
+
+/** The file's folders and its name. Files that a task reports have only their whole path. */
+function placeOf(file: PreviewFile, folder: string | null | undefined): string[] {
+  const [path, root] = [file.path, folder ?? ''].map((text) => text.replaceAll('\\', '/'));
+  const isInside = !file.relativePath && root && path?.startsWith(`${root.replace(/\/$/, '')}/`);
+  const relativePath = isInside ? path?.slice(root.length) : file.relativePath;
+  return fileTreePath({ ...file, relativePath }).split('/');
 }
 
 function isViewable(file: PreviewFile | null): boolean {
