@@ -74,6 +74,7 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
   ['a plan being made', { messages: [reply] }, { kind: 'splitting' }],
   ['a pause', { status: 'pause', sessionMode: 'single-agent' }, { kind: 'running' }],
   ['an end', { status: 'finished' }, { kind: 'finished' }],
+  ['a stop', { status: 'finished', durableRunStatus: 'stopped' }, { kind: 'idle' }],
 ])('%s shows as it should', (_, task, lead) => {
   expect(navLeadForTask({ ...newTask(), ...task })).toEqual(lead);
 });

@@ -48,7 +48,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   if (hasSubtask('blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
   if (phase !== 'default') return phase;
-  return status === 'finished' ? 'finished' : 'idle';
+  return status === 'finished' && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';
 }
 
 function needsUserAttention(task: ChatTask): boolean {
