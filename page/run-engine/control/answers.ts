@@ -1,10 +1,12 @@
 import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
+import type { RunEvent } from '#api/run-stream.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
-import { journalAfter } from '../events/run-journals.ts';
+import { asRecord, sameCanonicalJson } from '../events/json-value.ts';
+import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { Refusal, requireAccepted } from './refusal.ts';
 
@@ -12,6 +14,7 @@ export type Decision = InteractionDecision['decision'];
 
 /** The journal is a moment behind the answer. */
 const TOLD_AFTER_MS = 300;
+const ANSWERED = ['approval.decided', 'interaction.resolved'];
 
 /** By their messages' ids: a question gets one answer. */
 const questionsBeingAnswered = new Set<string>();
@@ -53,7 +56,7 @@ async function sendReply(
       }),
     );
     // Nothing waits any more after the first try has arrived.
-    if (answer.code !== 1 || isRepeated || (await isToldInJournal(taskId, id))) {
+    if (answer.code !== 1 || isRepeated || (id && (await findInJournal(taskId, id)))) {
       void keepAnswer(taskId, ask.id, text);
       return;
     }
@@ -68,14 +71,17 @@ async function sendReply(
   }
 }
 
-/** Browsers, too, repeat a request whose connection broke. */
-async function isToldInJournal(taskId: string, id: string | undefined): Promise<boolean> {
-  if (!id) return false;
+/**
+ * What the journal tells of the question's answer. Browsers, too, repeat a request whose connection broke,
+ * and then only the second one's refusal is heard.
+ */
+async function findInJournal(runId: string, id: string): Promise<RunEvent['payload'] | undefined> {
   await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER_MS));
-  return journalAfter(taskId, 0).some(
+  const unread = await readJournalPage(runId, lastReadSequence(runId)).catch(() => null);
+  return [...journalAfter(runId, 0), ...(unread?.events ?? [])].find(
     ({ event_type, payload }) =>
-      event_type === 'interaction.resolved' && payload.interaction_id === id,
-  );
+      ANSWERED.includes(event_type) && asRecord(payload).interaction_id === id,
+  )?.payload;
 }
 
 function keepAnswer(
@@ -128,20 +134,26 @@ export async function decideInteraction(
   const { run_id: runId, interaction_id: interactionId, version, action_digest } = interaction;
   if (!runId) throw new Error('Missing durable Run id');
   const path = at('/runs/{runId}/interactions/{interactionId}/decisions', { runId, interactionId });
-  const { answer } = await untilAnswered(() =>
-    localPost(path, {
-      decision_request_id: decisionRequestId,
-      decision,
-      expected_version: version ?? 0,
-      action_digest,
-      actor_type: 'user',
-      actor_id: actorId,
-      source: 'desktop',
-      continue_active_attempt: true,
-    }),
-  );
-  pendingByRun.delete(runId);
-  requireAccepted(answer);
+  const body: InteractionDecision = {
+    decision_request_id: decisionRequestId,
+    decision,
+    expected_version: version ?? 0,
+    action_digest,
+    actor_type: 'user',
+    actor_id: actorId,
+    source: 'desktop',
+    continue_active_attempt: true,
+  };
+  try {
+    const { answer } = await untilAnswered(() => localPost(path, body));
+    requireAccepted(answer);
+  } catch (error) {
+    // The run may have gone on with it while the answers to this page got lost.
+    const told = await findInJournal(runId, interactionId);
+    if (!told || !sameCanonicalJson(told.decision, decision)) throw error;
+  } finally {
+    pendingByRun.delete(runId);
+  }
 }
 
 /** Shows the answer with its question, and the question that waited behind it. */
