@@ -157,6 +157,8 @@ export interface ChatTask {
   webViewUrls: { url: string; processTaskId: string }[];
   /** The agent whose question is shown, if any. */
   activeAsk: string;
+  /** When the agents last asked something, in epoch milliseconds. */
+  askedAt?: number;
   /** Questions waiting behind the one that is shown. */
   askList: ChatMessage[];
   resolvedInteractionIds: string[];

@@ -17,8 +17,8 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
       isConfirm: false,
       ...(id && type && { interaction: { ...data } as InteractionRequest }),
     });
-    if (task.activeAsk) return { askList: [...task.askList, ask] };
-    return showQuestion(task, ask);
+    if (task.activeAsk) return { askedAt: step.at, askList: [...task.askList, ask] };
+    return { askedAt: step.at, ...showQuestion(task, ask) };
   },
 
   /** A question was answered, here or on another device. */

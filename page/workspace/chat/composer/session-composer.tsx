@@ -99,7 +99,11 @@ export function SessionComposer(props: Props) {
 
 /** Whether a question has just appeared over a message that was already being written. */
 function useOvertakenDraft(projectId: string): () => boolean {
-  const askId = useActiveTask((task) => findLiveAsk(task)?.id);
+  const askId = useActiveTask((task) => {
+    // One from before a reload is old, though it appears only now.
+    const isNew = (task?.askedAt ?? 0) >= performance.timeOrigin;
+    return isNew ? findLiveAsk(task)?.id : undefined;
+  });
   const overtaken = useRef({ text: '', at: Number.NEGATIVE_INFINITY });
   useLayoutEffect(() => {
     if (askId) overtaken.current = { text: getDraft(projectId).text, at: performance.now() };
