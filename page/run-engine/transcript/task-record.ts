@@ -1,6 +1,7 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { newTask, userMessage } from '../chat/task/task.ts';
+import { hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
 import type { ChatAttachment, ChatTask, Subtask } from '../chat/task/task-types.ts';
 
 /**
@@ -116,8 +117,16 @@ function withPause(task: ChatTask, pause: Pause | undefined): ChatTask {
   const { status, elapsed, taskTime } = task;
   if (!pause) return { ...task };
   const { since, total } = pause;
-  if (status !== 'running') return { ...task, elapsed: Math.max(0, elapsed - total) };
+  // The agents may not have taken a step yet.
+  const isBeginning =
+    status === 'pending' &&
+    since !== undefined &&
+    !task.hasWaitConfirm &&
+    !hasUnconfirmedPlan(task);
+  if (status !== 'running' && !isBeginning) {
+    return { ...task, elapsed: Math.max(0, elapsed - total) };
+  }
   if (since === undefined) return { ...task, taskTime: taskTime + total };
-  const worked = Math.max(0, elapsed + since - taskTime - total);
-  return { ...task, status: 'pause', taskTime: 0, elapsed: worked };
+  const worked = taskTime ? Math.max(0, elapsed + since - taskTime - total) : elapsed;
+  return { ...task, status: 'pause', isPending: false, taskTime: 0, elapsed: worked };
 }

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { memo, useCallback, useId, useMemo, useState } from 'react';
-import { Trans } from 'react-i18next';
+import { Trans, useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
@@ -21,6 +21,8 @@ import {
 } from './run-state.ts';
 import { StepReader } from './step-reader.ts';
 import { buildAgentWorkLog, settleWorkLog } from './work-log.ts';
+
+const ELAPSED_CLASS = 'text-ds-ink-subtle-default tabular-nums';
 
 interface Props {
   chatStore: ChatStore;
@@ -62,7 +64,7 @@ function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task:
     setLastStatus(task.status);
     if (task.status !== 'pause') setIsExpanded(isRunning);
   }
-  if (!isRunning && blocks.length === 0) return null;
+  if (!isRunning && task.status !== 'pause' && blocks.length === 0) return null;
 
   const isSingleAgent = task.sessionMode === 'single-agent';
   const shared = {
@@ -117,15 +119,25 @@ function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task:
 
 /** A component of its own, so that each second only re-renders the text. */
 function ElapsedText({ task }: { task: ChatTask }) {
+  const { t } = useTranslation();
   const isRunning = task.status === 'running';
   const now = useNow(isRunning);
-  const isAtWork = isRunning || task.status === 'pause';
+  const time = formatElapsed(getTaskElapsedMs(task, now));
+  if (task.status === 'pause') {
+    return (
+      <span>
+        {t('chat.paused-after')} <span className={ELAPSED_CLASS}>{time}</span>
+      </span>
+    );
+  }
   return (
     <span>
       <Trans
-        i18nKey={isAtWork ? 'chat.working-on-tasks-for' : getRunOutcomeKey(getTaskRunOutcome(task))}
-        values={{ time: formatElapsed(getTaskElapsedMs(task, now)) }}
-        components={{ elapsed: <span className="text-ds-ink-subtle-default tabular-nums" /> }}
+        i18nKey={
+          isRunning ? 'chat.working-on-tasks-for' : getRunOutcomeKey(getTaskRunOutcome(task))
+        }
+        values={{ time }}
+        components={{ elapsed: <span className={ELAPSED_CLASS} /> }}
       />
     </span>
   );
