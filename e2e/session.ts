@@ -104,8 +104,9 @@ export class Session {
     await this.stopButton.click();
   }
 
+  /** A task can be stopped earlier, while it is being sent. */
   async expectAtWork(): Promise<void> {
-    await expect(this.stopButton).toBeVisible();
+    await expect(this.page.getByRole('button', { name: 'Pause' })).toBeVisible();
   }
 
   private get stopButton() {

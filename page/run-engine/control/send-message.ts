@@ -14,6 +14,7 @@ import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
@@ -215,6 +216,7 @@ async function postNextMessage(
   taskId: string,
   more: { project_context?: string } = {},
 ): Promise<void> {
+  const isStopped = () => getTaskRecord(taskId)?.stoppedAt !== undefined;
   try {
     // Asked again with the same id, the backend begins nothing new.
     const { answer } = await untilAnswered(() =>
@@ -227,11 +229,14 @@ async function postNextMessage(
       }),
     );
     requireAccepted(answer);
+    // The user has stopped it on its way.
+    if (isStopped())
+      await localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId });
     // The session's stream may break before it comes to this task.
     runEventIngressRegistry.ensureLocal(projectId, taskId);
   } catch (error) {
     // Only the answer got lost when the stream has gone on to the task.
-    if (!hasTaskStream([taskId])) throw error;
+    if (!hasTaskStream([taskId]) && !isStopped()) throw error;
   }
 }
 

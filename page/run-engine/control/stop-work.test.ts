@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
-import { continueTask, pauseTask, stopSession } from './stop-work.ts';
+import { continueTask, pauseTask, stopSession, stopTask } from './stop-work.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
@@ -74,4 +74,33 @@ test('a task that is still being prepared never reaches the backend', async () =
   await starting;
   expect(services.requestsTo('POST /chat')).toHaveLength(1);
   expect(services.task().status).toBe('finished');
+});
+
+test('a task whose request hangs can be stopped, and is not sent again', async () => {
+  await services.lastStream().send('end', 'Done');
+  const hanging = heldAnswer();
+  services.answer('POST /chat', () => hanging.promise);
+  services.answer(`POST /chat/${PROJECT}/skip-task`, () => refusal('No open task', 404));
+  await services.chat.getState().startTask('', { projectId: PROJECT, question: 'More' });
+  await settle();
+  const id = services.chat.getState().activeTaskId ?? '';
+  expect(services.task()).toMatchObject({ status: 'pending', isPending: true });
+  await stopTask({ projectId: PROJECT, taskId: id, chat: services.chat });
+  expect(services.task()).toMatchObject({ status: 'finished', durableRunStatus: 'stopped' });
+  hanging.give({});
+  await settle();
+  expect(services.requestsTo('POST /chat')).toHaveLength(2);
+  expect(services.task().messages).toHaveLength(1);
+});
+
+test('a task that is paused before its first step can go on', async () => {
+  await services.lastStream().send('end', 'Done');
+  const stream = await services.begin();
+  await stream.send('confirmed', {});
+  const id = services.chat.getState().activeTaskId ?? '';
+  vi.setSystemTime(12_000);
+  await control('pause', id);
+  expect(services.task()).toMatchObject({ status: 'pause', isPending: false });
+  await control('resume', id);
+  expect(services.task()).toMatchObject({ status: 'pending', isPending: true });
 });

@@ -2,7 +2,8 @@ import { localGet, localPost, localPut } from '#page/foundation/requests/local-b
 import { at } from '#page/foundation/requests/paths.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import { hasTaskStream } from '../chat/stream/task-streams.ts';
+import { isTaskStreamOpen } from '../chat/stream/task-streams.ts';
+import type { ChatTask } from '../chat/task/task-types.ts';
 import { activeTaskOf } from '../projects/nav-lead-sync.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
@@ -20,13 +21,26 @@ export interface ShownTask {
  * this page only, and the returned promise is rejected.
  */
 export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<void> {
+  const { tasks, endTask } = chat.getState();
+  const isPrepared = isBeingSent(taskId, tasks[taskId]);
+  if (isPrepared) endTask(taskId);
   try {
     const path = at('/chat/{projectId}/skip-task', { projectId });
     await localPost(path, { project_id: projectId });
   } catch (error) {
-    chat.getState().endTask(taskId);
+    if (isPrepared && isUnknown(error)) return;
+    if (!isPrepared) endTask(taskId);
     throw error;
   }
+}
+
+/** Such a task must not reach the backend any more, which may not know it yet. */
+function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
+  return task?.status === 'pending' && task.isPending && !isTaskStreamOpen(taskId);
+}
+
+function isUnknown(error: unknown): boolean {
+  return error instanceof RequestError && error.status === 404;
 }
 
 /** Ends all that works in the session. Fails when the backend can't be told, and then the agents go on. */
@@ -38,14 +52,12 @@ export async function stopSession(projectId: string): Promise<void> {
     : await isBackendAtWork(projectId);
   if (!isAtWork) return;
   const { activeTaskId, endTask } = chat?.getState() ?? {};
-  // A task that is being prepared must not reach the backend any more.
-  const isPrepared = task?.isPending && activeTaskId && !hasTaskStream([activeTaskId]);
+  const isPrepared = activeTaskId && isBeingSent(activeTaskId, task);
   if (isPrepared) endTask?.(activeTaskId);
   try {
     await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
   } catch (error) {
-    const isUnknown = error instanceof RequestError && error.status === 404;
-    if (!isPrepared || !isUnknown) throw error;
+    if (!isPrepared || !isUnknown(error)) throw error;
   }
   if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
 }

@@ -48,7 +48,9 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const field = useRef<HTMLDivElement>(null);
   const hasMessages = useActiveChat(() => hasAnyMessages(projectId));
   const hasTask = useActiveTask((task) => task !== undefined);
-  const isRunning = useActiveTask((task) => task?.status === 'running');
+  const canStop = useActiveTask(
+    (task) => task?.status === 'running' || (task?.status === 'pending' && task.isPending),
+  );
   const taskAction = useTaskAction(projectId);
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
@@ -71,7 +73,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
           <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={bottomInset} />
         )}
       </div>
-      {hasMessages && isRunning && (
+      {hasMessages && canStop && (
         <div
           className="pointer-events-none absolute inset-x-0 flex justify-center"
           style={{ bottom: bottomInset }}

@@ -99,6 +99,7 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
     signal: AbortSignal.any([entry.controller.signal]),
     async onopen(response) {
       await requireEventStream(response);
+      entry.isOpen = true;
       startOver(run);
       onOpen();
       run.admission.resolve();

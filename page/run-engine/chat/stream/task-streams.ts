@@ -3,6 +3,8 @@ export interface TaskStream {
   controller: AbortController;
   /** False for playbacks. */
   live: boolean;
+  /** The backend has answered: it knows the task. */
+  isOpen?: boolean;
   /** Whether it only waits for the session's next message. */
   isIdle(): boolean;
   /** The model and effort that its tasks use. */
@@ -50,6 +52,11 @@ export function findSessionStream(projectId: string): TaskStream | null {
 
 export function hasTaskStream(taskIds: string[]): boolean {
   return taskIds.some((id) => taskStreams.has(id));
+}
+
+/** False while its first message may still be on the way. */
+export function isTaskStreamOpen(taskId: string): boolean {
+  return taskStreams.get(taskId)?.isOpen === true;
 }
 
 export function liveTaskIds(): string[] {
