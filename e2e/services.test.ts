@@ -21,8 +21,13 @@ test('a shell of the user works in the window, and outlasts a reload', async ({ 
 
   expect(await listen()).toEqual({ success: true });
   await page.evaluate(() => desktopApi.terminalInput('one', 'WORD=grün\r'));
+  await expect.poll(heard).toMatchObject({ text: expect.stringContaining('WORD=grün') });
   await page.reload();
-  expect(await listen()).toEqual({ success: true, existing: true });
+  expect(await listen()).toEqual({
+    success: true,
+    existing: true,
+    output: expect.stringContaining('WORD=grün'),
+  });
   await page.evaluate(() => desktopApi.terminalInput('one', 'echo "is $WORD"; exit 3\r'));
   await expect.poll(heard).toMatchObject({ text: expect.stringContaining('is grün'), exitCode: 3 });
 });
