@@ -80,6 +80,7 @@ test('a paused task is paused after a reload, and goes on', async ({ quelix, add
   await quelix.page.reload();
   const reloaded = new Session(quelix.page);
   await reloaded.expectToSee('cat a.txt | grep foo');
+  await reloaded.expectToSee('Paused after');
   await reloaded.resume();
   await reloaded.stop();
   await reloaded.expectToSee('The first answer.');
