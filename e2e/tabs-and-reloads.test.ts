@@ -51,6 +51,8 @@ test('a message that waits is sent once, wherever the user is and however many t
   const other = await quelix.page.context().newPage();
   await other.goto(quelix.page.url());
   const otherSession = new Session(other);
+  // A new tab may not know yet which session was open.
+  await otherSession.reopen('First');
   await otherSession.expectAtWork();
   await otherSession.say('Second');
   await session.expectToSee('Second');
