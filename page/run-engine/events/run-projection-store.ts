@@ -114,11 +114,12 @@ function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSum
   const { latest_attempt: attempt, origin } = record;
   const isOver = record.status === 'interrupted' || ENDED.includes(record.status);
   // The list may be older than events received since.
+  const isStale = known !== undefined && record.version < known.runVersion;
   const hasEnded = !isOver && ENDED.includes(known?.status);
   return {
     resumeBlockedReason: record.resume_blocked_reason ?? null,
     runId: record.run_id,
-    status: hasEnded && known ? known.status : isOver ? record.status : 'running',
+    status: known && (hasEnded || isStale) ? known.status : isOver ? record.status : 'running',
     lastSequence: known?.lastSequence ?? 0,
     runVersion: Math.max(known?.runVersion ?? 0, record.version),
     updatedAt: toIsoTime(record.updated_at),
