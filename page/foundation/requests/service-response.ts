@@ -19,6 +19,11 @@ export class RequestError extends Error {
   }
 }
 
+/** The service has nothing of it, or no longer. */
+export function isNotFound(error: unknown): boolean {
+  return (error as { status?: unknown } | null)?.status === 404;
+}
+
 const REFUSALS = [1, 300];
 const FAILURE = 13;
 

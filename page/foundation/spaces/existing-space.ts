@@ -1,4 +1,4 @@
-import { RequestError } from '../requests/service-response.ts';
+import { isNotFound } from '../requests/service-response.ts';
 import type { Space } from './space-records.ts';
 import { proxyCreateSpace } from './spaces-api.ts';
 
@@ -13,7 +13,7 @@ export async function inExistingSpace<Answer>(
   try {
     return await request();
   } catch (error) {
-    if (!space || !(error instanceof RequestError) || error.status !== 404) throw error;
+    if (!space || !isNotFound(error)) throw error;
     await restoreSpace(space);
     return request();
   }

@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { SpaceChange } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { isNotFound } from '../requests/service-response.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
 import { inExistingSpace } from './existing-space.ts';
 import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
@@ -105,7 +106,7 @@ export const spaceStore = createStore<SpaceStore>()(
         try {
           await proxyDeleteSpace(spaceId);
         } catch (error) {
-          if ((error as { status?: number }).status !== 404) throw error;
+          if (!isNotFound(error)) throw error;
           console.warn(
             `[spaceStore] Space ${spaceId} was already absent on server; continuing Vevav unbind.`,
           );

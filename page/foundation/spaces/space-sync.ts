@@ -4,6 +4,7 @@ import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
 import { once } from '../requests/once.ts';
+import { isNotFound } from '../requests/service-response.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
 import { applyHistoryDisplayNames } from './history-names.ts';
 import { isDisposablePlaceholderSpace } from './placeholders.ts';
@@ -223,7 +224,7 @@ export function createSpaceSync(
         if (projects.length > 0) storeProjects(spaceId, projects, before);
         else await deleteSpaceOnServer(spaceId);
       } catch (error) {
-        if ((error as { status?: number }).status === 404) {
+        if (isNotFound(error)) {
           change((state) => withoutSpaces(state, [spaceId]));
           continue;
         }

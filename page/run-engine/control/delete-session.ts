@@ -4,7 +4,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { cloudDelete, cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { getProjectStore } from '../projects/project-store.ts';
@@ -35,7 +35,7 @@ async function archiveProject(spaceId: string, projectId: string): Promise<void>
   try {
     await proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
   } catch (error) {
-    if (!isUnknown(error)) throw error;
+    if (!isNotFound(error)) throw error;
   }
 }
 
@@ -46,7 +46,7 @@ async function deleteHistory(projectId: string): Promise<boolean> {
     tasks = (await cloudGet(path, { include_tasks: true })).tasks ?? [];
   } catch (error) {
     console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);
-    return isUnknown(error);
+    return isNotFound(error);
   }
   const deleted = await Promise.all(
     tasks.map(async (task) => {
@@ -63,7 +63,7 @@ async function deleteRecord({ id, task_id }: StoredHistory): Promise<boolean> {
     requireAccepted(await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId: id })));
     return true;
   } catch (error) {
-    if (isUnknown(error)) return true;
+    if (isNotFound(error)) return true;
     console.error(`[SpaceSidebar] Failed to delete history task ${task_id}:`, error);
     return false;
   }
@@ -78,9 +78,4 @@ async function deleteFiles({ task_id, project_id }: StoredHistory, projectId: st
   } catch (error) {
     console.warn(`[SpaceSidebar] Local file cleanup failed for task ${task_id}:`, error);
   }
-}
-
-/** The service has nothing of it, or no more. */
-function isUnknown(error: unknown): boolean {
-  return error instanceof RequestError && error.status === 404;
 }

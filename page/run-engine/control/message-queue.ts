@@ -1,5 +1,3 @@
-import { localPost } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   cancelFollowUpRequest,
@@ -12,6 +10,7 @@ import { deleteTaskRecord, getTaskRecord, saveTaskRecord } from '../transcript/t
 import { reopenSession } from './end-session.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
+import { skipTask } from './skip-task.ts';
 import { isTaskBusy } from './task-state.ts';
 
 /** From then on it is sent after a reload too. The backend keeps only the paths of its files. */
@@ -91,8 +90,7 @@ export async function sendQueuedNow(projectId: string, requestId: string): Promi
     reopenSession(projectId);
     if (!wasInTheWay || !isInTheWay() || stoppedTaskIds.has(taskId)) return false;
     stoppedTaskIds.add(taskId);
-    const path = at('/chat/{projectId}/skip-task', { projectId });
-    await localPost(path, { project_id: projectId }).catch((error) => {
+    await skipTask(projectId).catch((error) => {
       stoppedTaskIds.delete(taskId);
       throw error;
     });

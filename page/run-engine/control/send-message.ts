@@ -1,6 +1,7 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
@@ -21,6 +22,7 @@ import { isAtWorkElsewhere } from './other-work.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, reasonOf, requireAccepted } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
+import { skipTask } from './skip-task.ts';
 import { canContinue, isSessionBusy } from './task-state.ts';
 
 /** Makes the message the session's next task, or lets it wait behind the one that is at work. */
@@ -79,7 +81,8 @@ async function continueSession(message: OutgoingMessage, taskId: string): Promis
     const project_context = buildProjectContext(message.projectId, taskId);
     await postNextMessage(message, taskId, { project_context });
   } catch (error) {
-    if (isSessionGone(error)) {
+    // As after a restart of the backend: nothing was begun.
+    if (isNotFound(error)) {
       announced.withdraw();
       return startRun(message, taskId);
     }
@@ -127,7 +130,7 @@ async function continueQueued(message: OutgoingMessage, taskId: string): Promise
       const { message: reason } = clarification;
       announced.fail(translate('chat.control-input-required-message', { message: reason }));
     } else announced.withdraw();
-    if (!isSessionGone(error)) throw error;
+    if (!isNotFound(error)) throw error;
     return false;
   }
 }
@@ -230,17 +233,11 @@ async function postNextMessage(
     );
     requireAccepted(answer);
     // The user has stopped it on its way.
-    if (isStopped())
-      await localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId });
+    if (isStopped()) await skipTask(projectId);
     // The session's stream may break before it comes to this task.
     runEventIngressRegistry.ensureLocal(projectId, taskId);
   } catch (error) {
     // Only the answer got lost when the stream has gone on to the task.
     if (!hasTaskStream([taskId]) && !isStopped()) throw error;
   }
-}
-
-/** As after a restart of the backend: nothing was begun. */
-function isSessionGone(error: unknown): boolean {
-  return (error as { status?: number }).status === 404;
 }

@@ -1,6 +1,6 @@
-import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
+import { localGet, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { isTaskStreamOpen } from '../chat/stream/task-streams.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
@@ -8,6 +8,7 @@ import { activeTaskOf } from '../projects/nav-lead-sync.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import { skipTask } from './skip-task.ts';
 
 /** A task of the session that the user looks at. */
 export interface ShownTask {
@@ -25,10 +26,9 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
   const isPrepared = isBeingSent(taskId, tasks[taskId]);
   if (isPrepared) endTask(taskId);
   try {
-    const path = at('/chat/{projectId}/skip-task', { projectId });
-    await localPost(path, { project_id: projectId });
+    await skipTask(projectId);
   } catch (error) {
-    if (isPrepared && isUnknown(error)) return;
+    if (isPrepared && isNotFound(error)) return;
     if (!isPrepared) endTask(taskId);
     throw error;
   }
@@ -37,10 +37,6 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
 /** Such a task must not reach the backend any more, which may not know it yet. */
 function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
   return task?.status === 'pending' && task.isPending && !isTaskStreamOpen(taskId);
-}
-
-function isUnknown(error: unknown): boolean {
-  return error instanceof RequestError && error.status === 404;
 }
 
 /** Ends all that works in the session. Fails when the backend can't be told, and then the agents go on. */
@@ -57,7 +53,7 @@ export async function stopSession(projectId: string): Promise<void> {
   try {
     await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
   } catch (error) {
-    if (!isPrepared || !isUnknown(error)) throw error;
+    if (!isPrepared || !isNotFound(error)) throw error;
   }
   if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
 }

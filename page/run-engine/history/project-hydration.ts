@@ -1,3 +1,4 @@
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { getProjectEventStore } from '../events/project-event-store.ts';
 import { hydrateProjectEvents } from './hydrate-project-events.ts';
 import { HydrationError, type HydrationErrorCode } from './hydration-error.ts';
@@ -116,5 +117,5 @@ function fatalCode(error: unknown): HydrationState['errorCode'] {
     const isFatal = error.code === 'invalid_response' || error.code === 'limit_exceeded';
     return isFatal ? error.code : null;
   }
-  return (error as { status?: unknown } | null)?.status === 404 ? 'unsupported' : null;
+  return isNotFound(error) ? 'unsupported' : null;
 }

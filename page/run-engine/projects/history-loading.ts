@@ -2,6 +2,7 @@ import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
@@ -169,7 +170,7 @@ async function fetchHistory(projectId: string): Promise<GroupedHistoryProject | 
     const history = await cloudGet(path, { include_tasks: true });
     return { ...history, project_id: projectId, tasks: history.tasks ?? [] };
   } catch (error) {
-    if ((error as { status?: number }).status === 404) {
+    if (isNotFound(error)) {
       return { project_id: projectId, tasks: [] as StoredHistory[] } as GroupedHistoryProject;
     }
     console.error(`Failed to load the history of session ${projectId}:`, error);
