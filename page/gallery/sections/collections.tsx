@@ -1,0 +1,44 @@
+import { Plus } from 'lucide-react';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  CollectionToolbar,
+  TOOLBAR_SEARCH_WIDTH_CLASS,
+} from '#page/kit/components/collection-toolbar.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
+
+const nothing = () => {};
+
+export default function Collections() {
+  return (
+    <>
+      <CollectionToolbar title="Skills" count={<Badge size="xs">12</Badge>} width="wide">
+        <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
+          <SearchInput placeholder="Search" />
+        </div>
+        <Button size="sm">Add skill</Button>
+      </CollectionToolbar>
+      <Breadcrumb
+        ariaLabel="Breadcrumb"
+        segments={[
+          { label: 'Home', onClick: nothing },
+          { label: 'Skills', onClick: nothing },
+          { label: 'Meeting notes' },
+        ]}
+      />
+      <div className="w-64">
+        <SidebarBackRow
+          onBack={nothing}
+          action={
+            <TooltipButton label="Add skill">
+              <Plus aria-hidden />
+            </TooltipButton>
+          }
+        />
+      </div>
+    </>
+  );
+}

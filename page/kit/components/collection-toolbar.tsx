@@ -1,0 +1,62 @@
+import type { ComponentProps, ReactNode, Ref } from 'react';
+import { joinClassNames } from './class-names.ts';
+import { RowHeader } from './row-header.tsx';
+
+/** How wide the content of a collection's page grows. */
+const COLLECTION_WIDTH_CLASSES = {
+  standard: 'max-w-[964px]',
+  wide: 'max-w-[1100px]',
+};
+
+/** For a search field among the controls. */
+export const TOOLBAR_SEARCH_WIDTH_CLASS = 'w-56 max-w-full';
+
+interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'> {
+  title: ReactNode;
+  /** Follows the title. */
+  count?: ReactNode;
+  headingLevel?: 1 | 2;
+  /** Lets the page move the focus to its title. */
+  headingRef?: Ref<HTMLHeadingElement>;
+  width?: keyof typeof COLLECTION_WIDTH_CLASSES;
+}
+
+/** The title of a page that lists things, with the controls for its list. */
+export function CollectionToolbar({
+  title,
+  count,
+  headingLevel = 2,
+  headingRef,
+  width = 'standard',
+  className,
+  children,
+  ...attributes
+}: CollectionToolbarProps) {
+  const Heading = headingLevel === 1 ? 'h1' : 'h2';
+  return (
+    <RowHeader height="adaptive" inset="none">
+      <section
+        {...attributes}
+        className={joinClassNames(
+          'mx-auto flex min-h-row-header w-full flex-wrap items-center gap-x-ds-16 gap-y-ds-8 px-8 py-ds-6',
+          COLLECTION_WIDTH_CLASSES[width],
+          className,
+        )}
+      >
+        <div className="flex min-w-0 items-center gap-ds-8">
+          <Heading
+            ref={headingRef}
+            tabIndex={headingRef ? -1 : undefined}
+            className="min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-title outline-none"
+          >
+            {title}
+          </Heading>
+          {count}
+        </div>
+        <div className="ms-auto flex min-w-0 flex-wrap items-center justify-end gap-ds-8">
+          {children}
+        </div>
+      </section>
+    </RowHeader>
+  );
+}
