@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter, HashRouter } from 'react-router';
+import { offerSettingsSections } from '#page/foundation/settings-sections.ts';
 import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
 import { ConnectionProvider } from './foundation/requests/connection-provider.tsx';
@@ -10,10 +11,12 @@ import { TextDirection } from './kit/text-direction.tsx';
 import { ThemeProvider } from './kit/theme/theme-provider.tsx';
 import { App } from './shell/app.tsx';
 import { reloadForMissingCode } from './shell/missing-code.ts';
+import { settingsSections } from './shell/settings-sections.ts';
 import './styles.css';
 
 calmLastingAnimations();
 reloadForMissingCode();
+offerSettingsSections(settingsSections);
 // The sign-in page needs none of them, and must not wait.
 import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
 // A table that can't be loaded leaves the page in English.

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -24,7 +25,6 @@ import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
-import { laterScreens } from '#page/workspace/index.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
 import { logOut } from './log-out.ts';
 
@@ -53,7 +53,7 @@ export function ProfileMenu() {
           </DropdownMenuLabel>
           <DropdownMenuSeparator />
           <LanguageMenu />
-          {laterScreens.hasModelSettings && (
+          {hasSettingsSection('settings') && (
             <DropdownMenuItem onSelect={() => openSettingsSection('settings')}>
               {t('setting.settings')}
             </DropdownMenuItem>

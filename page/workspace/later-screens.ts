@@ -32,11 +32,7 @@ interface LaterScreens {
     /** Undefined for a new worker. */
     worker?: OwnWorker;
   }> | null;
-  /** Whether there are settings for models, which are part of the home page. */
-  hasModelSettings: boolean;
-  /** Likewise for connectors and skills. */
-  hasToolSettings: boolean;
-  /** Likewise for a Space's own settings. */
+  /** Whether a Space has settings of its own, which are part of the home page. */
   hasSpaceProfile: boolean;
 }
 
@@ -53,7 +49,5 @@ export const laterScreens: LaterScreens = {
   SessionSidePanel: null,
   WorkforceOverlay: null,
   WorkerEditor: null,
-  hasModelSettings: false,
-  hasToolSettings: false,
   hasSpaceProfile: false,
 };

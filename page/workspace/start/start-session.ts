@@ -1,6 +1,7 @@
 import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -11,7 +12,6 @@ import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
-import { laterScreens } from '../later-screens.ts';
 import { showError } from '../show-error.ts';
 
 const NAME_MAX = 120;
@@ -25,7 +25,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   if (!question) return;
   if (!getAuthStore().hasModelConfigured) {
     toast.error(translate('layout.please-select-model-first'));
-    if (laterScreens.hasModelSettings) openSettingsSection('models');
+    if (hasSettingsSection('models')) openSettingsSection('models');
     return;
   }
   if (isStarting) return;

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -19,7 +20,6 @@ import {
   useStartDraft,
   useStartMode,
 } from '../drafts/start-draft.ts';
-import { laterScreens } from '../later-screens.ts';
 import { startSession } from './start-session.ts';
 import { WorkforceStrip } from './workforce-strip.tsx';
 
@@ -69,7 +69,7 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
           state="input"
           noModelOverlay={isConfigLoaded && !hasModel}
           onSelectModel={
-            laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
+            hasSettingsSection('models') ? () => openSettingsSection('models') : undefined
           }
           sessionMode={mode}
           onSessionModeChange={setMode}

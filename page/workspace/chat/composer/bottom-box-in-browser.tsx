@@ -2,13 +2,13 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { offerSettingsSections } from '#page/foundation/settings-sections.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import '#page/styles.css';
-import { laterScreens } from '../../later-screens.ts';
 import { BottomBox } from './bottom-box.tsx';
 
 // The page under test in bottom-box.browser.test.ts; `sent` collects the messages sent.
@@ -19,7 +19,7 @@ function openSpace(activeSpaceId: string): void {
   spaceStore.setState({ activeSpaceId });
 }
 openSpace('alpha');
-laterScreens.hasModelSettings = true;
+offerSettingsSections({ models: () => new Promise(() => {}) });
 
 function Screen() {
   const [value, onChange] = useState('');

@@ -1,5 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -22,7 +23,6 @@ import {
   putDraftBack,
   takeDraft,
 } from '../../drafts/session-drafts.ts';
-import { laterScreens } from '../../later-screens.ts';
 import { showError } from '../../show-error.ts';
 
 /**
@@ -97,7 +97,7 @@ function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
 export function hasModel(): boolean {
   if (getAuthStore().hasModelConfigured) return true;
   toast.error(translate('chat.select-model-first'));
-  if (laterScreens.hasModelSettings) openSettingsSection('models');
+  if (hasSettingsSection('models')) openSettingsSection('models');
   return false;
 }
 

@@ -2,11 +2,11 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
-import { laterScreens } from '../../later-screens.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
@@ -65,9 +65,7 @@ export function SessionComposer(props: Props) {
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
       noModelOverlay={!hasModel}
-      onSelectModel={
-        laterScreens.hasModelSettings ? () => openSettingsSection('models') : undefined
-      }
+      onSelectModel={hasSettingsSection('models') ? () => openSettingsSection('models') : undefined}
       sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
       inputProps={{

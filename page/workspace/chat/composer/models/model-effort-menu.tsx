@@ -1,6 +1,7 @@
 import { ChevronDown, KeyRound, Server } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -17,7 +18,6 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
-import { laterScreens } from '../../../later-screens.ts';
 import { ChoiceRow } from '../choice-row.tsx';
 import { CUSTOM_ENTRIES, type ModelCategory } from './current-model.ts';
 import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
@@ -177,7 +177,7 @@ function ModelList({
   // The composer sits at the bottom of the window, so the list is aligned to grow upwards.
   const [shift, setShift] = useState(0);
   // Selecting an unconfigured model only opens the settings.
-  const shown = laterScreens.hasModelSettings
+  const shown = hasSettingsSection('models')
     ? models
     : models.filter(({ id }) => isConfigured(category, id));
   if (shown.length === 0) return null;

@@ -1,7 +1,7 @@
 import { Server } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { laterScreens } from '../../../later-screens.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { ConnectorChip } from '../../mention-chips.tsx';
 import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
 import { useConnectors } from './use-connectors.ts';
@@ -30,7 +30,7 @@ export function ConnectorPicker(props: PickerProps) {
       emptyLabel={t('chat.no-connectors-added')}
       emptyActionLabel={t('chat.input-attach-manage-connectors')}
       onEmptyAction={
-        laterScreens.hasToolSettings ? () => openSettingsSection('connectors') : undefined
+        hasSettingsSection('connectors') ? () => openSettingsSection('connectors') : undefined
       }
     />
   );

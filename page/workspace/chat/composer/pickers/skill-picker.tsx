@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { toSkillDirName, useSkillsStore } from '#page/skills/index.ts';
-import { laterScreens } from '../../../later-screens.ts';
 import { SkillChip } from '../../mention-chips.tsx';
 import { PickerList, type PickerProps } from './picker-list.tsx';
 
@@ -23,7 +23,7 @@ export function SkillPicker(props: PickerProps) {
       renderTag={({ token }) => <SkillChip text={token} />}
       emptyLabel={t('chat.no-skills-added')}
       emptyActionLabel={t('chat.input-attach-manage-skills')}
-      onEmptyAction={laterScreens.hasToolSettings ? () => openSettingsSection('skills') : undefined}
+      onEmptyAction={hasSettingsSection('skills') ? () => openSettingsSection('skills') : undefined}
     />
   );
 }

@@ -1,0 +1,18 @@
+export { settingsCountsStore, useSettingsCount } from './counts.ts';
+export { SettingsContentFrame } from './shell/content-frame.tsx';
+export {
+  SettingsHeaderActions,
+  type SettingsHeaderOverride,
+  SettingsHeaderProvider,
+  SettingsSectionHeader,
+  useSettingsHeader,
+} from './shell/header.tsx';
+export {
+  findSettingsNavItem,
+  prefetchSettingsSection,
+  type SettingsNavGroup,
+  type SettingsNavItem,
+  settingsNavigation,
+} from './shell/navigation.ts';
+
+export const loadChannelsSettings = () => import('./channels-page.tsx');

@@ -1,0 +1,113 @@
+import { ArrowLeft } from 'lucide-react';
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from 'react-i18next';
+import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { findSettingsNavItem } from './navigation.ts';
+
+/** What a section's header shows while the section is at one of its details. */
+export interface SettingsHeaderOverride {
+  /** In place of the section's name. */
+  title?: ReactNode;
+  /** With it the header has a button that leads back. */
+  onBack?: () => void;
+}
+
+interface SettingsHeader {
+  activeSection: SettingsSectionId;
+  headerOverride: SettingsHeaderOverride | null;
+  /** Null restores the section's own header. */
+  setHeaderOverride: (override: SettingsHeaderOverride | null) => void;
+  /** Holds the section's actions; null until the header is there. */
+  headerActionsElement: HTMLElement | null;
+  setHeaderActionsElement: (element: HTMLElement | null) => void;
+}
+
+const HeaderContext = createContext<SettingsHeader | null>(null);
+
+export function useSettingsHeader(): SettingsHeader {
+  const header = useContext(HeaderContext);
+  if (!header) throw new Error('useSettingsHeader must be used inside SettingsHeaderProvider');
+  return header;
+}
+
+interface SettingsHeaderProviderProps {
+  activeSection: SettingsSectionId;
+  children?: ReactNode;
+}
+
+export function SettingsHeaderProvider({ activeSection, children }: SettingsHeaderProviderProps) {
+  const [section, setSection] = useState(activeSection);
+  const [headerOverride, setHeaderOverride] = useState<SettingsHeaderOverride | null>(null);
+  const [headerActionsElement, setHeaderActionsElement] = useState<HTMLElement | null>(null);
+  // While rendering, so that no frame shows the previous section's title.
+  if (section !== activeSection) {
+    setSection(activeSection);
+    setHeaderOverride(null);
+  }
+  return (
+    <HeaderContext
+      value={{
+        activeSection,
+        headerOverride,
+        setHeaderOverride,
+        headerActionsElement,
+        setHeaderActionsElement,
+      }}
+    >
+      {children}
+    </HeaderContext>
+  );
+}
+
+/** Shows a section's actions in the header. */
+export function SettingsHeaderActions({ children }: { children?: ReactNode }) {
+  const { activeSection, headerActionsElement } = useSettingsHeader();
+  // A section that is still leaving must not fill the next one's header.
+  const [ownSection] = useState(activeSection);
+  if (!headerActionsElement || activeSection !== ownSection) return null;
+  return createPortal(children, headerActionsElement);
+}
+
+export function SettingsSectionHeader({ activeSection }: { activeSection: SettingsSectionId }) {
+  const { t } = useTranslation();
+  const { headerOverride, setHeaderActionsElement } = useSettingsHeader();
+  const heading = useRef<HTMLHeadingElement>(null);
+  const onBack = headerOverride?.onBack;
+
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+
+  return (
+    <RowHeader
+      leading={
+        onBack && (
+          <IconButton size="sm" label={t('layout.back')} onClick={onBack}>
+            <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
+          </IconButton>
+        )
+      }
+      titleAsChild
+      title={
+        <h1
+          ref={heading}
+          tabIndex={-1}
+          dir="auto"
+          className={joinClassNames(
+            'min-w-0 truncate px-ds-8 font-semibold text-ds-ink-default-default text-ds-text-body-large outline-none',
+            onBack ? 'max-w-[208px] px-0' : 'flex-1',
+          )}
+        >
+          {headerOverride?.title || t(findSettingsNavItem(activeSection).labelKey)}
+        </h1>
+      }
+    >
+      <div
+        ref={setHeaderActionsElement}
+        className="ms-auto flex shrink-0 items-center gap-ds-8 empty:hidden"
+      />
+    </RowHeader>
+  );
+}

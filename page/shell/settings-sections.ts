@@ -1,0 +1,18 @@
+import type { SettingsSections } from '#page/foundation/settings-sections.ts';
+
+/**
+ * Every section of the settings. While it is null here, the navigation leaves it out and nothing else
+ * leads to it either.
+ */
+export const settingsSections: SettingsSections = {
+  models: null,
+  'sub-agents': null,
+  skills: null,
+  connectors: null,
+  channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),
+  memory: null,
+  'browser-connections': null,
+  'browser-plugins': null,
+  cookies: null,
+  settings: null,
+};
