@@ -4,15 +4,9 @@ import { type Allowed, courses } from './course.ts';
 import { play } from './play.ts';
 import { Theatre } from './theatre.ts';
 
-/**
- * On a busy machine the offer to resume can outlast the end of a task that was interrupted and resumed.
- * Until that is mended only runs by hand play restarts.
- */
-const restarts = process.env.QUELIX_MIRROR_MINUTES ? (['restart'] as const) : [];
-
 const ALLOWED: Allowed = {
   mishaps: ['reload', 'second tab', 'both tabs', 'elsewhere', 'cut', 'lost answer'],
-  scenes: ['plan', 'question', 'approval', 'pause', ...restarts],
+  scenes: ['plan', 'question', 'approval', 'pause', 'restart'],
   endings: ['answer', 'failure', 'stopped', 'direct answer'],
   tasks: 2,
 };

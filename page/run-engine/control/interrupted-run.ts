@@ -28,18 +28,19 @@ export async function refreshRuns(projectId: string): Promise<void> {
 export async function resumeRun(projectId: string, { runId }: RunSummary): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   if (!chat) return;
+  // As it stood, the run must not be offered again: later events tell how it goes on.
+  const takeBack = runProjectionStore.expectStatus(projectId, runId, 'running');
   try {
-    const started = chat.getState().startTask(runId, {
+    await chat.getState().startTask(runId, {
       projectId,
       sessionMode: findSessionMode(projectId) ?? 'single-agent',
       preserveTaskId: true,
       skipHistoryCreate: true,
       resumeRequestId: getRunControlRequestId('resume', runId),
     });
-    runProjectionStore.removeRun(projectId, runId);
-    await started;
   } catch (error) {
     console.error('[RunControl] Failed to resume Run', error);
+    takeBack();
     await refreshRuns(projectId);
     throw new Refusal(error, translate('chat.run-resume-failed'));
   } finally {
@@ -60,7 +61,7 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
     throw new Refusal(error, translate('chat.run-cancel-failed'));
   }
   clearRunControlRequestId('cancel', runId);
-  runProjectionStore.removeRun(projectId, runId);
+  runProjectionStore.expectStatus(projectId, runId, 'cancelled');
   void runEventIngressRegistry.replayRun(projectId, runId);
   void changeTaskRecord(runId, { stoppedAt: Date.now() });
 }

@@ -111,15 +111,15 @@ test.each<[string, () => void]>([
 test('a message behind a run that was cut off waits for what the user does with that', async () => {
   const run = { run_id: 'r1', project_id: PROJECT, status: 'interrupted', updated_at: 1 };
   const latest_attempt = { attempt_number: 1, status: 'interrupted' };
-  services.answer('GET /runs', () => ({ runs: [{ ...run, version: 1, latest_attempt }] }));
+  const listed = { ...run, version: 1, latest_attempt };
+  services.answer('GET /runs', () => ({ runs: [listed] }));
   changeShown({ status: 'running' });
   queue('One');
   // The page learns of the end before it learns how that came about.
   changeShown(FINISHED);
   await settle();
   expect(questions()).toEqual([]);
-  runProjectionStore.removeRun(PROJECT, 'r1');
-  services.answer('GET /runs', () => ({ runs: [] }));
+  runProjectionStore.expectStatus(PROJECT, 'r1', 'cancelled');
   await settle();
   expect(questions()).toEqual([`${NEXT} One`]);
 });

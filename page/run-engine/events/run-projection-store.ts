@@ -1,5 +1,5 @@
 import type { RunRecord } from '#api/backend.ts';
-import { isRunOrigin } from './event-types.ts';
+import { isRunOrigin, type RunStatus } from './event-types.ts';
 import { sameCanonicalJson } from './json-value.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
 import {
@@ -65,8 +65,23 @@ export class RunProjectionStore {
     if (hasChanged) this.notify(projectId);
   }
 
-  removeRun(projectId: string, runId: string): void {
-    if (this.projects.get(projectId)?.removeRun(runId)) this.notify(projectId);
+  /**
+   * The backend has been asked to bring a run there; lists that it made before no longer count. Returns a
+   * function that takes it back, unless the run has gone on since.
+   */
+  expectStatus(projectId: string, runId: string, status: RunStatus): () => void {
+    const project = this.project(projectId);
+    const before = project.run(runId);
+    if (!before) return () => {};
+    const expected = { ...before, status, runVersion: before.runVersion + 1 };
+    const change = (run: RunSummary) => {
+      project.setRun(run);
+      this.notify(projectId);
+    };
+    change(expected);
+    return () => {
+      if (project.run(runId) === expected) change(before);
+    };
   }
 
   /** Call this after a stream has sent all missing events. */

@@ -106,12 +106,6 @@ export class RunViewDraft {
     this.isSaved = false;
   }
 
-  removeRun(runId: string): boolean {
-    const isKnown = this.runs.delete(runId);
-    if (isKnown) this.isSaved = false;
-    return isKnown;
-  }
-
   /** Returns the view within its limits, and the same one until something changes. */
   publish(): RunView {
     if (this.isSaved) return this.view;

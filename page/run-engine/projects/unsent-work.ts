@@ -72,7 +72,8 @@ export async function resumeUnsent(chat: ChatStore, { taskId, projectId }: TaskR
     await changeTaskRecord(taskId, { resumeRequestId: undefined });
     return;
   }
-  runProjectionStore.removeRun(projectId, taskId);
+  runProjectionStore.upsertRunSummaries(projectId, runs);
+  runProjectionStore.expectStatus(projectId, taskId, 'running');
   await chat.getState().startTask(taskId, {
     projectId,
     sessionMode,
