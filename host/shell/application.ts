@@ -58,6 +58,7 @@ export function createApplication(options: ApplicationOptions) {
   const windowState = createWindowState(folders.windowState, log.warn);
   let opening: Promise<void> | null = null;
   let window: AppWindow | null = null;
+  let hasStarted = false;
   let isClosing = false;
   let pageStopped = false;
   let ending: Promise<void> | null = null;
@@ -225,8 +226,9 @@ export function createApplication(options: ApplicationOptions) {
     if (window) return window.bringForward();
     opening ??= createWindow()
       .catch((error) => {
-        // Without a window, the user couldn't quit the application.
-        if (!window && !ending) continueWithoutWindow();
+        // Without a window, the user couldn't quit the application. Why it can't start is for the caller
+        // to say, before it ends.
+        if (hasStarted && !window && !ending) continueWithoutWindow();
         throw error;
       })
       .finally(() => {
@@ -322,6 +324,7 @@ export function createApplication(options: ApplicationOptions) {
         log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
       );
       await showWindow();
+      hasStarted = true;
       void checkFolder();
       // They report to the page, so the page has to exist first.
       const opened = await openingServices;
