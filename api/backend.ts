@@ -135,6 +135,13 @@ export interface BackendRequests {
   'PUT /skills/config/{name}': { body: SkillUser & SkillSettings; answer: Success };
   'DELETE /skills/config/{name}': { query: SkillUser; answer: Success };
 
+  // Models
+  'POST /model/validate': { body: ModelTrial; answer: ModelTrialResult };
+  'POST /remote-sub-agent/validate': {
+    body: { provider: string; api_key: string; base_url: string; agent_name: string };
+    answer: { is_valid: boolean; message: string };
+  };
+
   // Connectors
   'GET /mcp/list': { answer: { mcpServers: Record<string, McpServer> } };
   'POST /mcp/install': { body: { name: string; mcp: McpServer }; answer: Success };
@@ -173,6 +180,36 @@ export interface ModelConfig {
   api_url?: string;
   model_config_dict?: Record<string, unknown>;
   extra_params?: Record<string, unknown>;
+}
+
+/** What the user has entered for a model, before it is saved. */
+export interface ModelTrial {
+  model_platform: string;
+  model_type: string;
+  api_key: string | null;
+  url: string;
+  model_config_dict?: Record<string, unknown>;
+  extra_params?: Record<string, unknown>;
+}
+
+export interface ModelTrialResult {
+  is_valid: boolean;
+  /** Whether it called a tool when it was asked to. */
+  is_tool_calls: boolean;
+  message: string;
+}
+
+/** Agents of an outside service that the run's own agents may hand tasks to. */
+export interface RemoteSubAgentConfig {
+  enabled: true;
+  provider: 'gemini_agents';
+  gemini_agents: {
+    api_key: string;
+    base_url: string;
+    agent_name: string;
+    max_wall_time_seconds: number;
+    poll_interval_seconds: number;
+  };
 }
 
 export interface NewAgent {
@@ -230,7 +267,7 @@ export interface ChatRunRequest extends User {
   search_config: Record<string, string>;
   server_url?: string;
   session_mode: SessionMode;
-  remote_sub_agent_config: object | null;
+  remote_sub_agent_config: RemoteSubAgentConfig | null;
   project_context?: string;
   resume_request_id?: string;
   review_handoff_ids: string[];

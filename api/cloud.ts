@@ -102,6 +102,15 @@ export interface CloudRequests {
     query: { provider_name?: string; enabled?: boolean };
     answer: { items: RemoteSubAgentProvider[] };
   };
+  'POST /api/v1/remote-sub-agent-providers': {
+    body: NewRemoteSubAgentProvider;
+    answer: RemoteSubAgentProvider;
+  };
+  'PUT /api/v1/remote-sub-agent-providers/{providerId}': {
+    body: NewRemoteSubAgentProvider;
+    answer: RemoteSubAgentProvider;
+  };
+  'DELETE /api/v1/remote-sub-agent-providers/{providerId}': { answer: object };
 
   // Settings and connectors
   'GET /api/v1/configs': { query: { config_group?: string }; answer: ConfigEntry[] };
@@ -336,16 +345,22 @@ export interface CloudModels {
   version: string;
 }
 
-export interface RemoteSubAgentProvider {
-  id: number;
+export interface NewRemoteSubAgentProvider {
   provider_name: string;
   enabled: boolean;
   api_key: string;
   endpoint_url: string;
   agent_name: string;
   model_name: string;
-  model_type: string;
-  config: { max_wall_time_seconds?: number; poll_interval_seconds?: number };
+  config: { max_wall_time_seconds: number; poll_interval_seconds: number };
+}
+
+/** Older ones keep their settings in other places. */
+export interface RemoteSubAgentProvider extends Partial<Omit<NewRemoteSubAgentProvider, 'config'>> {
+  id: number;
+  model_type?: string;
+  config?: Record<string, unknown>;
+  encrypted_config?: Record<string, unknown>;
 }
 
 export interface NewConfigEntry {

@@ -151,7 +151,14 @@ export interface StepData {
   end:
     | string
     | { message?: string; content?: string; result?: string; summary?: string; tokens?: number };
-  error: string | { message: string; retryable?: boolean };
+  error:
+    | string
+    | {
+        message: string;
+        retryable?: boolean;
+        /** Which settings would help. */
+        settings?: 'models';
+      };
   context_too_long: { current_length: number; max_length: number };
   add_task: { project_id: string; content: string };
   remove_task: { task_id: string; project_id: string };

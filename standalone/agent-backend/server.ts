@@ -14,6 +14,7 @@ import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
 import { fileRoutes } from './spaces/files.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
+import { trialRoutes } from './trials.ts';
 import { versionRoutes } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
@@ -77,6 +78,7 @@ export function createBackend(environment: Environment) {
     ...versionRoutes(versions),
     ...skillRoutes(skills, records),
     ...connectorRoutes(mcpFile),
+    ...trialRoutes,
   };
   addRoutes(app, () => null, routes);
   return { app, close: () => records.close() };

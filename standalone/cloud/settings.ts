@@ -91,6 +91,14 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
         .filter((one) => !query.provider_name || one.provider_name === query.provider_name)
         .filter((one) => query.enabled === undefined || String(one.enabled) === query.enabled),
     }),
+    'POST /api/v1/remote-sub-agent-providers': ({ caller, body }) => {
+      requiredText(body, 'provider_name');
+      return subAgents.add(caller, body);
+    },
+    'PUT /api/v1/remote-sub-agent-providers/{providerId}': ({ caller, parameters, body }) =>
+      subAgents.change(caller, parameters.providerId, body),
+    'DELETE /api/v1/remote-sub-agent-providers/{providerId}': ({ caller, parameters }) =>
+      subAgents.remove(caller, parameters.providerId),
 
     'GET /api/v1/configs': ({ caller, query }) =>
       configs

@@ -1,3 +1,5 @@
+import type { RemoteSubAgentConfig } from '#api/backend.ts';
+import type { NewRemoteSubAgentProvider, RemoteSubAgentProvider } from '#api/cloud.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { asRecord } from '../events/json-value.ts';
 
@@ -5,18 +7,6 @@ export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
 
 const MAX_WALL_TIME_SECONDS = 900;
 const POLL_INTERVAL_SECONDS = 5;
-
-/** The cloud's record. Older ones keep their settings in `encrypted_config`. */
-export interface RemoteSubAgentRecord {
-  id?: number;
-  enabled?: boolean;
-  api_key?: string | null;
-  endpoint_url?: string | null;
-  agent_name?: string | null;
-  model_type?: string | null;
-  config?: object | null;
-  encrypted_config?: object | null;
-}
 
 /** Numbers are strings, as typed by the user. */
 export interface RemoteSubAgentForm {
@@ -28,29 +18,6 @@ export interface RemoteSubAgentForm {
   agentName: string;
   maxWallTimeSeconds: string;
   pollIntervalSeconds: string;
-}
-
-export interface RemoteSubAgentProviderBody {
-  provider_name: typeof REMOTE_SUB_AGENT_PROVIDER;
-  enabled: boolean;
-  api_key: string;
-  endpoint_url: string;
-  agent_name: string;
-  model_name: '';
-  config: { max_wall_time_seconds: number; poll_interval_seconds: number };
-}
-
-/** Lets a run's agents delegate work to the provider's agents. */
-export interface RemoteSubAgentRunConfig {
-  enabled: true;
-  provider: typeof REMOTE_SUB_AGENT_PROVIDER;
-  gemini_agents: {
-    api_key: string;
-    base_url: string;
-    agent_name: string;
-    max_wall_time_seconds: number;
-    poll_interval_seconds: number;
-  };
 }
 
 export function defaultRemoteSubAgentSettings(): RemoteSubAgentForm {
@@ -66,7 +33,7 @@ export function defaultRemoteSubAgentSettings(): RemoteSubAgentForm {
 }
 
 export function toRemoteSubAgentSettings(
-  record: RemoteSubAgentRecord | null | undefined,
+  record: RemoteSubAgentProvider | undefined,
 ): RemoteSubAgentForm {
   const defaults = defaultRemoteSubAgentSettings();
   if (!record) return defaults;
@@ -88,7 +55,7 @@ function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
   return enabled && [apiKey, baseUrl, agentName].every((text) => text.trim() !== '');
 }
 
-export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): RemoteSubAgentProviderBody {
+export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): NewRemoteSubAgentProvider {
   return {
     provider_name: REMOTE_SUB_AGENT_PROVIDER,
     enabled: form.enabled,
@@ -104,9 +71,7 @@ export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): RemoteSu
 }
 
 /** Returns null if the form is incomplete or disabled. */
-export function buildRemoteSubAgentConfig(
-  form: RemoteSubAgentForm,
-): RemoteSubAgentRunConfig | null {
+export function buildRemoteSubAgentConfig(form: RemoteSubAgentForm): RemoteSubAgentConfig | null {
   if (!isRemoteSubAgentReady(form)) return null;
   const { api_key, endpoint_url, agent_name, config } = toRemoteSubAgentProviderBody(form);
   return {

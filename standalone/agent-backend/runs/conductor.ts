@@ -154,7 +154,8 @@ export class Conductor {
       if (!this.runs.get(run.id)) return;
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);
-        run.step('error', { message: (error as Error).message, retryable: true });
+        const { message, settings } = error as Error & { settings?: 'models' };
+        run.step('error', { message, retryable: true, settings });
       } else if (error.why === 'skipped') {
         run.step('end', {
           message: '<summary>Task stopped</summary>The task was stopped by the user.',

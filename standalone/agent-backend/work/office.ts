@@ -24,6 +24,7 @@ import { commandTools } from './tools/commands.ts';
 import type { Connectors } from './tools/connectors.ts';
 import { fileTools } from './tools/files.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
+import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import { TOOLS_OF, type ToolName } from './tools.ts';
@@ -82,7 +83,7 @@ export async function openOffice(
   const message = auth_source
     ? "The agents can't use a subscription yet. Choose another model in Agents > Models."
     : NEEDS_MODEL;
-  run.step('error', { message, retryable: false });
+  run.step('error', { message, retryable: false, settings: 'models' });
   return null;
 }
 
@@ -250,6 +251,7 @@ class Office {
       ...fileTools({ folder, readable }),
       ...(browsers.isOffered && pageTools(browsers)),
       ...(skills.length > 0 && skillTools(skills)),
+      ...remoteAgentTools(this.run.request.remote_sub_agent_config),
       ask_user: this.askTool(agent),
     };
     return Object.fromEntries(

@@ -100,6 +100,11 @@ export const TOOLS = {
     description: 'Read the instructions of a skill before you do the kind of work that it is for.',
     input: z.object({ name: z.string().min(1) }),
   },
+  ask_remote_agent: {
+    description:
+      'Hand a task to an agent of an outside service that works in a sandbox of its own, such as thorough research. It sees none of your files and nothing of this conversation. It may take many minutes; you get its answer.',
+    input: z.object({ task: z.string().min(1).describe('Everything that it must know') }),
+  },
   make_plan: {
     description:
       'Share the work among the agents of the team. Tasks that depend on none of the others are worked on side by side; the results of those that a task depends on are handed to its agent, who knows nothing else of them. Afterwards you get all results.',
@@ -130,13 +135,14 @@ const WORKING: ToolName[] = [
   'search_files',
   'ask_user',
   'use_skill',
+  'ask_remote_agent',
 ];
 const WRITING: ToolName[] = ['write_file', 'edit_file'];
 const BROWSING: ToolName[] = ['open_page', 'read_page', 'click', 'type_text'];
 
 /**
  * Who can ask for what. Tools that can't work in a run aren't offered there: those for pages without a
- * browser, `use_skill` without skills.
+ * browser, `use_skill` without skills, `ask_remote_agent` unless the user has set it up.
  */
 export const TOOLS_OF = {
   single_agent: [...WORKING, ...WRITING, ...BROWSING, 'update_todos'],

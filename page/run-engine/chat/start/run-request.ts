@@ -1,5 +1,5 @@
-import type { ChatRunRequest, NewAgent } from '#api/backend.ts';
-import type { ConfigEntry } from '#api/cloud.ts';
+import type { ChatRunRequest, NewAgent, RemoteSubAgentConfig } from '#api/backend.ts';
+import type { ConfigEntry, RemoteSubAgentProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
@@ -10,7 +10,6 @@ import { providerToModelConfig } from '../../models/model-config.ts';
 import {
   buildRemoteSubAgentConfig,
   REMOTE_SUB_AGENT_PROVIDER,
-  type RemoteSubAgentRecord,
   toRemoteSubAgentSettings,
 } from '../../models/remote-sub-agent.ts';
 import { buildSearchConfig } from '../../search-settings.ts';
@@ -117,11 +116,11 @@ async function loadSearchConfig(modelType: ModelType): Promise<Record<string, st
   }
 }
 
-async function loadRemoteSubAgent(): Promise<object | null> {
+async function loadRemoteSubAgent(): Promise<RemoteSubAgentConfig | null> {
   try {
     const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER, enabled: true };
     const answer = await cloudGet('/api/v1/remote-sub-agent-providers', query);
-    const [record] = listOf<RemoteSubAgentRecord>(answer);
+    const [record] = listOf<RemoteSubAgentProvider>(answer);
     return buildRemoteSubAgentConfig(toRemoteSubAgentSettings(record));
   } catch (error) {
     console.error('Failed to load remote sub agent configuration:', error);

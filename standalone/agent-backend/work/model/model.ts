@@ -42,25 +42,42 @@ export interface Model {
   ask(question: Question): Promise<Answer>;
 }
 
+interface FailureDetails {
+  refused?: ModelFailed['refused'];
+  /** What the user can change in the settings of the models. */
+  advice?: string;
+}
+
 /** A failure that no repetition helps; its message is for the user. */
 export class ModelFailed extends Error {
+  /** What the service can't take: a question of this length, or one like this at all. */
+  readonly refused: 'length' | 'question' | null;
+  /** Which settings would help. */
+  readonly settings?: 'models';
+
   constructor(
-    message: string,
-    /** What the service can't take: a question of this length, or one like this at all. */
-    readonly refused: 'length' | 'question' | null = null,
+    /** The message without the advice. */
+    readonly reason: string,
+    { refused = null, advice = '' }: FailureDetails = {},
   ) {
-    super(message);
+    super(`${reason} ${advice}`.trim());
+    this.refused = refused;
+    if (advice) this.settings = 'models';
   }
 }
 
-/** Null when the settings name no service that could be asked. */
+/**
+ * Null when the settings name no service that could be asked. After a passing failure it is asked again,
+ * as often as there are waits.
+ */
 export async function connectModel(
   config: ModelConfig & { thinking_effort?: string },
+  waitsMs = RETRY_AFTER_MS,
 ): Promise<Model | null> {
   const provider = await connectProvider(config);
   if (!provider) return null;
   const name = config.model_type || 'The model';
-  const effort = config.thinking_effort;
+  const { thinking_effort: effort, api_key: key } = config;
 
   return {
     name,
@@ -72,11 +89,11 @@ export async function connectModel(
           // Stopping fails the request in many ways.
           question.signal.throwIfAborted();
           const failure = await explain(error, name);
-          const wait = RETRY_AFTER_MS[attempt];
-          if (!failure.isPassing || wait === undefined) {
-            throw new ModelFailed(failure.message, failure.refused);
-          }
-          question.onRetry?.(failure.message);
+          // Some services repeat the key that they refuse.
+          const reason = key ? failure.reason.replaceAll(key, '…') : failure.reason;
+          const wait = waitsMs[attempt];
+          if (!failure.isPassing || wait === undefined) throw new ModelFailed(reason, failure);
+          question.onRetry?.(reason);
           const { signal } = question;
           await sleep(Math.max(wait, failure.retryAfterMs), undefined, { signal }).catch(() =>
             signal.throwIfAborted(),
@@ -149,11 +166,10 @@ function withoutThoughts(text: string): string {
   return text.trimStart().startsWith('<think>') ? '' : text.trim();
 }
 
-interface Failure {
-  message: string;
+interface Failure extends FailureDetails {
+  reason: string;
   /** Asked again, it may answer. */
   isPassing: boolean;
-  refused: ModelFailed['refused'];
   retryAfterMs: number;
 }
 
@@ -161,15 +177,19 @@ const TOO_LONG = /context.{0,20}(length|window|size)|too (long|many tokens)|maxi
 
 async function explain(error: unknown, model: string): Promise<Failure> {
   const { APICallError } = await import('ai');
-  const passing = { isPassing: true, refused: null, retryAfterMs: 0 };
+  const passing = { isPassing: true, retryAfterMs: 0 };
   // A connection that breaks early fails with the status of success.
   if (!APICallError.isInstance(error) || error.statusCode === 200) {
-    return { ...passing, message: `${model} broke off its answer: ${reasonOf(error)}` };
+    return { ...passing, reason: `${model} broke off its answer: ${reasonOf(error)}` };
   }
   const { statusCode, isRetryable, message, responseBody = '', responseHeaders } = error;
   if (statusCode === undefined) {
     const { host } = new URL(error.url);
-    return { ...passing, message: `${model} can't be reached at ${host}: ${reasonOf(error)}` };
+    return {
+      ...passing,
+      reason: `${model} can't be reached at ${host} (${reasonOf(error)}).`,
+      advice: 'Is it running? Its address is in Agents > Models.',
+    };
   }
   const said = message || `HTTP ${statusCode}`;
   const isTooLong = statusCode < 500 && TOO_LONG.test(`${message} ${responseBody}`);
@@ -184,17 +204,19 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     case 403:
       return {
         ...rest,
-        message: `The service of ${model} refused the key (${said}). Check it in Agents > Models.`,
+        reason: `The service of ${model} refused the key (${said}).`,
+        advice: 'Check it in Agents > Models.',
       };
     case 404:
       return {
         ...rest,
-        message: `The service doesn't know ${model} (${said}). Check its name and address in Agents > Models.`,
+        reason: `The service doesn't know ${model} (${said}).`,
+        advice: 'Check its name and address in Agents > Models.',
       };
     case 429:
-      return { ...rest, message: `The service of ${model} takes no more requests now (${said}).` };
+      return { ...rest, reason: `The service of ${model} takes no more requests now (${said}).` };
     default:
-      return { ...rest, refused: refused ?? 'question', message: `${model} failed: ${said}` };
+      return { ...rest, refused: refused ?? 'question', reason: `${model} failed: ${said}` };
   }
 }
 

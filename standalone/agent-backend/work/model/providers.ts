@@ -61,7 +61,8 @@ function withVersion(address: string): string {
   return url.href.replace(/\/+$/, '');
 }
 
-async function patientFetch(): Promise<typeof fetch> {
+/** Goes through the user's proxy, and waits long for an answer. */
+export async function patientFetch(): Promise<typeof fetch> {
   const { EnvHttpProxyAgent, fetch: proxiedFetch } = await import('undici');
   const dispatcher = new EnvHttpProxyAgent({
     headersTimeout: SILENCE_LIMIT_MS,

@@ -1,0 +1,14 @@
+import type { BackendRequests } from '#api/backend.ts';
+import type { Routes } from '../http/routes.ts';
+import { tryModel } from './work/model/try-model.ts';
+import { tryRemoteAgent } from './work/remote-agent.ts';
+
+/** Try out what the user has entered in the settings, before it is saved. */
+export const trialRoutes: Routes<BackendRequests, null> = {
+  'POST /model/validate': ({ body, request }) => tryModel(body, request.signal),
+  'POST /remote-sub-agent/validate': ({ body, request }) =>
+    tryRemoteAgent(body, request.signal).then(
+      () => ({ is_valid: true, message: `${body.agent_name} is ready.` }),
+      (error: Error) => ({ is_valid: false, message: error.message }),
+    ),
+};

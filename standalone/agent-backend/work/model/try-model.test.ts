@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ModelServer, startModelServer } from '../../tasks/model/model-server.ts';
+import { type Answer, call, refused, say, slow } from '../../tasks/model/recording.ts';
+import { tryModel } from './try-model.ts';
+
+let models: ModelServer;
+beforeAll(async () => {
+  models = await startModelServer();
+});
+afterAll(() => models.close());
+
+const ready = call('report_ready', { word: 'ready' });
+const inText = say('```json\n{"name": "report_ready", "arguments": {"word": "ready"}}\n```');
+
+test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
+  ['calls the tool', ready, { valid: true, tools: true, says: /^$/ }],
+  ['writes its call down', inText, { valid: true, tools: true, says: /^$/ }],
+  ['only talks', say('Ready!'), { valid: true, tools: false, says: /calls no tools/ }],
+  [
+    'refuses the key',
+    refused(401, 'Incorrect key sk-secret'),
+    {
+      valid: false,
+      tools: false,
+      says: /^The service of tea refused the key \(Incorrect key …\)\.$/,
+    },
+  ],
+  [
+    'does not know the model',
+    refused(404, 'No such model'),
+    { valid: false, tools: false, says: /doesn't know tea/ },
+  ],
+  ['hangs', slow(60_000, ready), { valid: false, tools: false, says: /not answered within/ }],
+  ['is busy', refused(503, 'Busy'), { valid: false, tools: false, says: /Busy/ }],
+])('a service that %s', async (_, answer, { valid, tools, says }) => {
+  const trial = {
+    model_platform: 'openai-compatible-model',
+    model_type: 'tea',
+    api_key: 'sk-secret',
+    url: models.play('tea', [answer]),
+  };
+  const result = await tryModel(trial, new AbortController().signal, 1000);
+  expect(result).toEqual({
+    is_valid: valid,
+    is_tool_calls: tools,
+    message: expect.stringMatching(says),
+  });
+  expect(models.requestsTo('tea')).toHaveLength(1);
+});
+
+test.each([
+  ['nowhere', /not the address/],
+  ['http://127.0.0.1:9', /can't be reached at 127\.0\.0\.1:9/],
+])('a service at %s', async (url, says) => {
+  const trial = { model_platform: 'ollama', model_type: 'tea', api_key: null, url };
+  const { is_valid, message } = await tryModel(trial, new AbortController().signal);
+  expect(is_valid).toBe(false);
+  expect(message).toMatch(says);
+});

@@ -1,0 +1,60 @@
+import type { ModelTrial, ModelTrialResult } from '#api/backend.ts';
+import type { Tool } from '../tools/tool.ts';
+import { readCallInText } from './call-in-text.ts';
+import { connectModel, ModelFailed } from './model.ts';
+
+/** A large model on the user's own computer is loaded before it answers for the first time. */
+const TIME_LIMIT_MS = 90_000;
+
+const TASK = 'Call the tool report_ready with the word "ready". Say nothing else.';
+const TOOLS: Record<string, Tool> = {
+  report_ready: {
+    description: 'Reports that you can call tools.',
+    schema: {
+      type: 'object',
+      properties: { word: { type: 'string' } },
+      required: ['word'],
+      additionalProperties: false,
+    },
+    read: (input) => input,
+    use: async () => '',
+  },
+};
+
+/** Asks the model to call a tool, as the agents will. */
+export async function tryModel(
+  { model_platform, model_type, api_key, url, model_config_dict, extra_params }: ModelTrial,
+  signal: AbortSignal,
+  limitMs = TIME_LIMIT_MS,
+): Promise<ModelTrialResult> {
+  const failed = (message: string) => ({ is_valid: false, is_tool_calls: false, message });
+  const limit = AbortSignal.timeout(limitMs);
+  const config = {
+    ...{ model_platform, model_type, model_config_dict, extra_params },
+    api_key: api_key ?? '',
+    api_url: url,
+  };
+  try {
+    const model = await connectModel(config, []);
+    if (!model) return failed(`"${url}" is not the address of a service.`);
+    const answer = await model.ask({
+      task: TASK,
+      instructions: 'You are being tried out.',
+      messages: [{ role: 'user', content: TASK }],
+      tools: TOOLS,
+      signal: AbortSignal.any([signal, limit]),
+    });
+    const is_tool_calls = readCallInText(answer, TOOLS).calls.length > 0;
+    const message = is_tool_calls
+      ? ''
+      : `${model_type} answers, but it calls no tools. Agents can't work without them: choose another model.`;
+    return { is_valid: true, is_tool_calls, message };
+  } catch (error) {
+    if (limit.aborted) {
+      return failed(
+        `${model_type} has not answered within ${limitMs / 1000} seconds. If it runs on your computer, it may still be loading: try again in a while.`,
+      );
+    }
+    return failed(error instanceof ModelFailed ? error.reason : (error as Error).message);
+  }
+}

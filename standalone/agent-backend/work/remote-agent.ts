@@ -1,0 +1,119 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { RemoteSubAgentConfig } from '#api/backend.ts';
+import { patientFetch } from './model/providers.ts';
+
+const REQUEST_LIMIT_MS = 60_000;
+/** In a row, before the task is given up: the connection may be back soon. */
+const MOST_FAILURES = 5;
+
+type Access = Pick<RemoteSubAgentConfig['gemini_agents'], 'api_key' | 'base_url' | 'agent_name'>;
+
+interface Part {
+  type?: string;
+  text?: string;
+}
+
+interface Interaction {
+  id: string;
+  status: string;
+  outputs?: Part[];
+  /** In newer versions of the service. */
+  steps?: { type?: string; content?: Part[] }[];
+  error?: { message?: string };
+}
+
+/** Lets the remote agent work on a task, and returns its answer. Stopping stops it there too. */
+export async function askRemoteAgent(
+  {
+    max_wall_time_seconds,
+    poll_interval_seconds,
+    ...access
+  }: RemoteSubAgentConfig['gemini_agents'],
+  task: string,
+  signal: AbortSignal,
+): Promise<string> {
+  const deadline = Date.now() + max_wall_time_seconds * 1000;
+  let interaction = await begin(access, task, signal);
+  let failures = 0;
+  try {
+    while (interaction.status === 'in_progress') {
+      if (Date.now() >= deadline) {
+        throw new Error(`The remote agent was not done within ${max_wall_time_seconds} seconds.`);
+      }
+      await sleep(poll_interval_seconds * 1000, undefined, { signal });
+      try {
+        interaction = await request(access, 'GET', `/${interaction.id}`, { signal });
+        failures = 0;
+      } catch (error) {
+        failures += 1;
+        if (signal.aborted || failures >= MOST_FAILURES) throw error;
+      }
+    }
+  } catch (error) {
+    await cancel(access, interaction);
+    throw error;
+  }
+  const text = textOf(interaction);
+  if (interaction.status === 'completed') return text || 'Done, without an answer.';
+  const reason = interaction.error?.message || text || interaction.status;
+  throw new Error(`The remote agent failed: ${reason}`);
+}
+
+/** Fails with what is wrong. Only a task shows that key and agent fit together, so one is begun. */
+export async function tryRemoteAgent(access: Access, signal: AbortSignal): Promise<void> {
+  await cancel(access, await begin(access, 'Answer with the word "ready".', signal));
+}
+
+function begin(access: Access, input: string, signal: AbortSignal): Promise<Interaction> {
+  const body = { agent: access.agent_name, input, background: true };
+  return request(access, 'POST', '', { signal, body });
+}
+
+async function cancel(access: Access, { id, status }: Interaction): Promise<void> {
+  if (status !== 'in_progress') return;
+  await request(access, 'POST', `/${id}/cancel`, { body: {} }).catch((error: Error) =>
+    console.error(`A remote agent could not be stopped: ${error.message}`),
+  );
+}
+
+async function request(
+  { base_url, api_key }: Access,
+  method: string,
+  path: string,
+  { signal, body }: { signal?: AbortSignal; body?: object },
+): Promise<Interaction> {
+  const limit = AbortSignal.timeout(REQUEST_LIMIT_MS);
+  const address = `${base_url.replace(/\/+$/, '')}/interactions${path}`;
+  if (!/^https?:\/\//i.test(address) || !URL.canParse(address)) {
+    throw new Error(`"${base_url}" is not the address of a service.`);
+  }
+  const { host } = new URL(address);
+  const ask = await patientFetch();
+  let response: Response;
+  let answer: Interaction;
+  try {
+    response = await ask(address, {
+      method,
+      headers: { 'Content-Type': 'application/json', 'x-goog-api-key': api_key },
+      body: body && JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    });
+    answer = await response.json();
+  } catch (error) {
+    signal?.throwIfAborted();
+    if (limit.aborted) throw new Error(`${host} does not answer.`);
+    throw new Error(
+      error instanceof SyntaxError
+        ? `${host} is no service of remote agents.`
+        : `${host} can't be reached.`,
+    );
+  }
+  if (response.ok && answer.id) return answer;
+  const said = answer.error?.message ?? `HTTP ${response.status}`;
+  throw new Error(`${host} refused the request: ${said.replaceAll(api_key, '…')}`);
+}
+
+function textOf({ outputs, steps = [] }: Interaction): string {
+  const parts = outputs ?? steps.flatMap((step) => step.content ?? []);
+  return parts.flatMap(({ text }) => text ?? []).join('\n');
+}

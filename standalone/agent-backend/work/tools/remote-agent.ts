@@ -1,0 +1,23 @@
+import type { RemoteSubAgentConfig } from '#api/backend.ts';
+import { askRemoteAgent } from '../remote-agent.ts';
+import { createTool, type Tool } from './tool.ts';
+
+/** None unless the user has set up a remote agent. */
+export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<string, Tool> {
+  if (!config) return {};
+  const { gemini_agents: settings } = config;
+  return {
+    ask_remote_agent: createTool('ask_remote_agent', {
+      label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
+      wish: async ({ task }) => ({
+        title: 'Ask the remote agent',
+        question: `Send this task to ${settings.agent_name}?\n\n${task}`,
+        target: settings.agent_name,
+        key: 'remote agent',
+        changesSomething: false,
+        isRoutine: true,
+      }),
+      use: ({ task }, { signal }) => askRemoteAgent(settings, task, signal),
+    }),
+  };
+}
