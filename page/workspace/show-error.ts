@@ -1,6 +1,14 @@
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { reasonOf } from '#page/run-engine/control/index.ts';
+import { isForWantOfModel } from '#page/run-engine/models/missing-model.ts';
 
 export function showError(error: unknown, otherwise: string): void {
-  toast.error(reasonOf(error, otherwise));
+  const onClick = () => openSettingsSection('models');
+  const canChoose = hasSettingsSection('models') && isForWantOfModel(error);
+  toast.error(reasonOf(error, otherwise), {
+    action: canChoose && { label: translate('layout.select-model-cta'), onClick },
+  });
 }

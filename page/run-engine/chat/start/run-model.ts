@@ -5,6 +5,7 @@ import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-models.ts';
+import { MissingModel } from '../../models/missing-model.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
@@ -40,7 +41,8 @@ export async function resolveRunModel(
   const pinned = getProjects().getProjectModel(projectId);
   const modelType = pinned?.modelType ?? auth.modelType;
   const { model, ...choice } = await resolve(modelType, pinned);
-  if (model.model_platform) {
+  // A cloud without models of its own gives no address: the user will choose another model and try again.
+  if (model.model_platform && (model.api_url || model.auth_source)) {
     const { model_platform, model_type } = model;
     getProjects().setProjectModel(projectId, { modelType, ...choice, model_platform, model_type });
   }
@@ -69,7 +71,7 @@ async function resolve(modelType: ModelType, pinned: ModelSelection | null): Pro
 
 async function resolveProvider(pinned: ModelSelection | null): Promise<Resolution> {
   const provider = (await findPinned(pinned?.provider_id)) ?? (await findPreferred());
-  if (!provider) throw new Error(translate('chat.no-model-provider'));
+  if (!provider) throw new MissingModel(translate('chat.no-model-provider'));
   const { modelConfigDict, extraParams } = splitModelConfig(provider.encrypted_config);
   return {
     model: {
@@ -112,7 +114,7 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     await catalogue.fetchCloudModels(true);
     found = catalogue.resolveCloudModel(wanted);
   }
-  if (!found) throw new Error(translate('chat.cloud-model-unavailable'));
+  if (!found) throw new MissingModel(translate('chat.cloud-model-unavailable'));
   const { model, source } = found;
   if (source === 'default' && wanted) {
     const names = { requestedModel: wanted, fallbackModel: model.display_name };
@@ -123,7 +125,7 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
   if (!pinned && model.id !== auth.cloud_model_type) auth.setCloudModelType(model.id);
 
   const key = await cloudGet('/api/v1/user/key');
-  if (!key.value) throw new Error(key.text || translate('chat.cloud-model-key-failed'));
+  if (!key.value) throw new MissingModel(key.text || translate('chat.cloud-model-key-failed'));
   return {
     model: {
       api_key: key.value,

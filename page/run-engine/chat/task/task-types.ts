@@ -46,6 +46,8 @@ export interface ChatMessage {
    * Messages saved before this mark existed start with the English "❌ **Error**".
    */
   isFailure?: boolean;
+  /** Which settings would have helped a failed run. */
+  settings?: 'models';
   attaches?: ChatAttachment[];
   agent_name?: string;
   interaction?: InteractionRequest;

@@ -95,7 +95,7 @@ export const answerFolds: Folds<
     };
   },
 
-  error(task, { message }, step) {
+  error(task, { message, settings }, step) {
     const given = message || (typeof step.data === 'string' ? step.data : '');
     const reason = given || translate('chat.request-processing-error');
     return {
@@ -104,7 +104,10 @@ export const answerFolds: Folds<
       durableRunStatus: 'failed',
       messages: [
         ...task.messages,
-        failedBy(step, translate('chat.error-message', { message: reason })),
+        {
+          ...failedBy(step, translate('chat.error-message', { message: reason })),
+          ...(settings === 'models' && { settings }),
+        },
       ],
     };
   },

@@ -1,8 +1,11 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { Button } from '#page/kit/components/button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { laterScreens } from '../../../later-screens.ts';
@@ -60,12 +63,33 @@ export const TurnMessage = memo(function TurnMessage({
   }
   if (content) {
     return (
-      <AssistantMessageCard id={id} content={content} typewriter={isTyped} attaches={attaches} />
+      <AssistantMessageCard
+        id={id}
+        content={content}
+        typewriter={isTyped}
+        attaches={attaches}
+        deferredFooter={message.settings && hasSettingsSection('models') && <ModelChoice />}
+      />
     );
   }
   if (step !== 'notice_card' || !hasThinkingNotes) return null;
   return <TaskNotes chatStore={chatStore} taskId={taskId} />;
 });
+
+/** Leads from a task that had no usable model to where one is set up. */
+function ModelChoice() {
+  const { t } = useTranslation();
+  return (
+    <Button
+      variant="secondary"
+      size="sm"
+      className="self-start"
+      onClick={() => openSettingsSection('models')}
+    >
+      {t('layout.select-model-cta')}
+    </Button>
+  );
+}
 
 function TaskNotes({ chatStore, taskId }: Pick<Props, 'chatStore' | 'taskId'>) {
   const notes = useStore(chatStore, ({ tasks }) => tasks[taskId]?.cotList);
