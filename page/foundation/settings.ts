@@ -51,3 +51,9 @@ function buildVariable(name: string): string {
 
 const { quelixSettings = {} } = globalThis as { quelixSettings?: Partial<PageSettings> };
 export const settings = readSettings(quelixSettings, import.meta.env);
+
+/** The address of one of the website's pages, such as "/privacy-policy"; null without a website. */
+export function websitePage(path: string): string | null {
+  const { websiteBaseUrl } = settings;
+  return websiteBaseUrl ? websiteBaseUrl.replace(/\/$/, '') + path : null;
+}

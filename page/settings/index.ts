@@ -16,3 +16,4 @@ export {
 } from './shell/navigation.ts';
 
 export const loadChannelsSettings = () => import('./channels-page.tsx');
+export const loadGeneralSettings = () => import('./general/general-page.tsx');

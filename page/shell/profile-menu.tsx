@@ -25,8 +25,8 @@ import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
+import { logOut } from '#page/run-engine/control/index.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
-import { logOut } from './log-out.ts';
 
 export function ProfileMenu() {
   const { t } = useTranslation();

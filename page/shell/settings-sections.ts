@@ -14,5 +14,5 @@ export const settingsSections: SettingsSections = {
   'browser-connections': null,
   'browser-plugins': null,
   cookies: null,
-  settings: null,
+  settings: async () => (await import('#page/settings/index.ts')).loadGeneralSettings(),
 };

@@ -3,7 +3,7 @@ import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Link, Navigate, useLocation } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { settings } from '#page/foundation/settings.ts';
+import { websitePage } from '#page/foundation/settings.ts';
 import { trackSignupFailed } from '#page/foundation/usage-events.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -50,6 +50,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
 
   const isNewAccount = kind === 'signUp';
   const texts = KINDS[kind];
+  const privacyPolicy = websitePage('/privacy-policy');
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -146,10 +147,10 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
           </Button>
         </form>
         <ProviderButtons inviteCode={inviteCode.trim()} isDisabled={isRunning} onFailure={fail} />
-        {isNewAccount && settings.websiteBaseUrl && (
+        {isNewAccount && privacyPolicy && (
           <p className="mt-6 text-center text-ds-ink-muted-default text-ds-text-meta">
             <a
-              href={`${settings.websiteBaseUrl.replace(/\/$/, '')}/privacy-policy`}
+              href={privacyPolicy}
               target="_blank"
               rel="noreferrer"
               className="underline underline-offset-2 hover:text-ds-ink-default-default"

@@ -12,6 +12,7 @@ export { deleteSession } from './delete-session.ts';
 export { deleteSpace } from './delete-space.ts';
 export { endSession } from './end-session.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+export { logOut } from './log-out.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 export { startSending } from './queue-sender.ts';

@@ -1,0 +1,104 @@
+import { Trans, useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { websitePage } from '#page/foundation/settings.ts';
+import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import {
+  SettingsRow,
+  SettingsRowGroup,
+  SettingsSectionPage,
+} from '#page/kit/components/settings-layout.tsx';
+import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
+import { logOut } from '#page/run-engine/control/index.ts';
+import { ProxyRow } from './proxy-row.tsx';
+
+export function AccountSettingsSection() {
+  const { desktopApi } = useHost();
+  return (
+    <SettingsSectionPage>
+      <SettingsRowGroup>
+        <ProfileRow />
+        <LanguageRow />
+        {/* An ordinary browser has a proxy setting of its own. */}
+        {desktopApi && <ProxyRow host={desktopApi} />}
+      </SettingsRowGroup>
+    </SettingsSectionPage>
+  );
+}
+
+function ProfileRow() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const email = useAuthStore((session) => session.email) ?? '';
+  const dashboard = websitePage(`/dashboard?email=${encodeURIComponent(email)}`);
+  return (
+    <SettingsRow
+      title={t('setting.profile')}
+      description={
+        <Trans
+          i18nKey="setting.you-are-currently-signed-in-with"
+          values={{ email }}
+          components={{
+            email: <span dir="auto" className="text-ds-information-text underline" />,
+          }}
+        />
+      }
+      action={
+        <div className="flex gap-ds-8">
+          {dashboard && (
+            <Button asChild>
+              <a href={dashboard} target="_blank" rel="noopener noreferrer">
+                {t('setting.manage')}
+              </a>
+            </Button>
+          )}
+          <Button variant="outline" onClick={() => void logOut(navigate)}>
+            {t('setting.log-out')}
+          </Button>
+        </div>
+      }
+    />
+  );
+}
+
+function LanguageRow() {
+  const { t } = useTranslation();
+  const language = useAuthStore((session) => session.language);
+  return (
+    <SettingsRow
+      title={t('setting.language')}
+      description={t('setting.language-description')}
+      actionClassName="w-[280px]"
+      action={
+        <Select
+          value={language}
+          onValueChange={(choice) => applyLanguageChoice(choice as LanguageChoice)}
+        >
+          <SelectTrigger
+            variant="secondary"
+            aria-label={t('setting.language')}
+            wrapperClassName="w-full"
+          >
+            <SelectValue placeholder={t('setting.select-language')} />
+          </SelectTrigger>
+          <SelectContent>
+            {LANGUAGE_MENU_OPTIONS.map(({ key, label }) => (
+              <SelectItem key={key} value={key} lang={label ? key : undefined}>
+                {label || t('setting.system-default')}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      }
+    />
+  );
+}

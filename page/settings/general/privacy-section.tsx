@@ -1,0 +1,141 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { ChevronDown } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { isRefusal } from '#page/foundation/requests/service-response.ts';
+import { websitePage } from '#page/foundation/settings.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import {
+  SettingsRow,
+  SettingsRowGroup,
+  SettingsSectionPage,
+} from '#page/kit/components/settings-layout.tsx';
+import { Switch } from '#page/kit/components/switch.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+
+export function PrivacySettingsSection() {
+  return (
+    <SettingsSectionPage>
+      <SettingsRowGroup>
+        <DataHandlingRow />
+        <HelpImproveRow />
+      </SettingsRowGroup>
+    </SettingsSectionPage>
+  );
+}
+
+const LIST_ID = 'how-we-handle-your-data';
+
+function DataHandlingRow() {
+  const { t } = useTranslation();
+  const [isExpanded, setIsExpanded] = useState(false);
+  const policy = websitePage('/privacy-policy');
+  return (
+    <SettingsRow
+      title={t('setting.how-we-handle-your-data')}
+      description={
+        <>
+          {t('setting.data-privacy-description')}{' '}
+          {policy ? (
+            <a
+              href={policy}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="text-ds-information-text underline"
+            >
+              {t('setting.privacy-policy')}
+            </a>
+          ) : (
+            t('setting.privacy-policy')
+          )}
+          .
+        </>
+      }
+      action={
+        <IconButton
+          size="sm"
+          label={t('setting.how-we-handle-your-data')}
+          aria-expanded={isExpanded}
+          aria-controls={LIST_ID}
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
+          <ChevronDown
+            aria-hidden
+            className={`transition-transform motion-reduce:transition-none ${isExpanded ? '' : '-rotate-90 rtl:rotate-90'}`}
+          />
+        </IconButton>
+      }
+    >
+      {isExpanded && (
+        <ol
+          id={LIST_ID}
+          className="list-decimal space-y-1 ps-5 text-ds-ink-muted-default text-ds-text-base"
+        >
+          <li>
+            {t('setting.we-only-use-the-essential-data-needed-to-run-your-tasks')}:
+            <ul className="mt-1 list-disc space-y-1 ps-5">
+              <li>{t('setting.how-we-handle-your-data-line-1-line-1')}</li>
+              <li>{t('setting.how-we-handle-your-data-line-1-line-2')}</li>
+              <li>{t('setting.how-we-handle-your-data-line-1-line-3')}</li>
+            </ul>
+          </li>
+          <li>{t('setting.how-we-handle-your-data-line-2')}</li>
+          <li>{t('setting.how-we-handle-your-data-line-3')}</li>
+          <li>{t('setting.how-we-handle-your-data-line-4')}</li>
+          <li>{t('setting.how-we-handle-your-data-line-5')}</li>
+        </ol>
+      )}
+    </SettingsRow>
+  );
+}
+
+function HelpImproveRow() {
+  const { t } = useTranslation();
+  const [isOn, setIsOn] = useHelpImprove();
+  return (
+    <SettingsRow
+      title={t('setting.help-improve-quelix')}
+      description={t('setting.help-improve-quelix-description')}
+      action={
+        <Switch
+          aria-label={t('setting.help-improve-quelix')}
+          checked={isOn}
+          onCheckedChange={setIsOn}
+        />
+      }
+    />
+  );
+}
+
+function useHelpImprove(): [boolean, (isOn: boolean) => void] {
+  const { t } = useTranslation();
+  const cache = useQueryClient();
+  const email = useAuthStore((session) => session.email);
+  const queryKey = ['privacy', email];
+  const saved = useQuery({
+    queryKey,
+    queryFn: async () => {
+      const answer = await cloudGet('/api/v1/user/privacy');
+      return answer?.help_improve === true;
+    },
+    retry: false,
+  });
+  const change = useMutation({
+    // One after the other, so that the last one holds.
+    scope: { id: 'privacy' },
+    async mutationFn(isOn: boolean) {
+      // An answer from before would turn the switch back.
+      await cache.cancelQueries({ queryKey });
+      const answer = await cloudPut('/api/v1/user/privacy', { help_improve: isOn });
+      if (isRefusal(answer)) throw new Error('The privacy setting was refused');
+      cache.setQueryData(queryKey, isOn);
+    },
+    onError(error) {
+      console.error('Failed to update settings:', error);
+      toast.error(t('setting.save-failed'));
+    },
+  });
+  return [change.isPending ? change.variables : saved.data === true, change.mutate];
+}
