@@ -149,6 +149,7 @@ export interface BackendRequests {
   'DELETE /mcp/{name}': { answer: Success };
   'POST /install/tool/{tool}': { answer: ToolInstallation };
   'GET /oauth/status/{tool}': { answer: { status: string; error?: string } };
+  'POST /linkedin/save-token': { body: OAuthTokens; answer: Accepted };
   'DELETE /uninstall/tool/{tool}': { answer: Success };
 }
 
@@ -564,6 +565,13 @@ export interface McpServer {
   url?: string;
   description?: string;
   [more: string]: unknown;
+}
+
+/** What a service gives for the code with which its sign-in page returns. */
+export interface OAuthTokens {
+  access_token?: string;
+  refresh_token?: string;
+  expires_in?: number;
 }
 
 export interface ToolInstallation {

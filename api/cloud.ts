@@ -1,4 +1,4 @@
-import type { SessionMode, WorkdirMode } from './backend.ts';
+import type { McpServer, OAuthTokens, SessionMode, WorkdirMode } from './backend.ts';
 import type { AssetReference, ChatStep } from './run-stream.ts';
 
 /** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
@@ -118,11 +118,42 @@ export interface CloudRequests {
   'PUT /api/v1/configs/{configId}': { body: NewConfigEntry; answer: ConfigEntry };
   'DELETE /api/v1/configs/{configId}': { answer: object };
   'GET /api/v1/config/info': { answer: Record<string, { env_vars: string[]; toolkit: string }> };
+  /** Exchanges the code with which a service's sign-in page returned to the application. */
+  'POST /api/v1/oauth/{provider}/token': { body: { code: string }; answer: OAuthTokens };
   'GET /api/v1/mcp/users': { answer: { items: UserConnector[] } };
+  'PUT /api/v1/mcp/users/{connectorId}': {
+    body: Partial<Omit<UserConnector, 'id'>>;
+    answer: UserConnector;
+  };
+  'DELETE /api/v1/mcp/users/{connectorId}': { answer: object };
+  /** Adds an enabled record for each server of the document. */
+  'POST /api/v1/mcp/import/local': {
+    body: { mcpServers: Record<string, McpServer>; [more: string]: unknown };
+    answer: { detail?: string };
+  };
+  'POST /api/v1/mcp/import/remote': {
+    body: { server_name: string; server_url: string };
+    answer: { mcp_user?: UserConnector; detail?: string };
+  };
   'GET /api/v1/server/capabilities': { answer: ServerCapabilities };
   'GET /api/v1/connectors/providers': {
     query: { page?: number; page_size?: number; q?: string };
-    answer: ConnectorProviders;
+    answer: GatewayProviders;
+  };
+  'GET /api/v1/connectors/providers/{service}': {
+    answer: { enabled: boolean; provider?: GatewayProvider };
+  };
+  'PUT /api/v1/connectors/connections/{service}': {
+    body: { auth_type: string; values: Record<string, string> };
+    answer: object;
+  };
+  'DELETE /api/v1/connectors/connections/{service}': {
+    body: { connection_name?: string } | undefined;
+    answer: object;
+  };
+  'POST /api/v1/connectors/oauth/authorizations': {
+    body: { service: string; connection_name?: string };
+    answer: { authorization?: GatewayAuthorization };
   };
 
   // Automations
@@ -386,23 +417,81 @@ export interface UserConnector {
   type: number;
   /** 1 enabled, 2 disabled. */
   status: number;
+  /** What else its configuration said, such as headers. Not every cloud keeps it. */
+  more?: McpServer | null;
 }
 
 export interface ServerCapabilities {
   features: {
     connector_gateway: { enabled: boolean; provider?: string | null; reason?: string | null };
+    /** Whether agents can search the web without the user's own keys. Absent: they can. */
+    web_search?: { enabled: boolean };
   };
 }
 
-export interface ConnectorProvider {
+/** A service that agents can use once the user has connected it. */
+export interface GatewayProvider {
   service: string;
-  displayName: string;
-  iconUrl: string;
-  actions: { id: string; name: string }[];
-  connection: { configured: boolean; virtual: boolean; connectionName?: string };
+  displayName?: string;
+  description?: string;
+  iconUrl?: string;
+  homepageUrl?: string;
+  recommended?: boolean;
+  action_count?: number;
+  actions?: GatewayAction[];
+  /** The ways to connect. */
+  auth?: GatewayAuthOption[];
+  /** Read only without `auth`. */
+  authTypes?: string[];
+  connection?: GatewayConnection | null;
 }
 
-export interface ConnectorProviders {
+export interface GatewayAction {
+  id?: string;
+  name?: string;
+}
+
+export interface GatewayConnection {
+  id?: string | number;
+  configured?: boolean;
+  /** It exists in name only. */
+  virtual?: boolean;
+  authType?: string;
+  connectionName?: string;
+  profile?: { displayName?: string };
+}
+
+export interface GatewayAuthOption {
+  /** "api_key", "custom_credential", "oauth2", "no_auth", or one that is yet to come. */
+  type: string;
+  label?: string;
+  placeholder?: string;
+  description?: string;
+  /** Asked for after the API key. */
+  extraFields?: GatewayAuthField[];
+  /** The whole form of a custom credential. */
+  fields?: GatewayAuthField[];
+  scopes?: string[];
+}
+
+export interface GatewayAuthField {
+  key: string;
+  label?: string;
+  inputType?: string;
+  required?: boolean;
+  secret?: boolean;
+  placeholder?: string;
+  description?: string;
+}
+
+export interface GatewayAuthorization {
+  service?: string;
+  authorizationUrl?: string;
+  state?: string;
+}
+
+/** Connected providers come first. */
+export interface GatewayProviders {
   enabled: boolean;
   provider_count: number;
   filtered_count: number;
@@ -410,7 +499,7 @@ export interface ConnectorProviders {
   page: number;
   page_size: number;
   total_pages: number;
-  providers: ConnectorProvider[];
+  providers: GatewayProvider[];
 }
 
 export interface NewTrigger {

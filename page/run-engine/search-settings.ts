@@ -1,4 +1,4 @@
-import type { ConfigEntry } from '#api/cloud.ts';
+import type { ConfigEntry, ServerCapabilities } from '#api/cloud.ts';
 
 type Entries = Pick<ConfigEntry, 'config_name' | 'config_value'>[];
 
@@ -8,6 +8,14 @@ function isQueritEnabled(entries: Entries): boolean {
 
 export function isWebSearchConfigured(entries: Entries): boolean {
   return isQueritEnabled(entries) || hasGoogleSearch(entries);
+}
+
+/**
+ * Whether agents can search with Google only by the user's own keys. Some clouds search for them, but not
+ * for models of the user's own.
+ */
+export function needsOwnSearchKeys(modelType: string, { features }: ServerCapabilities): boolean {
+  return modelType === 'custom' || features.web_search?.enabled === false;
 }
 
 /** Settings for the agents' web search. */

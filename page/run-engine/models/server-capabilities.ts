@@ -62,6 +62,7 @@ export function parseServerCapabilities(answer: unknown): ServerCapabilities {
         provider: typeof provider === 'string' ? provider : null,
         reason: typeof reason === 'string' ? reason : null,
       },
+      ...(asRecord(features.web_search).enabled === false && { web_search: { enabled: false } }),
     },
   };
 }

@@ -12,7 +12,8 @@ import {
   REMOTE_SUB_AGENT_PROVIDER,
   toRemoteSubAgentSettings,
 } from '../../models/remote-sub-agent.ts';
-import { buildSearchConfig } from '../../search-settings.ts';
+import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
+import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
 import { getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
 import { hasEarlierTask } from '../reporting/project-name.ts';
@@ -109,7 +110,10 @@ async function loadSearchConfig(modelType: ModelType): Promise<Record<string, st
   try {
     const entries = listOf<ConfigEntry>(await cloudGet('/api/v1/configs'));
     const search = entries.filter(({ config_group }) => config_group?.toLowerCase() === 'search');
-    return buildSearchConfig(search, { includeGoogle: modelType === 'custom' });
+    const capabilities = await getServerCapabilitiesStore().fetchCapabilities();
+    return buildSearchConfig(search, {
+      includeGoogle: needsOwnSearchKeys(modelType, capabilities),
+    });
   } catch (error) {
     console.error('Failed to load search configuration:', error);
     return {};

@@ -1,0 +1,69 @@
+import type { ConfigEntry, NewConfigEntry } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound, isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
+import { isOfConnector } from './built-in-connectors.ts';
+
+/** The user's values for connectors. Every screen that knows them shares this query. */
+export function configEntriesQuery(email: string | null) {
+  return {
+    queryKey: ['connectors', email, 'settings'],
+    queryFn: async () => listOf<ConfigEntry>(await cloudGet('/api/v1/configs')),
+    retry: false,
+  } as const;
+}
+
+function readConfigEntries(): Promise<ConfigEntry[]> {
+  return queryClient.fetchQuery(configEntriesQuery(getAuthStore().email));
+}
+
+/** Stores one value of a connector where the agents find it. */
+export async function saveEnvAndConfig(group: string, name: string, value: string): Promise<void> {
+  const { email } = getAuthStore();
+  await saveConfigEntry({ config_group: group, config_name: name, config_value: value });
+  if (email) await getHost().desktopApi?.envWrite(email, { key: name, value });
+}
+
+/** Creates the value, or changes the one of that name: a user has each name only once, in any group. */
+export async function saveConfigEntry(entry: NewConfigEntry): Promise<void> {
+  if (await change(entry)) return;
+  try {
+    refuseDetail(await cloudPost('/api/v1/configs', entry));
+  } catch (error) {
+    // Another page was quicker.
+    const isTaken = /already exists/i.test((error as Error).message);
+    if (!isTaken || !(await change(entry))) throw error;
+  }
+}
+
+async function change(entry: NewConfigEntry): Promise<boolean> {
+  const known = (await readConfigEntries()).find(
+    ({ config_name }) => config_name === entry.config_name,
+  );
+  if (!known) return false;
+  refuseDetail(await cloudPut(at('/api/v1/configs/{configId}', { configId: known.id }), entry));
+  return true;
+}
+
+export async function deleteConfigEntry({ id: configId }: ConfigEntry): Promise<void> {
+  try {
+    refuseDetail(await cloudDelete(at('/api/v1/configs/{configId}', { configId })));
+  } catch (error) {
+    if (!isNotFound(error)) throw error;
+  }
+}
+
+export async function configEntriesOf(key: string): Promise<ConfigEntry[]> {
+  return (await readConfigEntries()).filter((entry) => isOfConnector(entry, key));
+}
+
+/** Some refusals come with a status of success. */
+export function refuseDetail<Given>(answer: Given): Given {
+  const { detail, text } = Object(answer) as { detail?: unknown; text?: string };
+  if (detail) throw new Error(String(detail));
+  if (isRefusal(answer)) throw new Error(text);
+  return answer;
+}

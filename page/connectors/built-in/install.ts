@@ -1,0 +1,95 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import type { BuiltInConnector } from './built-in-connectors.ts';
+import { configEntriesOf, deleteConfigEntry, saveEnvAndConfig } from './config-entries.ts';
+import { signInToBuiltInConnector } from './sign-in.ts';
+
+const AUTHORIZATION_POLL_MS = 1500;
+const AUTHORIZATION_LIMIT_MS = 5 * 60_000;
+
+/** The backend keeps sign-ins for these itself. */
+const BACKEND_TOOLS: Record<string, string> = {
+  'Google Calendar': 'google_calendar',
+  Notion: 'notion',
+  LinkedIn: 'linkedin',
+};
+
+/**
+ * Sets a connector up with the user's values. False: the user signs in on a page of the service now, after
+ * which it sets itself up.
+ */
+export async function installBuiltInConnector(
+  connector: BuiltInConnector,
+  values: Record<string, string> = {},
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const { key, env_vars } = connector;
+  for (const [name, value] of Object.entries(values)) await saveEnvAndConfig(key, name, value);
+  if (key === 'Notion') {
+    const { success, error, toolkit_name } = await installTool('notion');
+    if (!success) throw new Error(error || translate('connectors.notion-install-failed'));
+    await saveEnvAndConfig(key, 'MCP_REMOTE_CONFIG_DIR', toolkit_name || 'NotionMCPToolkit');
+    return true;
+  }
+  if (key === 'Google Calendar') {
+    await installGoogleCalendar(signal);
+    await saveEnvAndConfig(key, 'GOOGLE_REFRESH_TOKEN', 'exists');
+    return true;
+  }
+  if (env_vars.length > 0 && key !== 'LinkedIn') return true;
+  await signInToBuiltInConnector(connector);
+  return false;
+}
+
+function installTool(tool: string) {
+  return localPost(at('/install/tool/{tool}', { tool }));
+}
+
+/** The backend opens Google's page, and tells when the user has signed in there. */
+async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
+  const deadline = Date.now() + AUTHORIZATION_LIMIT_MS;
+  const failure = translate('connectors.google-calendar-install-failed');
+  let { success, status, error } = await installTool('google_calendar');
+  while (!success) {
+    if (status !== 'authorizing') throw new Error(error || failure);
+    if (Date.now() > deadline) throw new Error(translate('connectors.authorization-pending'));
+    await new Promise((resolve) => setTimeout(resolve, AUTHORIZATION_POLL_MS));
+    signal?.throwIfAborted();
+    const answer = await localGet(at('/oauth/status/{tool}', { tool: 'google_calendar' })).catch(
+      () => null,
+    );
+    if (answer?.status === 'success') {
+      ({ success, error } = await installTool('google_calendar'));
+      if (!success) throw new Error(error || failure);
+    } else if (answer?.status === 'failed' || answer?.status === 'cancelled') {
+      throw new Error(answer.error || failure);
+    }
+  }
+}
+
+/** Goes on after a failure, so that as little as possible is left, and then fails with the first one. */
+export async function uninstallBuiltInConnector({ key }: BuiltInConnector): Promise<void> {
+  const { email, checkAgentTool } = getAuthStore();
+  const failures: Error[] = [];
+  const attempt = (deed: () => Promise<unknown>) =>
+    deed().then(
+      () => true,
+      (error: Error) => {
+        failures.push(error);
+        return false;
+      },
+    );
+
+  for (const entry of await configEntriesOf(key)) {
+    const isDeleted = await attempt(() => deleteConfigEntry(entry));
+    if (!isDeleted || !email) continue;
+    await attempt(async () => getHost().desktopApi?.envRemove(email, entry.config_name));
+  }
+  const tool = BACKEND_TOOLS[key];
+  if (tool) await attempt(() => localDelete(at('/uninstall/tool/{tool}', { tool })));
+  if (failures[0]) throw failures[0];
+  checkAgentTool(key);
+}

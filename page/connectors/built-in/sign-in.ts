@@ -1,0 +1,78 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { cloudPost, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { openSignInPage } from '../open-web-page.ts';
+import type { BuiltInConnector } from './built-in-connectors.ts';
+import { configEntriesQuery, refuseDetail, saveEnvAndConfig } from './config-entries.ts';
+
+const SIGN_IN_PERIOD_MS = 10 * 60_000;
+
+interface SignIn {
+  connector: BuiltInConnector;
+  sessionNumber: number;
+  startedAt: number;
+}
+
+/** By the name that the service's page returns with. */
+const started = new Map<string, SignIn>();
+let isListening = false;
+
+/** The user signs in on a page of the service, which returns to the application by a link. */
+export async function signInToBuiltInConnector(connector: BuiltInConnector): Promise<void> {
+  const provider = connector.key.toLowerCase();
+  const { sessionNumber } = getAuthStore();
+  started.set(provider, { connector, sessionNumber, startedAt: Date.now() });
+  if (!isListening) {
+    isListening = true;
+    getHost().desktopIpc?.on('oauth-authorized', (_, authorization) => void finish(authorization));
+  }
+  const path = at('/api/v1/oauth/{provider}/login', { provider });
+  await openSignInPage((await resolveCloudBaseUrl()) + path);
+}
+
+/**
+ * Any web page can open such a link, and would connect a stranger's account with it. So it counts only for
+ * a sign-in that was started here shortly before, once, and for whoever started it.
+ */
+async function finish({ provider, code }: { provider: string; code: string }): Promise<void> {
+  const name = provider.toLowerCase();
+  const signIn = started.get(name);
+  started.delete(name);
+  const isAwaited =
+    signIn &&
+    signIn.sessionNumber === getAuthStore().sessionNumber &&
+    Date.now() - signIn.startedAt <= SIGN_IN_PERIOD_MS;
+  if (!isAwaited) return;
+  const { connector } = signIn;
+  try {
+    await storeTokens(connector, code, () => getAuthStore().sessionNumber === signIn.sessionNumber);
+    toast.success(translate('connectors.installed-toast', { name: connector.name }));
+  } catch (error) {
+    const { message } = error as Error;
+    console.error(`${provider} authorization failed: ${message}`);
+    toast.error(message || translate('connectors.install-failed'));
+  }
+  const { queryKey } = configEntriesQuery(getAuthStore().email);
+  await queryClient.invalidateQueries({ queryKey });
+}
+
+async function storeTokens(
+  { key, env_vars }: BuiltInConnector,
+  code: string,
+  isSameUser: () => boolean,
+): Promise<void> {
+  const provider = key.toLowerCase();
+  const path = at('/api/v1/oauth/{provider}/token', { provider });
+  const { access_token, refresh_token, expires_in } = refuseDetail(await cloudPost(path, { code }));
+  if (!isSameUser() || !access_token) throw new Error(translate('connectors.install-failed'));
+  if (provider === 'slack' && env_vars[0]) await saveEnvAndConfig(key, env_vars[0], access_token);
+  if (provider !== 'linkedin') return;
+  await localPost('/linkedin/save-token', { access_token, refresh_token, expires_in });
+  await saveEnvAndConfig(key, 'LINKEDIN_ACCESS_TOKEN', access_token);
+  if (refresh_token) await saveEnvAndConfig(key, 'LINKEDIN_REFRESH_TOKEN', refresh_token);
+}

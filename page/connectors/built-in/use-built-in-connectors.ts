@@ -1,0 +1,59 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import { useStore } from 'zustand';
+import type { ConfigEntry } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { serverCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
+import { isWebSearchConfigured, needsOwnSearchKeys } from '#page/run-engine/search-settings.ts';
+import { type BuiltInConnector, isInstalled, SEARCH_KEY } from './built-in-connectors.ts';
+import { configEntriesQuery, saveEnvAndConfig } from './config-entries.ts';
+import { uninstallBuiltInConnector } from './install.ts';
+
+const NONE: ConfigEntry[] = [];
+
+/** Which of these connectors the user has set up, and what can be done with them. */
+export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
+  const email = useAuthStore((state) => state.email);
+  const client = useQueryClient();
+  const query = configEntriesQuery(email);
+  const { data: configs = NONE, isPending } = useQuery(query);
+  const needsSearchKeys = useNeedsOwnSearchKeys();
+  const installed = useMemo(() => {
+    const hasSearch = !needsSearchKeys || isWebSearchConfigured(configs);
+    return Object.fromEntries(
+      connectors.map(({ key }) => [
+        key,
+        key === SEARCH_KEY ? hasSearch : isInstalled(key, configs),
+      ]),
+    );
+  }, [connectors, configs, needsSearchKeys]);
+  /** Never fails: what was known stays, then. */
+  const fetchInstalled = () => client.invalidateQueries({ queryKey: query.queryKey });
+
+  return {
+    /** By key. */
+    installed,
+    configs,
+    configsLoading: isPending,
+    fetchInstalled,
+    saveEnvAndConfig,
+    /** Fails when something is left of it, which is still listed then. */
+    handleUninstall: (connector: BuiltInConnector) =>
+      uninstallBuiltInConnector(connector).finally(fetchInstalled),
+    createMcpFromItem,
+  };
+}
+
+/** Whether the web search works only with the user's own keys. */
+export function useNeedsOwnSearchKeys(): boolean {
+  const modelType = useAuthStore((state) => state.modelType);
+  return useStore(serverCapabilitiesStore, ({ capabilities }) =>
+    needsOwnSearchKeys(modelType, capabilities),
+  );
+}
+
+/** What a dialog for the connector's values begins with. */
+function createMcpFromItem({ name, key, env_vars }: BuiltInConnector, id: number) {
+  const env = Object.fromEntries(env_vars.map((variable) => [variable, '']));
+  return { name, key, install_command: { env }, id };
+}

@@ -1,0 +1,113 @@
+import type { McpServer } from '#api/backend.ts';
+import type { UserConnector } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudDelete, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { refuseDetail } from '../built-in/config-entries.ts';
+import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
+import { installMcpServer, removeMcpServer, updateMcpServer } from './mcp-servers.ts';
+
+const REMOTE = 2;
+const ENABLED = 1;
+const DISABLED = 2;
+
+export function isRemoteConnector({ type }: UserConnector): boolean {
+  return Number(type) === REMOTE;
+}
+
+export function isConnectorEnabled({ status }: UserConnector): boolean {
+  return Number(status) === ENABLED;
+}
+
+/** The name under which the agents know it. */
+export function serverNameOf({ mcp_key, mcp_name }: UserConnector): string {
+  return mcp_key || mcp_name;
+}
+
+/** Takes part in the agents' next task, or no longer. False: done, but the cloud doesn't know of it. */
+export async function setCustomMcpServerEnabled(
+  record: UserConnector,
+  enabled: boolean,
+): Promise<boolean> {
+  const name = serverNameOf(record);
+  if (enabled) await installMcpServer(name, toMcpServer(record));
+  else await removeMcpServer(name);
+  try {
+    await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** What the user can change. */
+export interface McpServerEditForm {
+  mcp_name: string;
+  mcp_desc: string;
+  command: string;
+  argsArr: string[];
+  env: Record<string, string>;
+  server_url: string;
+}
+
+export function toEditForm(record: UserConnector): McpServerEditForm {
+  return {
+    mcp_name: record.mcp_name ?? '',
+    mcp_desc: record.mcp_desc ?? '',
+    command: record.command ?? '',
+    argsArr: parseMcpArgs(record.args ?? ''),
+    env: { ...record.env },
+    server_url: record.server_url ?? '',
+  };
+}
+
+export async function saveCustomMcpServer(
+  form: McpServerEditForm,
+  record: UserConnector,
+): Promise<void> {
+  const { mcp_name, mcp_desc, command, argsArr, env, server_url } = form;
+  const change = isRemoteConnector(record)
+    ? { mcp_name, mcp_desc, server_url }
+    : { mcp_name, mcp_desc, command, args: serializeMcpArgs(argsArr), env };
+  await changeRecord(record.id, change);
+  // Otherwise a disabled one would be back among the agents' servers.
+  if (isConnectorEnabled(record)) {
+    await updateMcpServer(serverNameOf(record), toMcpServer({ ...record, ...change }));
+  }
+}
+
+/** Can be repeated after a failure, until nothing is left of it. */
+export async function deleteCustomMcpServer(record: UserConnector): Promise<void> {
+  await deleteRecord(record.id);
+  const name = serverNameOf(record);
+  if (name) await removeMcpServer(name);
+  getAuthStore().checkAgentTool(record.mcp_name);
+}
+
+export async function changeRecord(
+  connectorId: number,
+  change: Partial<Omit<UserConnector, 'id'>>,
+): Promise<void> {
+  refuseDetail(await cloudPut(at('/api/v1/mcp/users/{connectorId}', { connectorId }), change));
+}
+
+export async function deleteRecord(connectorId: number): Promise<void> {
+  try {
+    refuseDetail(await cloudDelete(at('/api/v1/mcp/users/{connectorId}', { connectorId })));
+  } catch (error) {
+    if (!isNotFound(error)) throw error;
+  }
+}
+
+function toMcpServer(record: UserConnector): McpServer {
+  const { more, mcp_desc, command, args, env, server_url } = record;
+  if (isRemoteConnector(record)) return { ...more, url: server_url ?? '' };
+  return {
+    ...more,
+    description: mcp_desc ?? '',
+    command: command ?? '',
+    args: parseMcpArgs(args ?? ''),
+    ...(env && Object.keys(env).length > 0 && { env }),
+  };
+}

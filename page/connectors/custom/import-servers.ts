@@ -1,0 +1,113 @@
+import type { McpServer } from '#api/backend.ts';
+import type { UserConnector } from '#api/cloud.ts';
+import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { refuseDetail } from '../built-in/config-entries.ts';
+import { changeRecord, deleteRecord } from './custom-servers.ts';
+import { fetchMcpServers, installMcpServer, removeMcpServer } from './mcp-servers.ts';
+
+interface ServersDocument {
+  mcpServers: Record<string, McpServer>;
+  [more: string]: unknown;
+}
+
+/** Fails with what is wrong, in the user's words. */
+export function parseServersDocument(text: string): ServersDocument {
+  const document = parseJson(text);
+  const { mcpServers } = Object(document) as Partial<ServersDocument>;
+  if (!mcpServers || typeof mcpServers !== 'object' || Array.isArray(mcpServers)) {
+    throw new Error(translate('connectors.missing-mcp-servers'));
+  }
+  if (Object.keys(mcpServers).length === 0)
+    throw new Error(translate('connectors.add-at-least-one'));
+  return document as ServersDocument;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    const message = (error as Error).message || translate('connectors.parse-failed');
+    throw new Error(translate('connectors.invalid-json', { message }));
+  }
+}
+
+/**
+ * Adds the servers of the document for the user and for the agents. When one can't be added, none is, and
+ * everything is as before. Returns their names.
+ */
+export async function importServers(text: string): Promise<string[]> {
+  const document = parseServersDocument(text);
+  const names = Object.keys(document.mcpServers);
+  const recordsBefore = await refuseTaken(names);
+  const serversBefore = await fetchMcpServers();
+  const touched: string[] = [];
+  try {
+    refuseDetail(await cloudPost('/api/v1/mcp/import/local', document));
+    for (const [name, server] of Object.entries(document.mcpServers)) {
+      // Before the answer: without one it may have been installed all the same.
+      touched.push(name);
+      await installMcpServer(name, server);
+    }
+    return names;
+  } catch (error) {
+    for (const name of touched) {
+      const before = serversBefore[name];
+      await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
+    }
+    await removeNewRecords(names, recordsBefore).catch(() => {});
+    throw error;
+  }
+}
+
+export async function addRemoteServer(givenName: string, givenAddress: string): Promise<string> {
+  const name = givenName.trim();
+  const url = givenAddress.trim();
+  if (!name) throw new Error(translate('connectors.name-required'));
+  if (!URL.canParse(url)) throw new Error(translate('connectors.invalid-remote-url'));
+  if (!/^https?:$/.test(new URL(url).protocol)) {
+    throw new Error(translate('connectors.remote-url-protocol'));
+  }
+  const recordsBefore = await refuseTaken([name]);
+  const before = (await fetchMcpServers())[name];
+  try {
+    const body = { server_name: name, server_url: url };
+    const answer = refuseDetail(await cloudPost('/api/v1/mcp/import/remote', body));
+    const id = Number(answer.mcp_user?.id);
+    if (!Number.isInteger(id) || id <= 0)
+      throw new Error(translate('connectors.remote-missing-id'));
+    await changeRecord(id, { mcp_key: name, mcp_desc: name });
+    await installMcpServer(name, { url });
+    return name;
+  } catch (error) {
+    await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
+    await removeNewRecords([name], recordsBefore).catch(() => {});
+    throw error;
+  }
+}
+
+/** Returns the user's records as they are now. */
+async function refuseTaken(names: string[]): Promise<UserConnector[]> {
+  const records = await fetchRecords();
+  const taken = names.find((name) => records.some((record) => isNamed(record, name)));
+  if (taken) throw new Error(translate('connectors.already-exists', { name: taken }));
+  return records;
+}
+
+async function fetchRecords(): Promise<UserConnector[]> {
+  return listOf<UserConnector>(await cloudGet('/api/v1/mcp/users'));
+}
+
+/** Others may have been added meanwhile, on another page. */
+async function removeNewRecords(names: string[], before: UserConnector[]): Promise<void> {
+  const added = (await fetchRecords()).filter(
+    (record) =>
+      names.some((name) => isNamed(record, name)) && !before.some(({ id }) => id === record.id),
+  );
+  await Promise.allSettled(added.map(({ id }) => deleteRecord(id)));
+}
+
+function isNamed({ mcp_name }: UserConnector, name: string): boolean {
+  return mcp_name?.toLowerCase() === name.toLowerCase();
+}

@@ -1,0 +1,17 @@
+export {
+  type BuiltInConnector,
+  isBuiltInConnectorVisible,
+  SEARCH_KEY,
+} from './built-in/built-in-connectors.ts';
+export { installBuiltInConnector } from './built-in/install.ts';
+export { useBuiltInConnectors } from './built-in/use-built-in-connectors.ts';
+export { isConnectorEnabled } from './custom/custom-servers.ts';
+export { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
+export { gatewayProviderName } from './gateway/gateway-provider.ts';
+export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
+export {
+  type ConnectorNavItem,
+  ConnectorsNavigationProvider,
+  useConnectorsNavigation,
+} from './navigation/connectors-navigation.tsx';
+export { useConnectorSources } from './sources.ts';

@@ -1,0 +1,54 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import type { UserConnector } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import {
+  getServerCapabilitiesStore,
+  serverCapabilitiesStore,
+} from '#page/run-engine/models/server-capabilities.ts';
+import { buildBuiltInConnectors } from './built-in/built-in-connectors.ts';
+import { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
+
+/** The three kinds of connectors, as far as they are known. What fails keeps what was known before. */
+export function useConnectorSources() {
+  const { t } = useTranslation();
+  const email = useAuthStore((state) => state.email);
+  const { hasGateway, isGatewayKnown } = useConnectorGateway();
+  const providers = useQuery({
+    queryKey: ['connectors', email, 'gateway'],
+    queryFn: fetchConnectedGatewayProviders,
+    enabled: hasGateway,
+    retry: false,
+  });
+  const catalogue = useQuery({
+    queryKey: ['connectors', email, 'built-in'],
+    queryFn: () => cloudGet('/api/v1/config/info'),
+    retry: false,
+  });
+  const servers = useQuery(customServersQuery(email));
+  const builtIn = useMemo(() => buildBuiltInConnectors(catalogue.data, t), [catalogue.data, t]);
+  return { hasGateway, isGatewayKnown, providers, catalogue, builtIn, servers };
+}
+
+/** The servers that the user added. */
+export function customServersQuery(email: string | null) {
+  return {
+    queryKey: ['connectors', email, 'own'],
+    queryFn: async () => listOf<UserConnector>(await cloudGet('/api/v1/mcp/users')),
+    retry: false,
+  } as const;
+}
+
+/** Whether the cloud connects services for its users; unknown until it has been asked. */
+function useConnectorGateway() {
+  useEffect(() => void getServerCapabilitiesStore().fetchCapabilities(), []);
+  const hasGateway = useStore(serverCapabilitiesStore, (state) =>
+    state.isConnectorGatewayEnabled(),
+  );
+  const isGatewayKnown = useStore(serverCapabilitiesStore, (state) => state.lastFetchedAt > 0);
+  return { hasGateway, isGatewayKnown };
+}
