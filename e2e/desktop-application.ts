@@ -57,9 +57,9 @@ export class DesktopApplication {
   }
 
   /** Waits until one application has ended and the next one shows its page. */
-  async restartBy(action: () => Promise<void>): Promise<void> {
+  async restartBy(action: () => Promise<unknown>): Promise<void> {
     await rm(this.portFile, { force: true });
-    await this.page.evaluate(action);
+    await action();
     await this.ended();
     await this.connect();
   }

@@ -194,7 +194,7 @@ test('addresses outside never load in the window', async ({ quelix }) => {
 
 test('the page can restart the application', async ({ quelix }) => {
   await quelix.start();
-  await quelix.restartBy(() => window.desktopApi.restartApp());
+  await quelix.restartBy(() => quelix.page.evaluate(() => desktopApi.restartApp()));
   await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
   await quelix.page.evaluate(() => window.desktopApi.closeWindow());
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
