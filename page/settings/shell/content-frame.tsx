@@ -7,6 +7,7 @@ import { getSettingsSectionLoader } from '#page/foundation/settings-sections.ts'
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { SectionBoundary } from './section-boundary.tsx';
 
 /** "collection": the section scrolls its own lists. */
 type Layout = 'content' | 'collection';
@@ -64,7 +65,9 @@ function SettingsSectionMotion({ section, scrollRef, layout }: SettingsSectionMo
           : 'flex w-full flex-1 flex-col'
       }
     >
-      <SettingsSectionSwitch section={section} />
+      <SectionBoundary>
+        <SettingsSectionSwitch section={section} />
+      </SectionBoundary>
     </motion.div>
   );
 }
