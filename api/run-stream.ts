@@ -133,7 +133,13 @@ export interface StepData {
   activate_toolkit: ToolCall;
   deactivate_toolkit: ToolCall;
   terminal: { agent_name: string; process_task_id: string; output: string };
-  write_file: { agent_name: string; process_task_id: string; file_path: string };
+  write_file: {
+    agent_name: string;
+    process_task_id: string;
+    file_path: string;
+    /** Within the folder of the task. */
+    relative_path?: string;
+  };
   notice: { process_task_id: string; notice: string; title?: string };
   todo_state: { agent_id: string; todos: Todo[] };
   task_state: {

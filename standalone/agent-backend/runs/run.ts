@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { basename } from 'node:path';
 import type { ChatRunRequest, InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import type {
   ArtifactManifest,
@@ -117,7 +118,12 @@ export class Run {
     this.setStatus('running');
     this.record({
       event_type: 'user.message',
-      payload: { message_id: randomUUID(), role: 'user', content: this.request.question },
+      payload: {
+        message_id: randomUUID(),
+        role: 'user',
+        content: this.request.question,
+        display_attachments: this.request.attaches?.map((path) => ({ file_name: basename(path) })),
+      },
     });
   }
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { relative, sep } from 'node:path';
 import type { Todo } from '#api/run-stream.ts';
 import type { Run } from '../runs/run.ts';
 import type { Label, ToolResult, ToolUse } from './tools/tool.ts';
@@ -12,7 +13,7 @@ export class Appearance {
 
   constructor(
     private readonly run: Run,
-    private readonly agent: { id: string; name: string },
+    private readonly agent: { id: string; name: string; folder: string },
     /** What the agent is at: a task of the plan, an item of its own list, or nothing to be shown. */
     private readonly subtask: () => string | null,
   ) {}
@@ -37,11 +38,16 @@ export class Appearance {
     if (!label) return work({ signal, print() {}, wrote() {} });
 
     const process_task_id = this.subtask() ?? '';
-    const agent_name = this.agent.name;
+    const { name: agent_name, folder } = this.agent;
     const how: ToolUse = {
       signal,
       print: (output) => this.run.step('terminal', { agent_name, process_task_id, output }),
-      wrote: (file_path) => this.run.step('write_file', { agent_name, process_task_id, file_path }),
+      wrote: (file_path) =>
+        this.run.step('write_file', {
+          ...{ agent_name, process_task_id, file_path },
+          // The journal is also read where this computer's folders mean nothing.
+          relative_path: relative(folder, file_path).replaceAll(sep, '/'),
+        }),
     };
     const call = {
       agent_id: this.agent.id,
@@ -107,7 +113,21 @@ export class TodoList {
   }
 
   private show(): void {
+    // Screens take a list for the agent's own only if it was written by a call.
+    if (this.todos.some(({ content }) => content !== this.task)) this.recordWriting();
     this.run.step('todo_state', { agent_id: this.agentId, todos: this.todos });
+  }
+
+  private recordWriting(): void {
+    const semantic = {
+      kind: 'plan_operation',
+      subject: { type: 'tool_call', id: randomUUID() },
+      lifecycle: { phase: 'started', status: 'running' },
+      completeness: { state: 'complete' },
+    };
+    const versions = { display_schema_version: 1, semantic_schema_version: 1 };
+    const payload = { tool_name: 'todo_write', ...versions, semantic };
+    this.run.record({ event_type: 'tool.started', payload });
   }
 
   /** The agent has answered: what it was at is over. */

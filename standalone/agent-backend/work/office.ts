@@ -148,7 +148,7 @@ class Office {
       model,
       tools,
       conversation,
-      appearance: new Appearance(run, { id, name }, () => todos.current),
+      appearance: new Appearance(run, { id, name, folder }, () => todos.current),
       permissions,
     });
     todos.finish();
@@ -183,7 +183,7 @@ class Office {
       model,
       tools: { make_plan: team.planTool, ask_user: this.askTool(name) },
       conversation,
-      appearance: new Appearance(run, { id: this.idOf(name), name }, () =>
+      appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () =>
         team.hasPlan ? '' : null,
       ),
       permissions,
@@ -215,7 +215,7 @@ class Office {
       model: (ownModel && (await connectModel(ownModel))) || this.model,
       tools,
       conversation,
-      appearance: new Appearance(run, { id: this.idOf(name), name }, () => id),
+      appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
     };
   }
