@@ -6,7 +6,6 @@ export {
 export { installBuiltInConnector } from './built-in/install.ts';
 export { useBuiltInConnectors } from './built-in/use-built-in-connectors.ts';
 export { isConnectorEnabled } from './custom/custom-servers.ts';
-export { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
 export { gatewayProviderName } from './gateway/gateway-provider.ts';
 export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
 export {
@@ -14,4 +13,4 @@ export {
   ConnectorsNavigationProvider,
   useConnectorsNavigation,
 } from './navigation/connectors-navigation.tsx';
-export { useConnectorSources } from './sources.ts';
+export { useConnectorSources, useGatewayProviders } from './sources.ts';

@@ -18,12 +18,7 @@ export function useConnectorSources() {
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);
   const { hasGateway, isGatewayKnown } = useConnectorGateway();
-  const providers = useQuery({
-    queryKey: ['connectors', email, 'gateway'],
-    queryFn: fetchConnectedGatewayProviders,
-    enabled: hasGateway,
-    retry: false,
-  });
+  const providers = useGatewayProviders();
   const catalogue = useQuery({
     queryKey: ['connectors', email, 'built-in'],
     queryFn: () => cloudGet('/api/v1/config/info'),
@@ -32,6 +27,18 @@ export function useConnectorSources() {
   const servers = useQuery(customServersQuery(email));
   const builtIn = useMemo(() => buildBuiltInConnectors(catalogue.data, t), [catalogue.data, t]);
   return { hasGateway, isGatewayKnown, providers, catalogue, builtIn, servers };
+}
+
+/** The services that the user has connected through the cloud. */
+export function useGatewayProviders() {
+  const email = useAuthStore((state) => state.email);
+  const { hasGateway } = useConnectorGateway();
+  return useQuery({
+    queryKey: ['connectors', email, 'gateway'],
+    queryFn: fetchConnectedGatewayProviders,
+    enabled: hasGateway,
+    retry: false,
+  });
 }
 
 /** The servers that the user added. */

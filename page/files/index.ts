@@ -1,3 +1,4 @@
+export { listFiles } from './folder/list-files.ts';
 export { useSaveEntry } from './versions/save-entry.ts';
 export type { WorkspaceSavePoint } from './versions/space-save-point.ts';
 export { SpaceVersionDialogs } from './versions/space-version-dialogs.tsx';

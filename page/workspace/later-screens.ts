@@ -46,7 +46,7 @@ export const laterScreens: LaterScreens = {
   Dispatch: null,
   SessionPreview: shownWhenLoaded(loadSessionPreviewPanel),
   hasReview: true,
-  SessionSidePanel: null,
+  SessionSidePanel: shownWhenLoaded(() => import('./side-panel/session-side-panel.tsx')),
   WorkforceOverlay: null,
   WorkerEditor: null,
   hasSpaceProfile: false,

@@ -1,3 +1,4 @@
+import type { DesktopApi } from '#bridge/contract.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -9,15 +10,20 @@ export async function chooseFiles(): Promise<ChatAttachment[]> {
   const { desktopApi } = getHost();
   try {
     if (!desktopApi) return await uploadChosenFiles();
-    const answer = await desktopApi.selectFile({
-      title: translate('chat.select-file'),
-      filters: [{ name: translate('chat.all-files'), extensions: ['*'] }],
-    });
-    return answer.success ? answer.files : [];
+    return await selectFiles(desktopApi);
   } catch (error) {
     console.error('Select File Error:', error);
     return [];
   }
+}
+
+/** Asks for files of any kind in the system's own dialog. */
+export async function selectFiles({ selectFile }: DesktopApi): Promise<ChatAttachment[]> {
+  const answer = await selectFile({
+    title: translate('chat.select-file'),
+    filters: [{ name: translate('chat.all-files'), extensions: ['*'] }],
+  });
+  return answer.success ? answer.files : [];
 }
 
 async function uploadChosenFiles(): Promise<ChatAttachment[]> {
@@ -33,7 +39,7 @@ async function uploadChosenFiles(): Promise<ChatAttachment[]> {
   return (await Promise.all(uploads)).flat();
 }
 
-function pickInBrowser(): Promise<File[]> {
+export function pickInBrowser(): Promise<File[]> {
   const input = document.createElement('input');
   input.type = 'file';
   input.multiple = true;

@@ -4,17 +4,19 @@ const ROWS_IN_PART = 40;
 const ROW_HEIGHT = 28;
 
 interface Props<Item> {
-  items: Item[];
+  items: readonly Item[];
   /** What an item says, for use while it is out of sight. */
   textOf(item: Item): string;
   children(part: Item[]): ReactNode;
+  /** About as high as most rows are, in pixels. */
+  rowHeight?: number;
 }
 
 /**
  * Renders only the visible part of a list with thousands of rows. The rest is plain text that the
  * browser doesn't lay out, but which can still be searched and read aloud.
  */
-export function LongList<Item>({ items, textOf, children }: Props<Item>) {
+export function LongList<Item>({ items, textOf, children, rowHeight = ROW_HEIGHT }: Props<Item>) {
   const count = Math.ceil(items.length / ROWS_IN_PART);
   return Array.from({ length: count }, (_, index) => {
     const part = items.slice(index * ROWS_IN_PART, (index + 1) * ROWS_IN_PART);
@@ -24,7 +26,7 @@ export function LongList<Item>({ items, textOf, children }: Props<Item>) {
         key={index}
         // Users open the list at its start, or follow it at its end.
         isSeenFirst={index === 0 || index === count - 1}
-        rowCount={part.length}
+        height={part.length * rowHeight}
         draw={() => children(part)}
         outline={() => part.map(textOf).join('\n')}
       />
@@ -34,12 +36,12 @@ export function LongList<Item>({ items, textOf, children }: Props<Item>) {
 
 interface PartProps {
   isSeenFirst: boolean;
-  rowCount: number;
+  height: number;
   draw(): ReactNode;
   outline(): string;
 }
 
-function Part({ isSeenFirst, rowCount, draw, outline }: PartProps) {
+function Part({ isSeenFirst, height, draw, outline }: PartProps) {
   const element = useRef<HTMLDivElement>(null);
   const [isNear, setIsNear] = useState(
     () => isSeenFirst || !CSS.supports('content-visibility', 'auto'),
@@ -58,7 +60,7 @@ function Part({ isSeenFirst, rowCount, draw, outline }: PartProps) {
     <div
       ref={element}
       className="[content-visibility:auto]"
-      style={{ containIntrinsicBlockSize: `auto ${rowCount * ROW_HEIGHT}px` }}
+      style={{ containIntrinsicBlockSize: `auto ${height}px` }}
     >
       {isNear ? draw() : <p className="whitespace-pre-line">{outline()}</p>}
     </div>

@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { AgentAvatar } from '../agents/agent-avatar.tsx';
+import { shownAgentName } from '../agents/subagent-identity.ts';
+import { countCurrent, type SessionAgent } from './model/session-items.ts';
+import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
+
+interface Props {
+  title: string;
+  agents: SessionAgent[];
+  /** While agents are at work, the section is open until the user closes it. */
+  isLive: boolean;
+  headerAction?: ReactNode;
+  onSelect(agent: SessionAgent): void;
+}
+
+export function AgentSection({ title, agents, isLive, headerAction, onSelect }: Props) {
+  const { t } = useTranslation();
+  const nameOf = ({ name, subagent }: SessionAgent) =>
+    shownAgentName(name) || t(subagent ? 'layout.session-panel-subagent' : 'agents.agent');
+  return (
+    <PanelSection
+      title={title}
+      count={countCurrent(agents)}
+      isOpenByDefault={isLive}
+      headerAction={headerAction}
+    >
+      <PanelList items={agents} textOf={nameOf}>
+        {(agent) => (
+          <PanelRow
+            leading={<PanelAgentAvatar agent={agent} />}
+            label={nameOf(agent)}
+            onClick={() => onSelect(agent)}
+          />
+        )}
+      </PanelList>
+    </PanelSection>
+  );
+}
+
+interface AvatarProps {
+  agent: SessionAgent;
+  fullBleed?: boolean;
+}
+
+export function PanelAgentAvatar({ agent, fullBleed }: AvatarProps) {
+  const { name, subagent, provider, model, avatarSeed } = agent;
+  const identity = { agentName: name, provider, model, avatarSeed };
+  return (
+    <span className="flex size-full overflow-hidden rounded-4">
+      <AgentAvatar
+        size="sm"
+        agentType={subagent ? 'subagent' : 'agent'}
+        {...{ ...identity, fullBleed }}
+      />
+    </span>
+  );
+}

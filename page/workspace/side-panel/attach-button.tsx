@@ -1,0 +1,61 @@
+import { Paperclip } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { mergeAttachments } from '#page/run-engine/control/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { chooseSessionFiles } from './attach-files.ts';
+
+interface Props {
+  projectId: string;
+  /** The task whose composer takes the files; none while another run is the current one. */
+  taskId: string | undefined;
+}
+
+/** Belongs to one session: another one has a button of its own. */
+export function AttachButton({ projectId, taskId }: Props) {
+  const { t } = useTranslation();
+  const [isAttaching, setIsAttaching] = useState(false);
+  const leaving = useRef<AbortController>(undefined);
+  useEffect(() => {
+    const controller = new AbortController();
+    leaving.current = controller;
+    return () => controller.abort();
+  }, []);
+
+  async function attach() {
+    const { signal } = leaving.current ?? {};
+    const chat = getProjectStore().getActiveChatStore(projectId);
+    if (!taskId || !chat || !signal || isAttaching) return;
+    setIsAttaching(true);
+    const chosen = await chooseSessionFiles(signal);
+    if (signal.aborted) return;
+    setIsAttaching(false);
+    const isShown = chat.getState().activeTaskId === taskId;
+    if (!isShown || chosen.length === 0) return;
+    chat.getState().updateTask(taskId, ({ attaches }) => ({
+      attaches: mergeAttachments(attaches, chosen),
+    }));
+  }
+  const label = t('layout.session-panel-attach-files');
+  const reason = t('layout.session-panel-add-files-unavailable');
+  const button = (
+    <IconButton label={label} disabled={!taskId || isAttaching} onClick={() => void attach()}>
+      <Paperclip aria-hidden />
+    </IconButton>
+  );
+  return (
+    <TooltipSimple content={taskId ? label : reason} variant="instant" side="bottom">
+      {taskId ? (
+        button
+      ) : (
+        // A disabled button can't be focused, so its reason would stay unknown.
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: see above.
+        <span role="note" tabIndex={0} aria-label={reason}>
+          {button}
+        </span>
+      )}
+    </TooltipSimple>
+  );
+}

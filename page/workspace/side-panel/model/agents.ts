@@ -1,0 +1,108 @@
+import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
+import { normalizeToolkitName } from './names.ts';
+import { byCurrency, type SessionAgent } from './session-items.ts';
+import type { SessionRun } from './session-runs.ts';
+import type { SessionToolCall } from './tool-calls.ts';
+
+/** Only prepares questions to the user, who needn't know it. */
+const HIDDEN_AGENT = 'questionconfirmagent';
+const SUBAGENT_METHODS = new Set(['agentrunsubagent', 'runremotesubagent']);
+
+interface Mention {
+  key: string;
+  name?: string;
+  /** The name is better than an earlier one. */
+  isNamed?: boolean;
+  subagent?: boolean;
+  description?: string;
+  provider?: string;
+  model?: string;
+  avatarSeed?: string;
+  tool?: string;
+}
+
+export function deriveSessionAgents(
+  runs: readonly SessionRun[],
+  toolCalls: readonly SessionToolCall[],
+): SessionAgent[] {
+  const agents = new Map<string, SessionAgent>();
+
+  function record(run: SessionRun, mention: Mention): void {
+    const { key, name = '', isNamed, subagent = false, avatarSeed = key, tool } = mention;
+    const id = `${subagent ? 'subagent' : 'agent'}:${normalizeToolkitName(key) || 'agent'}`;
+    let agent = agents.get(id);
+    if (!agent) {
+      const { createdAt, updatedAt, isCurrent } = run;
+      const about = { name, subagent, description: '', tools: [], avatarSeed };
+      agent = { id, historical: !isCurrent, createdAt, updatedAt, ...about };
+      agents.set(id, agent);
+    }
+    if (name && (isNamed || !agent.name)) agent.name = name;
+    agent.description ||= mention.description ?? '';
+    agent.provider ||= mention.provider;
+    agent.model ||= mention.model;
+    agent.historical &&= !run.isCurrent;
+    agent.createdAt = Math.max(agent.createdAt, run.createdAt);
+    agent.updatedAt = Math.max(agent.updatedAt, run.updatedAt);
+    if (tool && !agent.tools.includes(tool)) agent.tools.push(tool);
+  }
+
+  for (const run of runs) {
+    for (const node of run.nodes) {
+      if (node.kind !== 'activity') continue;
+      for (const mention of mentionsIn(node)) record(run, mention);
+    }
+  }
+  const runsById = new Map(runs.map((run) => [run.runId, run]));
+  for (const { agentName, method, toolkitName, taskId } of toolCalls) {
+    const run = runsById.get(taskId);
+    if (!run || !agentName || isHidden(agentName)) continue;
+    if (SUBAGENT_METHODS.has(normalizeToolkitName(method))) continue;
+    record(run, { key: agentName, name: agentName, tool: toolkitName });
+  }
+  return [...agents.values()].sort(
+    (one, other) =>
+      byCurrency(one, other) ||
+      Number(one.subagent) - Number(other.subagent) ||
+      (one.name < other.name ? -1 : Number(one.name > other.name)),
+  );
+}
+
+function mentionsIn(node: ActivityNode): Mention[] {
+  const { activityType, agentId, agentProvider: provider, agentModel: model } = node;
+  const agentName = node.agentName?.trim();
+  const mentions: Mention[] = [];
+  if (activityType === 'agent') {
+    const name = agentName || node.title;
+    if (isHidden(name)) return [];
+    const subagent = /sub.?agent|remote/.test(
+      `${node.eventType} ${node.title} ${name}`.toLowerCase(),
+    );
+    const key = name || agentId || 'agent';
+    mentions.push({ key, name, subagent, description: node.detail, provider, model });
+  }
+  if (node.subagentInvocation || node.subagentType) {
+    const key =
+      node.toolCallId || node.stepId || node.activityId || `${node.runId}:${node.eventId}`;
+    mentions.push({
+      key,
+      ...resolveSubagentIdentity({ ...node, id: key }),
+      isNamed: Boolean(node.subagentName?.trim()),
+      subagent: true,
+      description: node.input || node.detail,
+      provider,
+      model,
+      tool: node.toolkitName?.trim() || node.toolName?.trim(),
+    });
+  }
+  const key = agentName || agentId;
+  if (activityType !== 'agent' && key && !isHidden(agentName)) {
+    mentions.push({ key, name: agentName });
+  }
+  return mentions;
+}
+
+function isHidden(name: string | undefined): boolean {
+  return normalizeToolkitName(name) === HIDDEN_AGENT;
+}

@@ -1,0 +1,72 @@
+import type { GatewayProvider } from '#api/cloud.ts';
+import { findConnector } from './find-connector.ts';
+import { normalizeToolkitName } from './names.ts';
+import { byCurrency, type SessionContextItem } from './session-items.ts';
+import type { SessionRun } from './session-runs.ts';
+import { type SessionToolCall, skillCallKind } from './tool-calls.ts';
+
+type Used = Pick<SessionContextItem, 'category' | 'label' | 'iconUrl'>;
+
+/** The skills and connectors that the agents have used, with the calls that did so. */
+export function deriveContextItems(
+  runs: readonly SessionRun[],
+  toolCalls: readonly SessionToolCall[],
+  skills: readonly { name: string }[],
+  connectors: readonly GatewayProvider[],
+): SessionContextItem[] {
+  const runsById = new Map(runs.map((run) => [run.runId, run]));
+  const items = new Map<string, SessionContextItem>();
+  for (const call of toolCalls) {
+    const run = runsById.get(call.taskId);
+    if (!run) continue;
+    for (const used of usedBy(call, skills, connectors)) {
+      const id = `${used.category}:${normalizeToolkitName(used.label)}`;
+      const item = items.get(id);
+      if (!item) {
+        const { createdAt, isCurrent } = run;
+        const { updatedAt } = call;
+        items.set(id, {
+          ...{ id, createdAt, updatedAt, historical: !isCurrent, calls: [call] },
+          ...used,
+        });
+        continue;
+      }
+      // One call may name a skill twice.
+      if (item.calls.at(-1) !== call) item.calls.push(call);
+      item.historical &&= !run.isCurrent;
+      item.createdAt = Math.max(item.createdAt, run.createdAt);
+      item.updatedAt = Math.max(item.updatedAt, call.updatedAt);
+    }
+  }
+  return [...items.values()].sort(
+    (one, other) => byCurrency(one, other) || (one.label < other.label ? -1 : 1),
+  );
+}
+
+function usedBy(
+  call: SessionToolCall,
+  skills: readonly { name: string }[],
+  connectors: readonly GatewayProvider[],
+): Used[] {
+  const kind = skillCallKind(call);
+  if (kind === 'list') return [];
+  if (kind === 'load') {
+    return call.skillNames.map((name) => ({
+      category: 'skill',
+      label: skillDisplayName(name, skills),
+    }));
+  }
+  const connector = findConnector(call, connectors);
+  if (connector) {
+    const { displayName, service, iconUrl } = connector;
+    return [{ category: 'connector', label: displayName || service, iconUrl }];
+  }
+  const { toolkitName } = call;
+  return /mcp|connector/i.test(toolkitName) ? [{ category: 'connector', label: toolkitName }] : [];
+}
+
+/** Agents may spell the name of a skill in their own way. */
+function skillDisplayName(loaded: string, skills: readonly { name: string }[]): string {
+  const key = normalizeToolkitName(loaded);
+  return skills.find(({ name }) => normalizeToolkitName(name) === key)?.name ?? loaded;
+}

@@ -1,0 +1,80 @@
+import type { SubtaskStatus } from '#page/run-engine/chat/task/task-types.ts';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { normalizeToolkitName } from './names.ts';
+import { byCurrency, type SessionProgressItem } from './session-items.ts';
+import { type SessionRun, timeOfNode } from './session-runs.ts';
+
+const TODO_PREFIX = 'todo:';
+
+/** The subtasks of the plans, and the lists that agents keep for themselves. */
+export function deriveSessionProgress(runs: readonly SessionRun[]): SessionProgressItem[] {
+  return runs
+    .flatMap(progressOfRun)
+    .sort((one, other) => byCurrency(one, other) || one.createdAt - other.createdAt);
+}
+
+function progressOfRun(run: SessionRun): SessionProgressItem[] {
+  const items = new Map<string, SessionProgressItem>();
+  let isListBeingWritten = false;
+
+  const put = (key: string, node: TimelineNode, task: SessionProgressItem['task']) => {
+    const time = timeOfNode(node, run);
+    items.set(key, {
+      id: `${run.runId}:${key}`,
+      task,
+      taskId: run.runId,
+      historical: !run.isCurrent,
+      createdAt: items.get(key)?.createdAt ?? time,
+      updatedAt: time,
+    });
+  };
+  for (const node of run.nodes) {
+    if (isRunningTodoWrite(node)) isListBeingWritten = true;
+    if (node.kind === 'plan') {
+      const isTodoList = node.legacyStep === 'todo_state' || node.eventType === 'todo_state';
+      // Agents also repeat lists that they haven't changed.
+      if (isTodoList && !isListBeingWritten) continue;
+      if (isTodoList) {
+        isListBeingWritten = false;
+        const isLeft = new Set(node.tasks.map(({ id }) => TODO_PREFIX + id));
+        for (const key of items.keys()) {
+          if (key.startsWith(TODO_PREFIX) && !isLeft.has(key)) items.delete(key);
+        }
+      }
+      for (const { id, title, status } of node.tasks) {
+        const task = { content: title, status: toSubtaskStatus(status) };
+        put(isTodoList ? TODO_PREFIX + id : id, node, task);
+      }
+    }
+    // The session's next task is announced in the same way as a subtask.
+    if (node.kind === 'activity' && node.activityType === 'task' && node.taskId !== run.runId) {
+      const key = node.taskId || node.eventId;
+      const content = items.get(key)?.task.content || node.detail || node.title;
+      put(key, node, { content, status: toSubtaskStatus(node.status) });
+    }
+  }
+  return [...items.values()];
+}
+
+function isRunningTodoWrite(node: TimelineNode): boolean {
+  if (node.kind !== 'activity' || node.activityType !== 'tool') return false;
+  if (node.status !== 'pending' && node.status !== 'running') return false;
+  const { toolName, methodName, title } = node;
+  return [toolName, methodName, title].some((name) => normalizeToolkitName(name) === 'todowrite');
+}
+
+const STATUSES = new Map<string, SubtaskStatus>([
+  ['completed', 'completed'],
+  ['failed', 'failed'],
+  ['timed_out', 'failed'],
+  ['skipped', 'skipped'],
+  ['cancelled', 'skipped'],
+  ['interrupted', 'skipped'],
+  ['blocked', 'blocked'],
+  ['outcome_unknown', 'blocked'],
+  ['running', 'running'],
+]);
+
+function toSubtaskStatus(status: string): SubtaskStatus {
+  return STATUSES.get(status) ?? 'waiting';
+}

@@ -1,0 +1,78 @@
+import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
+import type { ProjectedArtifact, RunSummary } from '#page/run-engine/events/run-view.ts';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { isActiveRunStatus } from '../../timeline/run-status.ts';
+
+/** All times are in epoch milliseconds. */
+export interface SessionRun {
+  /** Also the id of the chat's task. */
+  runId: string;
+  status: RunSummary['status'];
+  /** In the run's order. */
+  nodes: readonly TimelineNode[];
+  artifacts: readonly ProjectedArtifact[];
+  createdAt: number;
+  updatedAt: number;
+  /** One run of a session is: the latest one at work, or else the latest of all. */
+  isCurrent: boolean;
+}
+
+export type RunScope = 'latest' | 'all';
+
+/** Returns the runs that the scope includes, the newest first. */
+export function listSessionRuns(
+  { chat, view }: Pick<ProjectEventSnapshot, 'chat' | 'view'>,
+  scope: RunScope,
+): SessionRun[] {
+  const nodesOf = new Map<string, TimelineNode[]>([...view.runs.keys()].map((id) => [id, []]));
+  for (const node of chat.nodes) {
+    const nodes = nodesOf.get(node.runId);
+    if (nodes) nodes.push(node);
+    else nodesOf.set(node.runId, [node]);
+  }
+  const runs = [...nodesOf].map(([runId, nodes]): SessionRun => {
+    const summary = view.runs.get(runId);
+    const times = nodes.map(({ createdAt }) => timeOf(createdAt)).filter((time) => time > 0);
+    const changedAt = timeOf(summary?.updatedAt);
+    const createdAt = times.reduce((first, time) => Math.min(first, time), times[0] ?? changedAt);
+    return {
+      runId,
+      status: summary?.status ?? 'unknown',
+      nodes: nodes.sort(compareRunNodes),
+      artifacts: view.artifactsByRun.get(runId) ?? [],
+      createdAt,
+      updatedAt: times.reduce((last, time) => Math.max(last, time), Math.max(changedAt, createdAt)),
+      isCurrent: false,
+    };
+  });
+  runs.sort(
+    (one, other) =>
+      other.updatedAt - one.updatedAt ||
+      other.createdAt - one.createdAt ||
+      (one.runId < other.runId ? 1 : -1),
+  );
+  const current = runs.find(({ status }) => isActiveRunStatus(status)) ?? runs[0];
+  if (!current) return [];
+  current.isCurrent = true;
+  if (scope === 'latest') return [current];
+  return runs.sort(
+    (one, other) => other.createdAt - one.createdAt || other.updatedAt - one.updatedAt,
+  );
+}
+
+function compareRunNodes(one: TimelineNode, other: TimelineNode): number {
+  return (
+    one.runSequence - other.runSequence ||
+    timeOf(one.createdAt) - timeOf(other.createdAt) ||
+    (one.eventId < other.eventId ? -1 : 1)
+  );
+}
+
+function timeOf(text: string | undefined): number {
+  return Date.parse(text ?? '') || 0;
+}
+
+/** When it happened; events without a time keep their order. */
+export function timeOfNode(node: TimelineNode, { createdAt }: Pick<SessionRun, 'createdAt'>) {
+  return timeOf(node.createdAt) || createdAt + node.runSequence;
+}

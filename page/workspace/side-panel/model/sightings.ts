@@ -1,0 +1,108 @@
+import { normalizeRichUrl } from '#page/kit/rich-text.ts';
+import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import {
+  byCurrency,
+  type SessionEnvironment,
+  type SessionItem,
+  type SessionResource,
+} from './session-items.ts';
+import { type SessionRun, timeOfNode } from './session-runs.ts';
+
+/** Where the agents have worked. */
+export function deriveEnvironments(runs: readonly SessionRun[]): SessionEnvironment[] {
+  const seen = collect(runs, (node) =>
+    node.kind === 'activity'
+      ? environmentsOf(node).map((label) => ({ id: label.toLowerCase(), label }))
+      : [],
+  );
+  return seen.sort((one, other) => byCurrency(one, other) || (one.label < other.label ? -1 : 1));
+}
+
+/** The links that the session mentions. */
+export function deriveResources(runs: readonly SessionRun[]): SessionResource[] {
+  const seen = collect(runs, (node) =>
+    extractHttpUrls(node).map((url) => ({ id: `url:${url}`, url, label: urlLabel(url) })),
+  );
+  return seen.sort((one, other) => byCurrency(one, other) || other.updatedAt - one.updatedAt);
+}
+
+type Sighting<Thing> = Thing & SessionItem & { taskId: string };
+
+/** Each thing once, and as part of the current run if it has appeared there. */
+function collect<Thing extends { id: string }>(
+  runs: readonly SessionRun[],
+  thingsIn: (node: TimelineNode) => Thing[],
+): Sighting<Thing>[] {
+  const seen = new Map<string, Sighting<Thing>>();
+  for (const run of runs) {
+    for (const node of run.nodes) {
+      for (const thing of thingsIn(node)) {
+        const time = timeOfNode(node, run);
+        const known = seen.get(thing.id);
+        const updatedAt = Math.max(time, known?.updatedAt ?? 0);
+        if (known && !(known.historical && run.isCurrent)) {
+          known.updatedAt = updatedAt;
+          continue;
+        }
+        const createdAt = known?.createdAt ?? time;
+        const { runId: taskId, isCurrent } = run;
+        seen.set(thing.id, { ...thing, taskId, historical: !isCurrent, createdAt, updatedAt });
+      }
+    }
+  }
+  return [...seen.values()];
+}
+
+function environmentsOf({ activityType, title, toolkitName, methodName }: ActivityNode): string[] {
+  const text = [activityType, title, toolkitName, methodName].join(' ').toLowerCase();
+  return [
+    /terminal|shell/.test(text) && 'Terminal',
+    /browser|search|scrape/.test(text) && 'Browser',
+    /sub.?agent|remote/.test(text) && 'Remote environment',
+  ].filter((label) => label !== false);
+}
+
+const urls = new WeakMap<TimelineNode, string[]>();
+
+function extractHttpUrls(node: TimelineNode): string[] {
+  let found = urls.get(node);
+  if (!found) {
+    const links = timelineNodeText(node).match(/https?:\/\/[^\s<>"'`)\]}]+/gi) ?? [];
+    const addresses = links.map((link) => normalizeRichUrl(link.replace(/[.,;:!?]+$/, '')));
+    found = [...new Set(addresses.filter((address) => address !== null))];
+    urls.set(node, found);
+  }
+  return found;
+}
+
+function timelineNodeText(node: TimelineNode): string {
+  return textsOf(node).filter(Boolean).join('\n');
+}
+
+function textsOf(node: TimelineNode): (string | undefined)[] {
+  switch (node.kind) {
+    case 'message':
+      return [node.content];
+    case 'notice':
+      return [node.title, node.content];
+    case 'interaction':
+      return [node.prompt, node.response];
+    case 'plan':
+    case 'step':
+      return [node.title, node.summary];
+    case 'activity':
+      return [node.title, node.detail, node.output];
+    case 'artifact':
+      return [node.path];
+    case 'run_status':
+      return [node.reason];
+    case 'unknown':
+      return [];
+  }
+}
+
+/** Without what only computers read. */
+function urlLabel(url: string): string {
+  const { hostname, pathname } = new URL(url);
+  return hostname + pathname.replace(/\/$/, '');
+}

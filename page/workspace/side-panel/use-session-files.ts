@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react';
+import { listFiles } from '#page/files/index.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { holdPreviewRoot, previewRootsDeclared } from '#page/foundation/preview-roots.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
+
+/** The host lists no more at a time. */
+const MOST_FILES = 500;
+
+/** Those of the files, given by their relative paths, that exist where the session works. */
+export function useSessionFiles(projectId: string | null, relativePaths: string[]): PreviewFile[] {
+  const { desktopIpc } = useHost();
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  const spaceId = useSpaceStore(({ projectIdIndex }) => projectIdIndex[projectId ?? '']);
+  const root = useSpaceStore(({ spaces }) => spaces[spaceId ?? '']?.rootPath);
+  const isFinished = useActiveTask((task) => task?.status === 'finished');
+  const paths = JSON.stringify(relativePaths.slice(0, MOST_FILES));
+  const [files, setFiles] = useState<PreviewFile[]>([]);
+
+  useEffect(() => (root ? holdPreviewRoot(root) : undefined), [root]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a task writes its last files as it finishes.
+  useEffect(() => {
+    const wanted: string[] = JSON.parse(paths);
+    if (!projectId || !email || wanted.length === 0) return setFiles([]);
+    const listing = new AbortController();
+    const { signal } = listing;
+
+    async function list(): Promise<PreviewFile[]> {
+      if (desktopIpc && root) {
+        await previewRootsDeclared();
+        return desktopIpc.invoke('get-workspace-file-list', root, wanted);
+      }
+      const targets = [{ id: projectId ?? '' }];
+      return listFiles({ targets, email: email ?? '', userId, spaceId, desktopIpc, signal });
+    }
+    list().then(
+      (listed) => !signal.aborted && setFiles(listed),
+      (error) => {
+        if (!signal.aborted) console.warn("[SidePanel] Failed to list the session's files:", error);
+      },
+    );
+    return () => listing.abort();
+  }, [projectId, email, userId, spaceId, root, desktopIpc, paths, isFinished]);
+  return files;
+}
