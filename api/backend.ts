@@ -6,6 +6,7 @@ import type {
   RunStatus,
   Subtask,
 } from './run-stream.ts';
+import type { WorkspaceConfigurationDraft } from './workspace-configuration.ts';
 
 /** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
 export interface BackendRequests {
@@ -85,6 +86,11 @@ export interface BackendRequests {
   'PUT /spaces/{spaceId}/permission-profile': {
     body: PermissionProfileChange;
     answer: PermissionProfile;
+  };
+
+  'GET /spaces/{spaceId}/workspace-configuration': {
+    query: User & { name?: string };
+    answer: WorkspaceConfigurationDraft;
   };
 
   // Versions of a space's files

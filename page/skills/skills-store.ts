@@ -2,9 +2,9 @@ import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { SkillSettings, SkillSummary, SkillUser } from '#api/backend.ts';
+import { sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
-import { sanitizeUserIdPart, toSkillDirName } from './skill-names.ts';
 import {
   deleteSkillConfig,
   deleteSkillPackage,
@@ -47,6 +47,7 @@ export class SkillSignInRequiredError extends Error {
   }
 }
 
+const RECORD_NAME = 'skills-storage';
 const EVERYWHERE: SkillSettings['scope'] = { isGlobal: true, selectedAgents: [] };
 
 const skillsStore = createStore<SkillsStore>()(
@@ -86,20 +87,22 @@ const skillsStore = createStore<SkillsStore>()(
       async updateSkill(id, patch) {
         const before = get().skills.find((skill) => skill.id === id);
         if (!before) return;
-        const changed = { ...before, ...patch };
-        const replace = (old: SkillRecord, skill: SkillRecord) =>
-          set(({ skills }) => ({ skills: skills.map((one) => (one === old ? skill : one)) }));
-        replace(before, changed);
+        const apply = (change: Partial<SkillRecord>) =>
+          set(({ skills }) => ({
+            skills: skills.map((one) => (one.id === id ? { ...one, ...change } : one)),
+          }));
+        apply(patch);
         if (!isLocalBackendAvailable() || !(patch.scope || patch.enabled !== undefined)) return;
         try {
           const user = skillUser();
           if (!user) throw new SkillSignInRequiredError();
           // The backend finds the settings by the name in the file, which a patch doesn't change.
-          await saveSettings(user, { ...changed, name: before.name });
+          await saveSettings(user, { ...before, ...patch, name: before.name });
           console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
         } catch (error) {
           console.error('[Skills] Failed to update skill config:', error);
-          replace(changed, before);
+          const fields = Object.keys(patch) as (keyof SkillRecord)[];
+          apply(Object.fromEntries(fields.map((field) => [field, before[field]])));
           throw error;
         }
       },
@@ -125,7 +128,9 @@ const skillsStore = createStore<SkillsStore>()(
         const before = get().skills;
         const { success, skills: found } = await fetchSkills();
         if (!success || !found) throw new Error('Failed to load skills');
-        const settings = user ? await loadSettings(user) : {};
+        const settings = user
+          ? await loadSettings(user)
+          : new Map<string, Partial<SkillSettings>>();
         if (!user) console.warn('[Skills] No userId available, skipping config load');
         if (!isStillUser(user)) return;
 
@@ -134,7 +139,7 @@ const skillsStore = createStore<SkillsStore>()(
         for (const summary of found) {
           const earlier = known.get(summary.skillDirName);
           const entry =
-            settings[summary.name] ?? (user && (await register(user, summary, earlier)));
+            settings.get(summary.name) ?? (user && (await register(user, summary, earlier)));
           skills.push(toRecord(summary, entry, earlier));
         }
         if (!isStillUser(user)) return;
@@ -144,7 +149,7 @@ const skillsStore = createStore<SkillsStore>()(
       },
     }),
     {
-      name: 'skills-storage',
+      name: RECORD_NAME,
       storage: createJSONStorage(() => localStorage),
       partialize: ({ skills }) => ({ skills }),
       merge: (saved, current) => ({ ...current, skills: readSavedSkills(saved) }),
@@ -159,16 +164,39 @@ export function forgetSkills(): void {
   skillsStore.setState({ skills: [] });
 }
 
+/**
+ * Call once. Takes over what another tab has changed: this page would otherwise write its own list over
+ * it with its next change.
+ */
+export function followSkillsOfOtherTabs(): void {
+  window.addEventListener('storage', ({ key }) => {
+    if (key === null || key === RECORD_NAME) void skillsStore.persist.rehydrate();
+  });
+}
+
 export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selected): Selected {
   return useStore(skillsStore, select);
 }
 
+/** The name of the skill whose place `addSkill` would give to this one. */
+export async function findReplacedSkill(given: NewSkill): Promise<string | null> {
+  const { folder } = await preparePackage(given);
+  // The backend may have more than the list.
+  const onDisk = isLocalBackendAvailable() ? ((await fetchSkills()).skills ?? []) : [];
+  const all = [...getSkillsStore().skills, ...onDisk];
+  return all.find(({ skillDirName }) => skillDirName === folder)?.name ?? null;
+}
+
+async function preparePackage(given: NewSkill) {
+  // Loaded with the first skill that is written: no other screen needs the parser.
+  const { completeSkillMarkdown } = await import('#api/skill-markdown.ts');
+  const content = completeSkillMarkdown(given.fileContent, given);
+  return { ...content, folder: given.skillDirName || toSkillDirName(content.name) };
+}
+
 /** Writes the SKILL.md. Returns a function that restores the previous one. */
 async function writePackage(given: NewSkill) {
-  // Loaded with the first skill that is written: no other screen needs the parser.
-  const { completeSkillMarkdown } = await import('./skill-markdown.ts');
-  const { name, description, text } = completeSkillMarkdown(given.fileContent, given);
-  const folder = given.skillDirName || toSkillDirName(name);
+  const { name, description, text, folder } = await preparePackage(given);
   const earlier = await fetchSkill(folder).catch(() => null);
   try {
     const { success } = await writeSkillFile(folder, text);
@@ -210,14 +238,14 @@ async function saveSettings(user: SkillUser, skill: SkillRecord): Promise<void> 
   if (!success) throw new Error('Failed to save skill settings');
 }
 
-async function loadSettings(user: SkillUser): Promise<Record<string, Partial<SkillSettings>>> {
+async function loadSettings(user: SkillUser): Promise<Map<string, Partial<SkillSettings>>> {
   console.log(`[Skills] Initializing config for user: ${user.user_id}`);
   await initSkillConfig(user);
   console.log(`[Skills] Loading config for user: ${user.user_id}`);
   const { success, config } = await fetchSkillConfig(user);
   if (!success || !config) throw new Error('Failed to load skill settings');
-  const skills = config.skills ?? {};
-  console.log(`[Skills] Loaded config with ${Object.keys(skills).length} skills configured`);
+  const skills = new Map(Object.entries(config.skills ?? {}));
+  console.log(`[Skills] Loaded config with ${skills.size} skills configured`);
   return skills;
 }
 

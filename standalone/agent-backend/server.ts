@@ -6,12 +6,14 @@ import { createService } from '../http/service.ts';
 import { requireAccess } from './access.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes, readConnectors } from './library/connectors.ts';
-import { findEnabledSkills } from './library/enabled-skills.ts';
-import { skillRoutes } from './library/skills.ts';
+import { skillRoutes } from './library/skill-routes.ts';
+import { SkillSwitches } from './library/skill-settings.ts';
+import { Skills } from './library/skills.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
+import { Configurations, configurationRoutes } from './spaces/configurations.ts';
 import { fileRoutes } from './spaces/files.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { trialRoutes } from './trials.ts';
@@ -26,9 +28,10 @@ export function createBackend(environment: Environment) {
   const { capability, home, data } = environment;
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
-  const skills = join(home, 'skills');
   const mcpFile = join(home, 'mcp.json');
   const records = new Records(join(folder, 'records'));
+  const skills = new Skills(join(home, 'skills'));
+  const skillSwitches = new SkillSwitches(records);
   const runs = new RunStore(records, join(folder, 'runs'));
   const workspaces = new Workspaces(records, data);
   const followUps = new FollowUps(records);
@@ -36,8 +39,8 @@ export function createBackend(environment: Environment) {
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
       permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
-      skillsOf: (request, agent) => findEnabledSkills({ folder: skills, records }, request, agent),
-      skillFolder: skills,
+      skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
+      skillFolder: skills.folder,
       connectors: new Connectors(),
       ownConnectors: () => readConnectors(mcpFile),
       logOf: (runId) => join(folder, 'runs', `${runId}.work.jsonl`),
@@ -74,9 +77,10 @@ export function createBackend(environment: Environment) {
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
+    ...configurationRoutes(new Configurations(records)),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
     ...versionRoutes(versions),
-    ...skillRoutes(skills, records),
+    ...skillRoutes(skills, skillSwitches),
     ...connectorRoutes(mcpFile),
     ...trialRoutes,
   };

@@ -1,19 +1,87 @@
+import { posix } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { fromBufferPromise } from 'yauzl';
+import { type Entry, fromBufferPromise, type ZipFile } from 'yauzl';
 
+/** A file of a package that may come from anywhere. */
+export interface PackedFile {
+  /** With slashes, and never leading out of the package. */
+  path: string;
+  size: number;
+  isExecutable: boolean;
+  read(): Promise<Buffer>;
+}
+
+const MOST_FILES = 10_000;
 const UNPACKED_LIMIT = 200 * 1024 * 1024;
+/** Of the kinds of files in Unix. */
+const KIND_MASK = 0o170000;
+const LINK = 0o120000;
 
-/** The files of a ZIP archive by their paths; a hostile path or a flood of data fails it. */
-export async function readArchive(bytes: Uint8Array): Promise<Map<string, Buffer>> {
-  // It refuses absolute paths and those that lead out of the folder.
-  const archive = await fromBufferPromise(Buffer.from(bytes), { lazyEntries: true });
-  const files = new Map<string, Buffer>();
-  let total = 0;
+/** The files of a ZIP archive, of which nothing is unpacked yet. A hostile one fails with the reason. */
+export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
+  const archive = await fromBufferPromise(Buffer.from(bytes)).catch(() => {
+    throw new Error('The file is no ZIP archive, or a part of it is missing');
+  });
+  if (archive.entryCount > MOST_FILES) throw tooManyFiles();
+  const files: PackedFile[] = [];
+  // This refuses absolute paths, those that lead out of the folder, and wrong sizes.
   for await (const entry of archive.eachEntry()) {
-    total += entry.uncompressedSize;
-    if (total > UNPACKED_LIMIT) throw new Error('The archive unpacks to too much data');
-    if (entry.fileName.endsWith('/')) continue;
-    files.set(entry.fileName, await buffer(await archive.openReadStreamPromise(entry)));
+    const path = posix.normalize(entry.fileName);
+    const mode = modeOf(entry);
+    if ((mode & KIND_MASK) === LINK) throw new Error(`The archive contains a link: ${path}`);
+    if (entry.isEncrypted()) throw new Error('The archive is protected with a password');
+    // What macOS adds for itself.
+    if (path.endsWith('/') || path.startsWith('__MACOSX/')) continue;
+    files.push({
+      path,
+      size: entry.uncompressedSize,
+      isExecutable: (mode & 0o111) !== 0,
+      read: () => readEntry(archive, entry),
+    });
   }
+  checkFiles(files);
   return files;
+}
+
+/** Refuses what could not be laid down as it is on every computer. */
+function checkFiles(files: PackedFile[]): void {
+  if (files.length > MOST_FILES) throw tooManyFiles();
+  const total = files.reduce((sum, { size }) => sum + size, 0);
+  if (total > UNPACKED_LIMIT) {
+    throw new Error(`The files take more than ${UNPACKED_LIMIT / 1024 ** 2} MB when unpacked`);
+  }
+  const folders = new Set(files.flatMap(({ path }) => foldersOf(path)));
+  checkNames([...folders, ...files.map(({ path }) => path)]);
+}
+
+/** Many file systems tell neither case nor the two spellings of an accented letter apart. */
+export function checkNames(names: string[]): void {
+  const known = new Map<string, string>();
+  for (const name of names) {
+    const key = name.normalize('NFC').toLowerCase();
+    const other = known.get(key);
+    if (other !== undefined) {
+      throw new Error(`Not every computer can tell these two names apart: ${other} and ${name}`);
+    }
+    known.set(key, name);
+  }
+}
+
+function foldersOf(path: string): string[] {
+  const names = path.split('/').slice(0, -1);
+  return names.map((_, index) => names.slice(0, index + 1).join('/'));
+}
+
+function tooManyFiles(): Error {
+  return new Error(`There are more than ${MOST_FILES.toLocaleString('en')} files in it`);
+}
+
+/** Zero if the archive wasn't made by a program that knows modes. */
+function modeOf({ versionMadeBy, externalFileAttributes }: Entry): number {
+  const isUnix = versionMadeBy >> 8 === 3;
+  return isUnix ? externalFileAttributes >>> 16 : 0;
+}
+
+async function readEntry(archive: ZipFile, entry: Entry): Promise<Buffer> {
+  return buffer(await archive.openReadStreamPromise(entry));
 }

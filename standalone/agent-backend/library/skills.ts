@@ -2,60 +2,46 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
-import type {
-  BackendRequests,
-  SkillConfig,
-  SkillFile,
-  SkillImport,
-  SkillSettings,
-  SkillSummary,
-  SkillUser,
-} from '#api/backend.ts';
+import type { SkillFile, SkillImport, SkillSummary } from '#api/backend.ts';
+import { parseSkillMarkdown, splitFrontMatter } from '#api/skill-markdown.ts';
 import { isInside } from '#disk/inside.ts';
-import type { Records } from '#disk/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { answerWithFile } from '../../http/files.ts';
-import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import { Refused } from '../../http/routes.ts';
 import { readArchive } from './archive.ts';
-import { readSkillHeader, type SkillHeader } from './skill-header.ts';
-
-const MAIN_FILE = 'SKILL.md';
+import { findSkillPackages, isMainFile, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
 
 /** The skills on this computer: each a folder with a SKILL.md. */
 export class Skills {
-  constructor(private readonly folder: string) {}
+  constructor(readonly folder: string) {}
 
   async all(): Promise<SkillSummary[]> {
-    const entries = await readdir(this.folder, { withFileTypes: true }).catch(() => []);
+    const names = await readdir(this.folder).catch(() => []);
     const found = await Promise.all(
-      entries.map(async ({ name: skillDirName }) => {
+      names.map(async (skillDirName) => {
+        // These are still being written.
         if (skillDirName.startsWith('.')) return [];
-        const path = join(this.folder, skillDirName, MAIN_FILE);
-        const header = readSkillHeader(await readFile(path, 'utf8').catch(() => ''));
-        return header ? [{ ...header, path, skillDirName }] : [];
+        const path = await findMainFile(join(this.folder, skillDirName));
+        const text = path && (await readFile(path, 'utf8').catch(() => ''));
+        const skill = text && parseSkillMarkdown(text);
+        if (!path || !skill) return [];
+        const { name, description } = skill;
+        return [{ name, description, path, skillDirName, isExample: isExample(text) }];
       }),
     );
     return found.flat();
   }
 
-  /** Its folder; a name that is a path names none. */
-  pathOf(name: string): string {
-    if (!name || /^\.*$|[\\/]/.test(name)) throw new Refused(422, 'This is no name of a skill');
-    return join(this.folder, name);
-  }
-
   async read(name: string): Promise<string> {
-    return readFile(join(this.pathOf(name), MAIN_FILE), 'utf8').catch(() => {
-      throw new Refused(404, 'Skill not found');
-    });
+    return readFile(await this.mainFileOf(name), 'utf8');
   }
 
   async write(name: string, content: string): Promise<void> {
-    await writeWholeFile(join(this.pathOf(name), MAIN_FILE), content);
+    const folder = this.pathOf(name);
+    await writeWholeFile((await findMainFile(folder)) ?? join(folder, MAIN_FILE), content);
   }
 
   async remove(name: string): Promise<void> {
-    if (readSkillHeader(await this.read(name))?.isExample) {
+    if (isExample(await this.read(name))) {
       throw new Refused(409, 'A skill that comes with Quelix stays');
     }
     await rm(this.pathOf(name), { recursive: true });
@@ -89,7 +75,7 @@ export class Skills {
 
   /** Adds the archive's skills. One that exists is told, or replaced when the user chose so. */
   async import(bytes: Uint8Array, replacements: string[] | null): Promise<SkillImport> {
-    const packages = findPackages(await readArchive(bytes));
+    const packages = await findSkillPackages(await readArchive(bytes));
     if (packages.length === 0) {
       return {
         success: false,
@@ -97,118 +83,81 @@ export class Skills {
       };
     }
     const conflicts: NonNullable<SkillImport['conflicts']> = [];
-    for (const { folderName, header, files } of packages) {
-      const target = this.pathOf(folderName);
-      const exists = await stat(target).catch(() => null);
+    const added: SkillPackage[] = [];
+    for (const one of packages) {
+      const { folderName, name } = one;
+      const exists = await stat(this.pathOf(folderName)).catch(() => null);
       if (exists && !replacements?.includes(folderName)) {
-        conflicts.push({ folderName, skillName: header.name });
-        continue;
-      }
-      // Complete before it takes its place, so that no half of a skill is ever found.
-      const draft = join(this.folder, `.${randomUUID()}`);
-      try {
-        for (const [path, content] of files) {
-          await mkdir(dirname(join(draft, path)), { recursive: true });
-          await writeFile(join(draft, path), content);
-        }
-        await rm(target, { recursive: true, force: true });
-        await rename(draft, target);
-      } finally {
-        await rm(draft, { recursive: true, force: true });
-      }
+        conflicts.push({ folderName, skillName: name });
+      } else added.push(one);
     }
+    await this.add(added);
     // Whoever sends replacements has decided about every conflict.
     return conflicts.length > 0 && replacements === null
       ? { success: false, conflicts }
       : { success: true };
   }
-}
 
-interface SkillPackage {
-  folderName: string;
-  header: SkillHeader;
-  /** By their path in the skill's folder. */
-  files: [string, Buffer][];
-}
-
-/** Each folder of the archive with a SKILL.md of its own; or the archive itself is one. */
-function findPackages(archive: Map<string, Buffer>): SkillPackage[] {
-  const all = [...archive].filter(([path]) => !path.startsWith('__MACOSX/'));
-  return all.flatMap(([path, content]) => {
-    if (path !== MAIN_FILE && !path.endsWith(`/${MAIN_FILE}`)) return [];
-    const header = readSkillHeader(content.toString());
-    if (!header) return [];
-    const folder = path.slice(0, -MAIN_FILE.length);
-    const files = all
-      .filter(([other]) => other.startsWith(folder))
-      .map(([other, bytes]): [string, Buffer] => [other.slice(folder.length), bytes]);
-    const name = folder.split('/').at(-2) ?? header.name;
-    return [{ folderName: toFolderName(name), header, files }];
-  });
-}
-
-function toFolderName(name: string): string {
-  const plain = name.replace(/[\\/*?:"<>|\s]+/g, '-').replace(/-+/g, '-');
-  return plain.replace(/^-|-$/g, '').replace(/^\.+$/, '') || 'skill';
-}
-
-export function skillRoutes(folder: string, records: Records): Routes<BackendRequests, null> {
-  const skills = new Skills(folder);
-  const configs = records.table<SkillConfig>('skill_configs');
-
-  /** A user who was known by another id before keeps what was set then. */
-  function configOf(user: Partial<SkillUser>): SkillConfig {
-    const former = user.legacy_user_id ? configs.get(user.legacy_user_id) : undefined;
-    return configs.get(requiredText(user, 'user_id')) ?? former ?? { skills: {} };
+  /** All are complete before the first takes its place, so that a failure changes nothing. */
+  private async add(packages: SkillPackage[]): Promise<void> {
+    const drafts = packages.map((one) => ({ ...one, draft: this.hiddenPath() }));
+    try {
+      for (const { draft, files } of drafts) {
+        for (const { path, isExecutable, read } of files) {
+          const place = join(draft, path);
+          await mkdir(dirname(place), { recursive: true });
+          await writeFile(place, await read(), { mode: isExecutable ? 0o755 : 0o644 });
+        }
+      }
+      for (const { draft, folderName } of drafts) await this.replace(folderName, draft);
+    } finally {
+      for (const { draft } of drafts) await rm(draft, { recursive: true, force: true });
+    }
   }
 
-  function change(user: Partial<SkillUser>, name: string, settings: SkillSettings | null) {
-    const { [name]: _, ...others } = configOf(user).skills;
-    const now = settings ? { ...others, [name]: settings } : others;
-    configs.put(requiredText(user, 'user_id'), { skills: now });
-    return { success: true };
+  private async replace(name: string, draft: string): Promise<void> {
+    const target = this.pathOf(name);
+    const former = this.hiddenPath();
+    const hadFormer = await rename(target, former).then(
+      () => true,
+      () => false,
+    );
+    try {
+      await rename(draft, target);
+    } catch (error) {
+      if (hadFormer) await rename(former, target);
+      throw error;
+    }
+    await rm(former, { recursive: true, force: true });
   }
 
-  return {
-    'GET /skills': async () => ({ success: true, skills: await skills.all() }),
-    'GET /skills/config': ({ query }) => ({ success: true, config: configOf(query) }),
-    'POST /skills/config/init': ({ body }) => ({
-      success: true,
-      config: configs.put(requiredText(body, 'user_id'), configOf(body)),
-    }),
-    'PUT /skills/config/{name}': ({ parameters, body }) => {
-      const { enabled, scope, addedAt, isExample } = body;
-      return change(body, parameters.name, { enabled, scope, addedAt, isExample });
-    },
-    'DELETE /skills/config/{name}': ({ parameters, query }) => change(query, parameters.name, null),
-    'POST /skills/import': async ({ body }) => {
-      const file = requiredFile(body);
-      const replacements = body.get('replacements');
-      const chosen = typeof replacements === 'string' ? replacements.split(',') : null;
-      return skills
-        .import(new Uint8Array(await file.arrayBuffer()), chosen)
-        .catch((error: Error) => ({ success: false, error: error.message }));
-    },
-    'GET /skills/{folder}': async ({ parameters }) => ({
-      success: true,
-      content: await skills.read(parameters.folder),
-    }),
-    'POST /skills/{folder}': async ({ parameters, body }) => {
-      await skills.write(parameters.folder, requiredText(body, 'content'));
-      return { success: true };
-    },
-    'DELETE /skills/{folder}': async ({ parameters }) => {
-      await skills.remove(parameters.folder);
-      return { success: true };
-    },
-    'GET /skills/{folder}/files': async ({ parameters }) => ({
-      success: true,
-      files: await skills.files(parameters.folder),
-    }),
-    'GET /skills/{folder}/file': async ({ parameters, query, request }) =>
-      answerWithFile(
-        request,
-        await skills.findFile(parameters.folder, requiredText(query, 'path')),
-      ),
-  };
+  private hiddenPath(): string {
+    return join(this.folder, `.${randomUUID()}`);
+  }
+
+  /** Its folder; a name that is a path names none. */
+  private pathOf(name: string): string {
+    if (!name || name.startsWith('.') || /[\\/]/.test(name)) {
+      throw new Refused(422, 'This is no name of a skill');
+    }
+    return join(this.folder, name);
+  }
+
+  private async mainFileOf(name: string): Promise<string> {
+    const path = await findMainFile(this.pathOf(name));
+    if (!path) throw new Refused(404, 'Skill not found');
+    return path;
+  }
+}
+
+/** Its name may be written in another case, as skills made elsewhere have it. */
+async function findMainFile(folder: string): Promise<string | null> {
+  const names = await readdir(folder).catch((): string[] => []);
+  const name = names.includes(MAIN_FILE) ? MAIN_FILE : names.find(isMainFile);
+  return name ? join(folder, name) : null;
+}
+
+/** Whether it comes with the application. */
+function isExample(text: string): boolean {
+  return /^example:[^\S\n]*true\s*$/m.test(splitFrontMatter(text).frontmatter ?? '');
 }

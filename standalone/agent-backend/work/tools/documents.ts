@@ -35,8 +35,11 @@ async function readParts(bytes: Buffer): Promise<Parts> {
     trimValues: false,
     htmlEntities: true,
   });
-  const files = [...(await readArchive(bytes))].filter(([path]) => path.endsWith('.xml'));
-  return new Map(files.map(([path, content]) => [path, parser.parse(content)]));
+  const parts: Parts = new Map();
+  for (const { path, read } of await readArchive(bytes)) {
+    if (path.endsWith('.xml')) parts.set(path, parser.parse(await read()));
+  }
+  return parts;
 }
 
 function readSlides(parts: Parts): string {

@@ -74,6 +74,7 @@ test.each([
   ['..', 'skill'],
   ['/.', 'skill'],
   ['v1.2', 'v1.2'],
+  ['.drafts', 'drafts'],
 ])('the skill "%s" lies in the folder "%s"', (name, folder) => {
   expect(toSkillDirName(name)).toBe(folder);
 });

@@ -1,10 +1,10 @@
-/** The folder name of a skill: always a single path segment, and never "." or "..". */
+/** The folder name of a skill: always a single path segment, and never a hidden one. */
 export function toSkillDirName(name: string): string {
   const folder = name
     .replace(/[\\/*?:"<>|\s]+/g, '-')
     .replace(/-+/g, '-')
-    .replace(/^-|-$/g, '');
-  return /^\.*$/.test(folder) ? 'skill' : folder;
+    .replace(/^[-.]+|-$/g, '');
+  return folder || 'skill';
 }
 
 /** For the names of a user's folders on the backend; null when nothing usable is left. */

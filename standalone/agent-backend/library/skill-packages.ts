@@ -1,0 +1,48 @@
+import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { toSkillDirName } from '#api/skill-names.ts';
+import { checkNames, type PackedFile } from './archive.ts';
+
+export interface SkillPackage {
+  folderName: string;
+  name: string;
+  description: string;
+  /** By their paths in the skill's folder. */
+  files: PackedFile[];
+}
+
+export const MAIN_FILE = 'SKILL.md';
+const MAIN_FILE_PATTERN = /^(.*\/)?skill\.md$/i;
+
+export function isMainFile(path: string): boolean {
+  return path.toLowerCase() === MAIN_FILE.toLowerCase();
+}
+
+/**
+ * Each folder with a SKILL.md of its own, at any depth; what such a folder holds belongs to it, even
+ * another SKILL.md.
+ */
+export async function findSkillPackages(files: PackedFile[]): Promise<SkillPackage[]> {
+  const packages: (SkillPackage & { folder: string })[] = [];
+  const candidates = files
+    .flatMap((file) => {
+      const found = MAIN_FILE_PATTERN.exec(file.path);
+      return found ? [{ file, folder: found[1] ?? '' }] : [];
+    })
+    .sort((a, b) => a.folder.length - b.folder.length);
+  for (const { file, folder } of candidates) {
+    if (packages.some((outer) => folder.startsWith(outer.folder))) continue;
+    const skill = parseSkillMarkdown((await file.read()).toString());
+    if (!skill) continue;
+    packages.push({
+      folder,
+      folderName: toSkillDirName(folder.split('/').at(-2) ?? skill.name),
+      name: skill.name,
+      description: skill.description,
+      files: files
+        .filter(({ path }) => path.startsWith(folder))
+        .map((one) => ({ ...one, path: one.path.slice(folder.length) })),
+    });
+  }
+  checkNames(packages.map(({ folderName }) => folderName));
+  return packages;
+}

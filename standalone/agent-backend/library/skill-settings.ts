@@ -1,0 +1,62 @@
+import type { SkillConfig, SkillSettings, SkillSummary, SkillUser, User } from '#api/backend.ts';
+import { sanitizeUserIdPart } from '#api/skill-names.ts';
+import type { Records } from '#disk/records.ts';
+import { requiredText } from '../../http/routes.ts';
+
+/** Which skills each user has switched on, and for which agents. */
+export class SkillSwitches {
+  private readonly configs;
+
+  constructor(records: Records) {
+    this.configs = records.table<SkillConfig>('skill_configs');
+  }
+
+  /** A user who was known by another id before keeps what was set then. */
+  of(user: Partial<SkillUser>): SkillConfig {
+    const former = user.legacy_user_id ? this.configs.get(user.legacy_user_id) : undefined;
+    return this.configs.get(requiredText(user, 'user_id')) ?? former ?? { skills: {} };
+  }
+
+  /** Skills without settings are on for everybody. */
+  begin(user: SkillUser, skills: SkillSummary[]): SkillConfig {
+    const known = this.of(user).skills;
+    const added = skills.filter(({ name }) => !Object.hasOwn(known, name));
+    const scope = { isGlobal: true, selectedAgents: [] };
+    const addedAt = Date.now();
+    return this.configs.put(user.user_id, {
+      skills: {
+        ...Object.fromEntries(
+          added.map(({ name, isExample }) => [name, { enabled: true, scope, addedAt, isExample }]),
+        ),
+        ...known,
+      },
+    });
+  }
+
+  change(user: Partial<SkillUser>, name: string, settings: SkillSettings | null): void {
+    const others = Object.entries(this.of(user).skills).filter(([other]) => other !== name);
+    const now = settings ? [...others, [name, settings] as const] : others;
+    this.configs.put(requiredText(user, 'user_id'), { skills: Object.fromEntries(now) });
+  }
+
+  /** Those that this agent may use in a task of the user. */
+  enabled(skills: SkillSummary[], { email, user_id }: User, agent: string): SkillSummary[] {
+    const [name = ''] = email.split('@');
+    const id = sanitizeUserIdPart(user_id);
+    const legacyId = sanitizeUserIdPart(name);
+    const config =
+      (id && this.configs.get(`user_${id}`)) || (legacyId && this.configs.get(legacyId));
+    const settings = new Map(Object.entries(config ? config.skills : {}));
+    return skills.filter((skill) => {
+      const { enabled = true, scope } = settings.get(skill.name) ?? {};
+      const isForAgent =
+        !scope || scope.isGlobal || scope.selectedAgents.some((one) => plain(one) === plain(agent));
+      return enabled && isForAgent;
+    });
+  }
+}
+
+/** An agent is listed by its type or by the name that the user reads. */
+function plain(agent: string): string {
+  return agent.toLowerCase().replace(/[\s_]+/g, ' ');
+}

@@ -1,0 +1,73 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { SkillSettings } from '#api/backend.ts';
+import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
+import { Chat } from './chat.ts';
+import { textOf } from './model/conversation.ts';
+import { type ModelServer, startModelServer } from './model/model-server.ts';
+import { call, say, type Turns } from './model/recording.ts';
+
+let program: Awaited<ReturnType<typeof bundleBackend>>;
+let models: ModelServer;
+let backend: BackendProcess;
+let folder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-teaching-'));
+  [program, models] = await Promise.all([bundleBackend(), startModelServer()]);
+  backend = await program.start(join(folder, '.backend'));
+});
+afterAll(async () => {
+  models?.close();
+  await backend?.kill();
+  await program?.remove();
+  await rm(folder, { recursive: true, maxRetries: 10 });
+});
+
+async function send(method: string, path: string, body: object): Promise<void> {
+  const response = await fetch(backend.address + path, {
+    method,
+    headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  expect(response.ok, `${method} ${path}: ${response.status}`).toBe(true);
+}
+
+/** What the agent is told before the user's words, and the whole of the last request. */
+async function askAgent(...turns: Turns) {
+  const api_url = models.play('model', [...turns, say('Done.')]);
+  const user = { reply: () => '', allows: () => true };
+  const chat = new Chat(backend.address, { api_url, user_id: 7, space_root_path: folder }, user);
+  await chat.ask('Make tea');
+  chat.close();
+  const requests = models.requestsTo('model');
+  return {
+    instructions: textOf(requests[0]?.messages[0]),
+    result: textOf(requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')),
+  };
+}
+
+test('an agent is offered the skills that are switched on for it, and no others', async () => {
+  const everybody = { isGlobal: true, selectedAgents: [] };
+  const skills: [name: string, settings: Partial<SkillSettings> | null][] = [
+    ['Tea', null],
+    ['Coffee', { enabled: false }],
+    ['Cocoa', { scope: { isGlobal: false, selectedAgents: ['single_agent'] } }],
+    ['Soup', { scope: { isGlobal: false, selectedAgents: ['browser_agent'] } }],
+    // Every object has something of this name.
+    ['constructor', null],
+  ];
+  const user = { user_id: 'user_7' };
+  for (const [name, change] of skills) {
+    const content = `---\nname: ${name}\ndescription: Makes ${name}\n---\nStir the ${name}`;
+    await send('POST', `/skills/${name}`, { content });
+    const settings = { enabled: true, scope: everybody, addedAt: 1, isExample: false, ...change };
+    if (change) await send('PUT', `/skills/config/${name}`, { ...user, ...settings });
+  }
+  const { instructions, result } = await askAgent(call('use_skill', { name: '#Cocoa' }));
+  const offered = skills.map(([name]) => name).filter((name) => instructions.includes(`#${name}`));
+  expect(offered).toEqual(['Tea', 'Cocoa', 'constructor']);
+  expect(result).toContain('Stir the Cocoa');
+});
