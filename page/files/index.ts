@@ -10,3 +10,4 @@ export const loadSourceCodeViewer = () => import('./code-editor/source-code-view
 /** Web pages, files and terminals beside the chat. */
 export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');
 export const loadFolderBrowser = () => import('./folder/folder-browser.tsx');
+export const loadFetchedFolder = () => import('./folder/fetched-folder.tsx');

@@ -3,11 +3,11 @@ import type { AppCommandId } from '#bridge/app-commands.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { fromState, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
+import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openFilesTab } from '#page/workspace/index.ts';
-import { spaceDetailPath } from './space-detail-path.ts';
 
 export type FrameDialog = 'shortcuts' | 'support';
 

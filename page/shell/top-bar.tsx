@@ -9,6 +9,7 @@ import {
   runAfterPendingSave,
   useAppCommand,
 } from '#page/foundation/navigation-state.ts';
+import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -26,7 +27,6 @@ import {
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { ProfileMenu } from './profile-menu.tsx';
-import { spaceDetailPath } from './space-detail-path.ts';
 import { SpaceSelector, type SpaceSelectorProps } from './space-selector.tsx';
 import { UpdateStatusControl } from './update-status.tsx';
 

@@ -11,13 +11,17 @@ export async function downloadFile({ path, name, preview }: LoadedFile): Promise
   try {
     const response = await fetch(path, { credentials: 'same-origin' });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const link = document.createElement('a');
-    link.href = URL.createObjectURL(await response.blob());
-    link.download = name;
-    link.click();
-    setTimeout(() => URL.revokeObjectURL(link.href));
+    saveBlob(await response.blob(), name);
   } catch (error) {
     console.warn('Failed to download a file:', error);
     openAddress(path);
   }
+}
+
+export function saveBlob(blob: Blob, name: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(blob);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href));
 }

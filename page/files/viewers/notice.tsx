@@ -5,7 +5,7 @@ interface Props {
   icon: LucideIcon;
   isSpinning?: boolean;
   title?: string;
-  role?: 'status';
+  role?: 'status' | 'alert';
   children?: ReactNode;
 }
 

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { RowTooltip, useRowTooltip } from './row-tooltip.tsx';
 import { SessionListRow } from './session-list-row.tsx';
 import type { SessionRowHandlers } from './session-row-menu.tsx';
 import type { SessionListItem } from './session-rows.ts';
-import { useVisibleRows } from './visible-rows.ts';
 
 const ROW_HEIGHT = 34;
 

@@ -1,0 +1,167 @@
+import { File as FileIcon, LoaderCircle, Upload, X } from 'lucide-react';
+import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { DialogContentSection } from '#page/kit/components/dialog.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { addSkillArchive, addWrittenSkill } from './add-skills.ts';
+import { describeMarkdown, newSkill, readSkillFile, SKILL_FILE_TYPES } from './skill-file.ts';
+
+export interface SkillFormProps {
+  /** Whether the skill of this name may be lost. */
+  mayReplace: (skillName: string) => Promise<boolean>;
+  onPackageWritten: () => void;
+  onDone: () => void;
+}
+
+/** Where the user chooses a skill's file, which is then added at once. */
+export function SkillFileForm({ onDone, ...adding }: SkillFormProps) {
+  const { t } = useTranslation();
+  const [file, setFile] = useState<File | null>(null);
+  const [isOtherType, setIsOtherType] = useState(false);
+  const [isAdding, setIsAdding] = useState(false);
+  // The dialog may have been closed and opened again while a file was being added.
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  const close = () => isShown.current && onDone();
+
+  async function choose(chosen: File | undefined): Promise<void> {
+    if (!chosen || isAdding) return;
+    setIsAdding(true);
+    if (await add(chosen)) close();
+    setIsAdding(false);
+  }
+
+  async function add(chosen: File): Promise<boolean> {
+    const content = await readSkillFile(chosen).catch(() => 'unreadable' as const);
+    setIsOtherType(content === 'other-type');
+    switch (content) {
+      case 'other-type':
+        setFile(chosen);
+        return false;
+      case 'archive-too-large':
+        toast.error(t('agents.zip-import-too-large'));
+        return false;
+      case 'markdown-too-large':
+        toast.error(t('agents.file-too-large'));
+        return false;
+      case 'unreadable':
+        toast.error(t('agents.file-read-error'));
+        return false;
+    }
+    setFile(chosen);
+    if ('archive' in content) {
+      return addSkillArchive(content.archive, { ...adding, onConflict: close });
+    }
+    const { markdown } = content;
+    if (!markdown) return false;
+    const { name, description } = describeMarkdown(chosen.name, markdown);
+    const described = { name, description: description || t('agents.custom-skill') };
+    const usage = { action: 'upload', format: 'md' } as const;
+    return addWrittenSkill(newSkill(described, chosen.name, markdown), usage, adding);
+  }
+
+  return (
+    <DialogContentSection className="flex flex-col gap-ds-12 pt-0">
+      <DropZone
+        {...{ file, isOtherType, isAdding }}
+        onChoose={(chosen) => void choose(chosen)}
+        onClear={() => {
+          setFile(null);
+          setIsOtherType(false);
+        }}
+      />
+      {isOtherType && (
+        <p role="alert" className="text-ds-error-text text-ds-text-base">
+          {t('agents.upload-error-invalid-format')}
+        </p>
+      )}
+      <div className="rounded-field bg-ds-neutral-default-default p-ds-12 text-ds-ink-muted-default text-ds-text-meta">
+        <p className="font-semibold text-ds-ink-default-default">{t('agents.file-requirements')}</p>
+        <ul className="mt-1 list-disc ps-4">
+          <li>{t('agents.file-requirements-detail-1')}</li>
+          <li>{t('agents.file-requirements-detail-2')}</li>
+        </ul>
+      </div>
+    </DialogContentSection>
+  );
+}
+
+interface DropZoneProps {
+  file: File | null;
+  isOtherType: boolean;
+  isAdding: boolean;
+  onChoose: (file: File | undefined) => void;
+  onClear: () => void;
+}
+
+function DropZone({ file, isOtherType, isAdding, onChoose, onClear }: DropZoneProps) {
+  const { t } = useTranslation();
+  const picker = useRef<HTMLInputElement>(null);
+  const [isDragging, setIsDragging] = useState(false);
+  const Icon = isAdding ? LoaderCircle : file ? FileIcon : Upload;
+  const size = file && `${(file.size / 1024).toFixed(1)} KB`;
+
+  function drag(event: DragEvent, isOver: boolean): void {
+    event.preventDefault();
+    setIsDragging(isOver);
+  }
+  return (
+    <div className="relative">
+      <input
+        ref={picker}
+        type="file"
+        accept={SKILL_FILE_TYPES}
+        hidden
+        onChange={({ target }) => {
+          onChoose(target.files?.[0]);
+          // The same file can be chosen again.
+          target.value = '';
+        }}
+      />
+      <button
+        type="button"
+        aria-disabled={isAdding}
+        aria-busy={isAdding}
+        onClick={() => isAdding || picker.current?.click()}
+        onDragOver={(event) => drag(event, true)}
+        onDragLeave={(event) => drag(event, false)}
+        onDrop={(event) => {
+          drag(event, false);
+          onChoose(event.dataTransfer.files[0]);
+        }}
+        className={joinClassNames(
+          'flex min-h-36 w-full cursor-pointer flex-col items-center justify-center gap-1 rounded-card border border-ds-hairline-strong-default border-dashed p-ds-16 text-center transition-colors hover:bg-ds-neutral-default-hover',
+          FOCUS_RING_CLASS,
+          isDragging && 'border-ds-accent-default-default bg-ds-neutral-default-hover',
+          isOtherType && 'border-ds-border-error-default-default',
+        )}
+      >
+        <Icon
+          aria-hidden
+          className={joinClassNames(
+            'mb-1 size-icon-xl text-ds-ink-muted-default',
+            isAdding && 'animate-spin',
+          )}
+        />
+        <span dir="auto" className="max-w-full break-words px-6 font-medium text-ds-text-base">
+          {file ? file.name : t('agents.drag-and-drop')}
+        </span>
+        <span className="text-ds-ink-muted-default text-ds-text-meta">
+          {file ? (isOtherType ? t('agents.reupload-file') : size) : t('agents.or-click-to-browse')}
+        </span>
+      </button>
+      {file && !isAdding && (
+        <IconButton label={t('layout.remove')} className="absolute end-2 top-2" onClick={onClear}>
+          <X aria-hidden />
+        </IconButton>
+      )}
+    </div>
+  );
+}

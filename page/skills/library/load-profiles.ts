@@ -1,0 +1,45 @@
+import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import type { SpaceProfile } from './library-entries.ts';
+
+const SKILLS_LIBRARY_LOAD_TIMEOUT_MS = 15_000;
+const MOST_AT_ONCE = 3;
+
+interface Loading {
+  load(space: Space, signal: AbortSignal): Promise<WorkspaceConfigurationDraft>;
+  onLoaded(profile: SpaceProfile): void;
+  /** Ends it: nothing is told any more. */
+  signal: AbortSignal;
+}
+
+/** Loads the profiles of all Spaces, and returns those whose profile didn't come in time. */
+export async function loadSpaceProfiles(
+  spaces: readonly Space[],
+  { load, onLoaded, signal }: Loading,
+): Promise<Space[]> {
+  const waiting = [...spaces];
+  const failed: Space[] = [];
+  const ending = new AbortController();
+  const end = () => ending.abort();
+  const timer = setTimeout(end, SKILLS_LIBRARY_LOAD_TIMEOUT_MS);
+  signal.addEventListener('abort', end);
+
+  async function work(): Promise<void> {
+    while (!ending.signal.aborted) {
+      const space = waiting.shift();
+      if (!space) return;
+      try {
+        const draft = await load(space, ending.signal);
+        if (!Array.isArray(draft?.document?.spec?.skills))
+          throw new Error('No skills in the profile');
+        if (!signal.aborted) onLoaded({ space, draft });
+      } catch {
+        failed.push(space);
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: MOST_AT_ONCE }, work));
+  clearTimeout(timer);
+  signal.removeEventListener('abort', end);
+  return [...failed, ...waiting];
+}

@@ -1,0 +1,154 @@
+import { createStore } from 'zustand/vanilla';
+import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
+import { expireSkills, readSkills } from '../skills-at-start.ts';
+import { getSkillsStore, type SkillRecord } from '../skills-store.ts';
+import type { SpaceProfile } from './library-entries.ts';
+import { loadSpaceProfiles } from './load-profiles.ts';
+
+export type SkillDialogMode = 'upload' | 'create';
+export type SkillChange = Partial<Pick<SkillRecord, 'enabled' | 'scope'>>;
+
+/** What kept the skills of Spaces from the list: one Space, or that nobody is signed in. */
+type SpaceFailure = { spaceName: string } | 'signed-out';
+
+interface LibraryState {
+  /** The skills of this computer are being read. */
+  loading: boolean;
+  profilesLoading: boolean;
+  hasGlobalFailure: boolean;
+  spaceFailures: SpaceFailure[];
+  /** Sorted by Space. */
+  profiles: SpaceProfile[];
+  /** Grows with each refresh. */
+  refreshKey: number;
+  /** Grows whenever the files of a skill were written. */
+  previewGeneration: number;
+  /** Skills whose settings are being saved. */
+  pendingIds: ReadonlySet<string>;
+  uploadMode: SkillDialogMode | null;
+  deleteTarget: SkillRecord | null;
+}
+
+/** "skipped": the skill was busy. */
+export type SaveOutcome = 'saved' | 'skipped' | { error: unknown };
+
+export interface SkillsUser {
+  email: string | null;
+  userId: number | null;
+}
+
+/** Everything about the list of skills that no other screen needs. */
+export function createSkillsLibrary() {
+  const store = createStore<LibraryState>(() => ({
+    // Until the first load there is nothing to act on.
+    loading: true,
+    profilesLoading: true,
+    hasGlobalFailure: false,
+    spaceFailures: [],
+    profiles: [],
+    refreshKey: 0,
+    previewGeneration: 0,
+    pendingIds: new Set(),
+    uploadMode: null,
+    deleteTarget: null,
+  }));
+  const { getState, setState } = store;
+  const isBusy = () => getState().loading || getState().pendingIds.size > 0;
+
+  async function loadOwnSkills(signal: AbortSignal): Promise<void> {
+    const hasFailed = await resolveLocalBaseUrl()
+      .then(readSkills)
+      .then(
+        () => false,
+        () => true,
+      );
+    if (!signal.aborted) setState({ loading: false, hasGlobalFailure: hasFailed });
+  }
+
+  async function loadProfiles(
+    spaces: readonly Space[],
+    { email, userId }: SkillsUser,
+    signal: AbortSignal,
+  ): Promise<void> {
+    if (!email || spaces.length === 0) {
+      setState({ spaceFailures: spaces.length > 0 ? ['signed-out'] : [], profilesLoading: false });
+      return;
+    }
+    const user = { email, user_id: userId ?? undefined };
+    const failed = await loadSpaceProfiles(spaces, {
+      load: (space, ending) =>
+        fetchWorkspaceConfiguration(space.id, user, space.name, { signal: ending }),
+      onLoaded: (profile) =>
+        setState(({ profiles }) => ({
+          profiles: [...profiles, profile].sort((a, b) => (a.space.id < b.space.id ? -1 : 1)),
+        })),
+      signal,
+    });
+    if (signal.aborted) return;
+    const spaceFailures = failed.map(({ name }) => ({ spaceName: name }));
+    setState({ spaceFailures, profilesLoading: false });
+  }
+
+  async function save({ id }: SkillRecord, change: SkillChange): Promise<SaveOutcome> {
+    if (getState().loading || getState().pendingIds.has(id)) return 'skipped';
+    setState(({ pendingIds }) => ({ pendingIds: new Set(pendingIds).add(id) }));
+    try {
+      await getSkillsStore().updateSkill(id, change);
+      return 'saved';
+    } catch (error) {
+      return { error };
+    } finally {
+      setState(({ pendingIds }) => ({
+        pendingIds: new Set([...pendingIds].filter((other) => other !== id)),
+      }));
+    }
+  }
+
+  return {
+    store,
+
+    /** Loads everything anew. Returns a function that ends the load. */
+    load(spaces: readonly Space[], user: SkillsUser): () => void {
+      const ending = new AbortController();
+      setState({
+        loading: true,
+        profilesLoading: true,
+        hasGlobalFailure: false,
+        spaceFailures: [],
+        profiles: [],
+      });
+      void loadOwnSkills(ending.signal);
+      void loadProfiles(spaces, user, ending.signal);
+      return () => ending.abort();
+    },
+
+    refresh(): void {
+      if (isBusy()) return;
+      expireSkills();
+      setState(({ refreshKey }) => ({ refreshKey: refreshKey + 1 }));
+    },
+    notifyPackageWrite: () =>
+      setState(({ previewGeneration }) => ({ previewGeneration: previewGeneration + 1 })),
+
+    setUploadMode: (uploadMode: SkillDialogMode | null) => setState({ uploadMode }),
+    /** False while it can't be opened. */
+    openSkillDialog(uploadMode: SkillDialogMode): boolean {
+      if (isBusy()) return false;
+      setState({ uploadMode });
+      return true;
+    },
+    setDeleteTarget(deleteTarget: SkillRecord | null): void {
+      if (deleteTarget === null || !isBusy()) setState({ deleteTarget });
+    },
+
+    save,
+    /** One after the other. */
+    async saveAll(skills: readonly SkillRecord[], change: SkillChange): Promise<SaveOutcome[]> {
+      const outcomes: SaveOutcome[] = [];
+      for (const skill of skills) outcomes.push(await save(skill, change));
+      return outcomes;
+    },
+  };
+}

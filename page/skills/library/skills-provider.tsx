@@ -1,0 +1,82 @@
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { useLocation, useSearchParams } from 'react-router';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { DeleteSkillDialog } from './delete-skill-dialog.tsx';
+import { ownEntryId } from './library-entries.ts';
+import { SkillsContext } from './skills-context.ts';
+import { type SkillsLibraryState, useSkillsLibraryState } from './use-skills-library.ts';
+
+const SkillUploadDialog = shownWhenLoaded(() => import('../adding/skill-upload-dialog.tsx'));
+
+interface SkillsProviderProps {
+  /** The page shows the skills, so its address may ask for a dialog. */
+  active: boolean;
+  children: ReactNode;
+}
+
+/** Loads the list of skills for everything in it, and shows the dialogs to add and delete one. */
+export default function SkillsProvider({ active, children }: SkillsProviderProps) {
+  const library = useSkillsLibraryState();
+  const { uploadMode, setUploadMode, deleteTarget, setDeleteTarget } = library;
+  const removeParameter = useRemoveParameter();
+  useAskedDialog(active, library);
+
+  // It may still have a question after it was closed.
+  const [wasOpened, setWasOpened] = useState(false);
+  if (uploadMode && !wasOpened) setWasOpened(true);
+
+  return (
+    <SkillsContext value={library}>
+      {children}
+      {wasOpened && (
+        <SkillUploadDialog
+          open={uploadMode !== null}
+          mode={uploadMode ?? undefined}
+          onClose={() => setUploadMode(null)}
+          onPackageWritten={library.notifyPackageWrite}
+        />
+      )}
+      <DeleteSkillDialog
+        open={deleteTarget !== null}
+        skill={deleteTarget}
+        onCancel={() => setDeleteTarget(null)}
+        onConfirm={() => {
+          if (deleteTarget) removeParameter('skillId', ownEntryId(deleteTarget));
+          setDeleteTarget(null);
+        }}
+      />
+    </SkillsContext>
+  );
+}
+
+/** A link can lead to a dialog. While that can't open, it waits. */
+function useAskedDialog(
+  active: boolean,
+  { openSkillDialog, loading, pendingIds }: SkillsLibraryState,
+) {
+  const [query] = useSearchParams();
+  const removeParameter = useRemoveParameter();
+  const asked = active ? query.get('skillAction') : null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these two decide whether it can open.
+  useEffect(() => {
+    if (asked !== 'upload' && asked !== 'create') return;
+    if (openSkillDialog(asked)) removeParameter('skillAction', asked);
+  }, [asked, openSkillDialog, removeParameter, loading, pendingIds]);
+}
+
+/** Returns a function that removes a parameter from the page's address if it has this value. */
+function useRemoveParameter() {
+  const [, setQuery] = useSearchParams();
+  const { state } = useLocation();
+  return useCallback(
+    (name: string, value: string) =>
+      setQuery(
+        (query) => {
+          query.delete(name, value);
+          return query;
+        },
+        { replace: true, state },
+      ),
+    [setQuery, state],
+  );
+}

@@ -1,0 +1,54 @@
+import { Blocks, Bot, FolderOpen, type LucideIcon, ToggleRight } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { type SkillLibraryEntry, skillLibraryStats } from '../library/library-entries.ts';
+
+/** Totals over the whole library, whatever the list shows of it. */
+export function SkillLibraryOverview({ entries }: { entries: SkillLibraryEntry[] }) {
+  const { t } = useTranslation();
+  const { total, enabled, spaces, selectedAgents } = skillLibraryStats(entries);
+  return (
+    <section aria-label={t('agents.library-overview')}>
+      <dl className="grid grid-cols-[repeat(auto-fit,minmax(180px,1fr))] gap-ds-12">
+        <SkillOverviewStat
+          icon={Blocks}
+          label={t('agents.library-dashboard-total')}
+          value={total}
+        />
+        <SkillOverviewStat
+          icon={ToggleRight}
+          label={t('agents.library-dashboard-enabled')}
+          value={enabled}
+        />
+        <SkillOverviewStat
+          icon={FolderOpen}
+          label={t('agents.library-dashboard-spaces')}
+          value={spaces}
+        />
+        <SkillOverviewStat
+          icon={Bot}
+          label={t('agents.library-dashboard-selected')}
+          value={selectedAgents}
+        />
+      </dl>
+    </section>
+  );
+}
+
+interface SkillOverviewStatProps {
+  icon: LucideIcon;
+  label: string;
+  value: number;
+}
+
+function SkillOverviewStat({ icon, label, value }: SkillOverviewStatProps) {
+  return (
+    <div className="flex items-center gap-ds-12 rounded-card bg-ds-neutral-default-default p-ds-12">
+      <IconGlyph icon={icon} className="text-ds-ink-muted-default" />
+      <dt className="min-w-0 flex-1 truncate text-ds-ink-muted-default text-ds-text-meta">
+        {label}
+      </dt>
+      <dd className="font-semibold text-ds-text-title tabular-nums">{value}</dd>
+    </div>
+  );
+}

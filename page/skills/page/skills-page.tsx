@@ -1,0 +1,134 @@
+import { Blocks, X } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import {
+  SettingsScrollArea,
+  SettingsSectionLoading,
+} from '#page/kit/components/settings-layout.tsx';
+import { useSkills } from '../library/skills-context.ts';
+import { SkillLibraryOverview } from './skill-library-overview.tsx';
+import { SkillsTable } from './skills-table.tsx';
+import { SkillsToolbar } from './skills-toolbar.tsx';
+import { useFailureNotice } from './use-failure-notice.ts';
+import { type LibraryFilter, useLibraryFilter } from './use-library-filter.ts';
+import { useSkillSelection } from './use-skill-selection.ts';
+
+/** All skills, of this computer and of the Spaces. */
+export default function SkillsSettingsPage() {
+  const { t } = useTranslation();
+  const library = useSkills();
+  const { entries, loading, profilesLoading, errors } = library;
+  const filter = useLibraryFilter(entries);
+  const selection = useSkillSelection(filter);
+  const notice = useFailureNotice();
+  const isBusy = loading || selection.isChanging || library.pendingIds.size > 0;
+  const isLoading = loading || profilesLoading;
+
+  return (
+    <>
+      <SkillsToolbar {...{ filter, isBusy }} failureCount={notice.count} />
+      <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
+        {notice.text && <FailureNotice {...notice} onRetry={library.refresh} isBusy={isBusy} />}
+        {!isLoading && errors.length === 0 && <SkillLibraryOverview entries={entries} />}
+        <SelectionBar {...selection} isBusy={isBusy} />
+        {loading && entries.length === 0 ? (
+          <SettingsSectionLoading label={t('agents.library-loading')} rows={5} />
+        ) : (
+          filter.view.length > 0 && <SkillsTable view={filter.view} selection={selection} />
+        )}
+        {!isLoading && filter.view.length === 0 && (
+          <NothingToShow hasSkills={entries.length > 0} filter={filter} />
+        )}
+        {entries.some(({ kind }) => kind === 'space') && (
+          <p className="text-ds-ink-muted-default text-ds-text-meta">
+            {t('agents.library-profile-note')}
+          </p>
+        )}
+      </SettingsScrollArea>
+    </>
+  );
+}
+
+interface FailureNoticeProps {
+  text: string;
+  isBusy: boolean;
+  onRetry: () => void;
+  dismiss: () => void;
+}
+
+function FailureNotice({ text, isBusy, onRetry, dismiss }: FailureNoticeProps) {
+  const { t } = useTranslation();
+  return (
+    <div
+      role="alert"
+      className="flex items-center gap-ds-8 rounded-card bg-ds-bg-warning-subtle-default px-ds-16 py-ds-8 text-ds-text-base text-ds-warning-text"
+    >
+      <p className="min-w-0 flex-1 break-words">{text}</p>
+      <Button variant="ghost" size="xs" disabled={isBusy} onClick={onRetry}>
+        {t('agents.library-retry')}
+      </Button>
+      <IconButton label={t('agents.library-dismiss-notice')} onClick={dismiss}>
+        <X aria-hidden />
+      </IconButton>
+    </div>
+  );
+}
+
+interface SelectionBarProps {
+  selectedCount: number;
+  isBusy: boolean;
+  switchSelected: (isEnabled: boolean) => Promise<void>;
+}
+
+function SelectionBar({ selectedCount, isBusy, switchSelected }: SelectionBarProps) {
+  const { t } = useTranslation();
+  return (
+    <div aria-live="polite" className="empty:hidden">
+      {selectedCount > 0 && (
+        <div className="flex flex-wrap items-center gap-ds-8 rounded-card bg-ds-neutral-default-default px-ds-16 py-ds-8">
+          <span className="me-auto font-medium text-ds-text-base">
+            {t('agents.library-selected', { count: selectedCount })}
+          </span>
+          <Button
+            variant="secondary"
+            size="sm"
+            disabled={isBusy}
+            onClick={() => void switchSelected(true)}
+          >
+            {t('agents.library-enable-selected')}
+          </Button>
+          <Button
+            variant="secondary"
+            size="sm"
+            disabled={isBusy}
+            onClick={() => void switchSelected(false)}
+          >
+            {t('agents.library-disable-selected')}
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function NothingToShow({ hasSkills, filter }: { hasSkills: boolean; filter: LibraryFilter }) {
+  const { t } = useTranslation();
+  const { openUpload, pendingIds } = useSkills();
+  return (
+    <div className="flex flex-col items-center gap-ds-12 py-16 text-center text-ds-ink-muted-default text-ds-text-base">
+      <IconGlyph icon={Blocks} recipe="detailed" />
+      <p>{t(hasSkills ? 'agents.library-no-results' : 'agents.library-empty')}</p>
+      {hasSkills ? (
+        <Button variant="secondary" size="sm" onClick={filter.clear}>
+          {t('agents.library-clear-filters')}
+        </Button>
+      ) : (
+        <Button size="sm" disabled={pendingIds.size > 0} onClick={openUpload}>
+          {t('agents.add-skill')}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,135 @@
+import { Bell, Plus, RefreshCw } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  CollectionToolbar,
+  TOOLBAR_SEARCH_WIDTH_CLASS,
+} from '#page/kit/components/collection-toolbar.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useSkills } from '../library/skills-context.ts';
+import type { LibraryFilter } from './use-library-filter.ts';
+
+const KINDS = ['all', 'global', 'builtin', 'space'] as const;
+const STATUSES = ['all', 'enabled', 'disabled', 'profile'] as const;
+
+interface SkillsToolbarProps {
+  filter: LibraryFilter;
+  isBusy: boolean;
+  /** How many things could not be loaded, if the user wants to know only that. */
+  failureCount: number;
+}
+
+export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarProps) {
+  const { t } = useTranslation();
+  const { spaces, refresh, openUpload } = useSkills();
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+
+  return (
+    <CollectionToolbar
+      aria-label={t('agents.library-toolbar')}
+      title={t('agents.library-title')}
+      headingLevel={1}
+      headingRef={heading}
+      width="wide"
+      count={
+        <>
+          <Badge variant="secondary" size="sm" className="bg-ds-neutral-muted-default!">
+            {filter.view.length}
+          </Badge>
+          {failureCount > 0 && (
+            <TooltipSimple content={t('agents.library-retry')}>
+              <Button
+                variant="secondary"
+                tone="information"
+                size="xs"
+                buttonRadius="full"
+                aria-label={t('agents.library-retry-notice', { count: failureCount })}
+                disabled={isBusy}
+                onClick={refresh}
+              >
+                <Bell aria-hidden />
+                {failureCount}
+              </Button>
+            </TooltipSimple>
+          )}
+        </>
+      }
+    >
+      <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
+        <SearchInput
+          value={filter.text}
+          onChange={({ target }) => filter.set('skillSearch', target.value)}
+          placeholder={t('agents.library-search')}
+          clearOnEscape
+        />
+      </div>
+      <Choice
+        label={t('agents.library-filter-label')}
+        value={filter.kind}
+        onChange={(value) => filter.set('skillFilter', value)}
+        options={KINDS.map((kind) => [kind, t(`agents.library-filter-${kind}`)])}
+      />
+      {filter.kind === 'space' && (
+        <Choice
+          label={t('agents.library-space-filter')}
+          value={filter.spaceId}
+          onChange={(value) => filter.set('skillSpace', value)}
+          options={[
+            ['all', t('agents.library-all-spaces')],
+            ...spaces.map(({ id, name }): [string, string] => [id, name]),
+          ]}
+        />
+      )}
+      <Choice
+        label={t('agents.library-status-filter')}
+        value={filter.status}
+        onChange={(value) => filter.set('skillStatus', value)}
+        options={STATUSES.map((status) => [status, t(`agents.library-status-${status}`)])}
+      />
+      <TooltipButton label={t('agents.library-refresh')} disabled={isBusy} onClick={refresh}>
+        <RefreshCw aria-hidden />
+      </TooltipButton>
+      <Button size="sm" disabled={isBusy} onClick={openUpload}>
+        <Plus aria-hidden />
+        {t('agents.add-skill')}
+      </Button>
+    </CollectionToolbar>
+  );
+}
+
+interface ChoiceProps {
+  label: string;
+  value: string;
+  onChange: (value: string) => void;
+  /** Value and text. */
+  options: [string, string][];
+}
+
+function Choice({ label, value, onChange, options }: ChoiceProps) {
+  return (
+    <Select value={value} onValueChange={onChange}>
+      <SelectTrigger size="xs" aria-label={label} className="max-w-44">
+        <SelectValue />
+      </SelectTrigger>
+      <SelectContent>
+        {options.map(([id, text]) => (
+          <SelectItem key={id} value={id}>
+            {text}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  );
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react';
+import { useSkills } from '../library/skills-context.ts';
+
+const SKILLS_NOTICE_MINIMIZED_STORAGE_KEY = 'quelix.skills.library-notice-minimized.v1';
+
+/** What could not be loaded: told in full, or from the first dismissal on as a mere count. */
+export function useFailureNotice() {
+  const { errors, loading, profilesLoading } = useSkills();
+  const [isMinimized, setIsMinimized] = useState(wasMinimized);
+  // Keeps the count while it is being tried again.
+  const [lastCount, setLastCount] = useState(0);
+  const isSettled = !loading && !profilesLoading;
+  if (isSettled && lastCount !== errors.length) setLastCount(errors.length);
+
+  return {
+    text: isMinimized ? '' : errors.join(' '),
+    count: isMinimized ? errors.length || lastCount : 0,
+    dismiss() {
+      setIsMinimized(true);
+      try {
+        localStorage.setItem(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY, '1');
+      } catch {
+        // Then it is told in full again after a reload.
+      }
+    },
+  };
+}
+
+function wasMinimized(): boolean {
+  try {
+    return localStorage.getItem(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY) === '1';
+  } catch {
+    return false;
+  }
+}
