@@ -150,6 +150,10 @@ export interface BackendRequests {
 
   // Connectors
   'GET /mcp/list': { answer: { mcpServers: Record<string, McpServer> } };
+  /** What a server offers, or why it doesn't work. Not every backend can tell. */
+  'GET /mcp/{name}/tools': {
+    answer: { tools: { name: string; description: string }[]; error?: string };
+  };
   'POST /mcp/install': { body: { name: string; mcp: McpServer }; answer: Success };
   'PUT /mcp/{name}': { body: McpServer; answer: Success };
   'DELETE /mcp/{name}': { answer: Success };

@@ -9,6 +9,7 @@ import { ZipFile } from 'yazl';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { listen } from '../http/service.ts';
+import { findOutsideServices } from './outside-services.ts';
 import { createBackend } from './server.ts';
 import { plainRequest } from './tasks/plain-request.ts';
 
@@ -39,6 +40,7 @@ async function start(): Promise<void> {
     browserPort: null,
     browserCookies: null,
     broker: null,
+    services: findOutsideServices({}),
     isControlled: true,
   });
   const listening = await listen(backend.app, 0);

@@ -1,5 +1,6 @@
 import { BACKEND_ENVIRONMENT, type BackendSecrets } from '#api/backend-environment.ts';
 import { TEST_CONTROL } from '#api/cloud-environment.ts';
+import { findOutsideServices, type OutsideServices } from './outside-services.ts';
 
 export interface Environment {
   port: number;
@@ -14,6 +15,7 @@ export interface Environment {
   browserPort: number | null;
   browserCookies: string | null;
   broker: { url: string; capability: string } | null;
+  services: OutsideServices;
   /** Takes the control requests of tests. */
   isControlled: boolean;
 }
@@ -51,6 +53,7 @@ export function readEnvironment(
     browserPort: browserPort === null ? null : port('browserPort', browserPort),
     browserCookies: optional('browserCookies'),
     broker: brokerUrl && brokerCapability ? { url: brokerUrl, capability: brokerCapability } : null,
+    services: findOutsideServices(env),
     isControlled: env[TEST_CONTROL] === '1',
   };
 }

@@ -29,6 +29,7 @@ export function createBackend(environment: Environment) {
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
   const mcpFile = join(home, 'mcp.json');
+  const connectors = new Connectors();
   const records = new Records(join(folder, 'records'));
   const skills = new Skills(join(home, 'skills'));
   const skillSwitches = new SkillSwitches(records);
@@ -41,8 +42,9 @@ export function createBackend(environment: Environment) {
       permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
       skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
       skillFolder: skills.folder,
-      connectors: new Connectors(),
+      connectors,
       ownConnectors: () => readConnectors(mcpFile),
+      services: environment.services,
       logOf: (runId) => join(folder, 'runs', `${runId}.work.jsonl`),
       earlier: (run) => runs.conversationBefore(run.id),
     }),
@@ -81,7 +83,7 @@ export function createBackend(environment: Environment) {
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
     ...versionRoutes(versions),
     ...skillRoutes(skills, skillSwitches),
-    ...connectorRoutes(mcpFile),
+    ...connectorRoutes(mcpFile, connectors),
     ...trialRoutes,
   };
   addRoutes(app, () => null, routes);

@@ -7,6 +7,10 @@ import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, listen, takeConnections } from '../http/service.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { automationRoutes } from './automations.ts';
+import { addConsentPages } from './connectors/consent-page.ts';
+import { CONSENT_PATH, Gateway, gatewayRoutes } from './connectors/gateway.ts';
+import { answerAgents } from './connectors/mcp.ts';
+import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { historyRoutes, sharedRoutes } from './histories.ts';
 import { RunSteps } from './run-steps.ts';
@@ -32,9 +36,11 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
   const accounts = new Accounts(records, signingKey);
   const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
+  const gateway = new Gateway(records);
 
   const app = createService({
     origins,
+    ownPages: CONSENT_PATH,
     control: controlled
       ? {
           reset(seed) {
@@ -52,6 +58,10 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
   app.get('/files/:id/:signature', ({ req }) =>
     files.answer(req.raw, req.param('id'), req.param('signature')),
   );
+  addConsentPages(app, gateway);
+  app.all('/api/v1/connectors/mcp', (context) =>
+    answerAgents(gateway, signedIn(context), context.req.raw),
+  );
   addRoutes<CloudRequests, null>(app, () => null, {
     ...signInRoutes(accounts),
     ...sharedRoutes(records, steps),
@@ -62,6 +72,8 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     ...historyRoutes(records, steps),
     ...fileRoutes(records, files),
     ...settingsRoutes(records),
+    ...gatewayRoutes(gateway),
+    ...ownServerRoutes(records),
     ...automationRoutes(records),
   });
 

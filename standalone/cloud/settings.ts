@@ -6,7 +6,6 @@ import type {
   ModelProvider,
   NewConfigEntry,
   RemoteSubAgentProvider,
-  UserConnector,
 } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
@@ -26,11 +25,10 @@ const OWN_MODEL: CloudModel = {
 /** The page's defaults before it has asked this service. */
 const FORMER_DEFAULTS = ['gpt-5.5', 'gpt-5.4'];
 
-/** A user's models, keys and connectors. */
+/** A user's models and keys. */
 export function settingsRoutes(records: Records): Routes<CloudRequests, Account> {
   const providers = ownTable<ModelProvider>(records, 'providers');
   const configs = ownTable<ConfigEntry>(records, 'configs');
-  const connectors = ownTable<UserConnector>(records, 'connectors');
   const subAgents = ownTable<RemoteSubAgentProvider>(records, 'sub_agents');
   const seededModels = records.table<CloudModel>('models');
 
@@ -114,21 +112,14 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
     'DELETE /api/v1/configs/{configId}': ({ caller, parameters }) =>
       configs.remove(caller, parameters.configId),
 
-    'GET /api/v1/config/info': () => ({}),
-    'GET /api/v1/mcp/users': ({ caller }) => ({ items: connectors.of(caller) }),
-    'GET /api/v1/server/capabilities': () => ({
-      features: { connector_gateway: { enabled: false, provider: null, reason: 'standalone' } },
+    /** What the agent backend can do with the user's keys for outside services. */
+    'GET /api/v1/config/info': () => ({
+      'EXA Search': { env_vars: ['EXA_API_KEY'], toolkit: 'exa_toolkit' },
+      Lark: { env_vars: ['LARK_APP_ID', 'LARK_APP_SECRET'], toolkit: 'lark_toolkit' },
     }),
-    'GET /api/v1/connectors/providers': ({ query }) => ({
-      enabled: false,
-      provider_count: 0,
-      filtered_count: 0,
-      connected_count: 0,
-      page: Number(query.page) || 1,
-      page_size: Number(query.page_size) || 60,
-      total_pages: 0,
-      providers: [],
-    }),
+    'POST /api/v1/oauth/{provider}/token': ({ parameters }) => {
+      throw new Refused(404, `This cloud service has no sign-in for ${parameters.provider}`);
+    },
   };
 }
 

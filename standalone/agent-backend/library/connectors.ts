@@ -1,10 +1,11 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { createTurns } from '#api/turns.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
-const NO_TOOLS = 'The standalone agent backend has no integrations.';
+const NO_TOOLS = 'The agent backend that comes with Quelix has no such integration.';
 
 interface ConnectorsFile {
   mcpServers: Record<string, McpServer>;
@@ -25,16 +26,30 @@ export async function readConnectors(file: string): Promise<Record<string, McpSe
   }
 }
 
+/** What runs by the configuration of the connectors. */
+interface RunningConnectors {
+  describe(name: string, server: McpServer): Promise<{ name: string; description: string }[]>;
+  end(name: string): void;
+}
+
 /** The user's connector servers, in a file that other programs may write too. */
-export function connectorRoutes(file: string): Routes<BackendRequests, null> {
+export function connectorRoutes(
+  file: string,
+  running: RunningConnectors,
+): Routes<BackendRequests, null> {
   const inTurn = createTurns();
 
   /** One change after the other, so that none is lost. */
-  function change(act: (servers: Record<string, McpServer>) => void): Promise<{ success: true }> {
+  function change(name: string, server: McpServer | null): Promise<{ success: true }> {
     return inTurn(async () => {
       const content = await read(file);
-      act(content.mcpServers);
+      const { [name]: before, ...others } = content.mcpServers;
+      if (!before && !server) throw new Refused(404, 'There is no such connector');
+      if (isDeepStrictEqual(before, server)) return { success: true };
+      // One that is changed keeps its place.
+      content.mcpServers = server ? { ...content.mcpServers, [name]: server } : others;
       await writeWholeFile(file, `${JSON.stringify(content, null, 2)}\n`);
+      running.end(name);
       return { success: true };
     });
   }
@@ -45,25 +60,25 @@ export function connectorRoutes(file: string): Routes<BackendRequests, null> {
       const servers = Object.entries(mcpServers).map(([name, server]) => [name, clean(server)]);
       return { mcpServers: Object.fromEntries(servers) };
     },
-    'POST /mcp/install': ({ body }) => {
-      const name = requiredText(body, 'name');
-      return change((servers) => {
-        servers[name] = clean(body.mcp);
-      });
+    'GET /mcp/{name}/tools': async ({ parameters: { name } }) => {
+      const server = (await read(file)).mcpServers[name];
+      if (!server) throw new Refused(404, 'There is no such connector');
+      try {
+        return { tools: await running.describe(name, server) };
+      } catch (error) {
+        return { tools: [], error: (error as Error).message };
+      }
     },
-    'PUT /mcp/{name}': ({ parameters, body }) =>
-      change((servers) => {
-        servers[parameters.name] = clean(body);
-      }),
+    'POST /mcp/install': ({ body }) => change(requiredText(body, 'name'), clean(body.mcp)),
+    'PUT /mcp/{name}': ({ parameters, body }) => change(parameters.name, clean(body)),
+    'DELETE /mcp/{name}': ({ parameters }) => change(parameters.name, null),
     // Nothing can be installed here, and nothing pretends to be.
     'POST /install/tool/{tool}': () => ({ success: false, error: NO_TOOLS }),
     'GET /oauth/status/{tool}': () => ({ status: 'failed', error: NO_TOOLS }),
     'DELETE /uninstall/tool/{tool}': () => ({ success: true }),
-    'DELETE /mcp/{name}': ({ parameters }) =>
-      change((servers) => {
-        if (!(parameters.name in servers)) throw new Refused(404, 'There is no such connector');
-        delete servers[parameters.name];
-      }),
+    'POST /linkedin/save-token': () => {
+      throw new Refused(501, NO_TOOLS);
+    },
   };
 }
 

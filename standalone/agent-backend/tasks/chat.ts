@@ -28,6 +28,7 @@ export class Chat {
     private address: string,
     private readonly request: Pick<ChatRunRequest, 'api_url'> & Partial<ChatRunRequest>,
     private readonly user: User,
+    private readonly headers: Record<string, string> = {},
   ) {}
 
   /** Sends a message and goes on until its task has ended. */
@@ -131,7 +132,7 @@ export class Chat {
   private async fetch(method: string, path: string, body: object): Promise<Response> {
     const response = await fetch(this.address + path, {
       method,
-      headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json' },
+      headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json', ...this.headers },
       body: JSON.stringify(body),
       signal: this.closing.signal,
     });

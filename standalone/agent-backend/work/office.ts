@@ -5,6 +5,7 @@ import type {
   PermissionProfile,
   SkillSummary,
 } from '#api/backend.ts';
+import type { OutsideServices } from '../outside-services.ts';
 import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
 import type { Agent } from './agent.ts';
@@ -23,10 +24,12 @@ import { type Task, Team } from './team.ts';
 import { commandTools } from './tools/commands.ts';
 import type { Connectors } from './tools/connectors.ts';
 import { fileTools } from './tools/files.ts';
+import { findIntegrations } from './tools/integrations.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
+import { searchTools } from './tools/web-search.ts';
 import { TOOLS_OF, type ToolName } from './tools.ts';
 import { type Conversation, type Entry, WorkLog } from './work-log.ts';
 
@@ -42,6 +45,7 @@ export interface Workplace {
   connectors: Connectors;
   /** Those that the user added to the backend itself. */
   ownConnectors(): Promise<Record<string, McpServer>>;
+  services: OutsideServices;
   /** The file in which a run keeps what it needs to go on after it was cut off. */
   logOf(runId: string): string;
   /** What was said in the session before, the newest last. */
@@ -94,6 +98,7 @@ class Office {
   private readonly browsers;
   private readonly earlier;
   private readonly told = new Set<string>();
+  private readonly integrations;
 
   constructor(
     private readonly run: Run,
@@ -105,6 +110,9 @@ class Office {
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.browsers = new Browsers(run.request);
     this.earlier = place.earlier(run);
+    this.integrations = findIntegrations(run, place.services);
+    // Whoever needs them hears of the failure.
+    this.integrations.catch(() => {});
   }
 
   /** Works out the user's request; `isDirect` tells that a team answered it without a plan. */
@@ -130,6 +138,7 @@ class Office {
     const skills = await this.place.skillsOf(run.request, name);
     const tools = {
       ...this.ownTools(name, TOOLS_OF.single_agent, skills),
+      ...(await this.integrationTools()),
       ...(await this.connectorTools(installed_mcp?.mcpServers)),
       update_todos: createTool('update_todos', {
         async use({ items }) {
@@ -200,6 +209,7 @@ class Office {
     const servers = worker ? worker.mcp_tools : run.request.installed_mcp;
     const tools = {
       ...this.ownTools(name, this.toolNamesOf(name), skills),
+      ...(await this.integrationTools(worker?.tools)),
       ...(await this.connectorTools(servers?.mcpServers, worker !== undefined)),
     };
     const conversation = this.log.of(`task ${id}`);
@@ -249,6 +259,7 @@ class Office {
     const all: Record<string, Tool> = {
       ...commandTools(folder),
       ...fileTools({ folder, readable }),
+      ...searchTools(this.run.request.search_config, place.services),
       ...(browsers.isOffered && pageTools(browsers)),
       ...(skills.length > 0 && skillTools(skills)),
       ...remoteAgentTools(this.run.request.remote_sub_agent_config),
@@ -257,6 +268,13 @@ class Office {
     return Object.fromEntries(
       names.flatMap((name): [string, Tool][] => (all[name] ? [[name, all[name]]] : [])),
     );
+  }
+
+  /** `chosen` are those of a worker; the others have all that the user set up. */
+  private async integrationTools(chosen?: string[]): Promise<Record<string, Tool>> {
+    const kits = Object.entries(await this.integrations);
+    const own = kits.filter(([name]) => !chosen || chosen.includes(name));
+    return Object.assign({}, ...own.map(([, tools]) => tools));
   }
 
   /** Those of a worker are chosen one by one; the others have all that the user connected. */

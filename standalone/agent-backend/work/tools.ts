@@ -57,6 +57,11 @@ export const TOOLS = {
       replace_all: z.boolean().optional(),
     }),
   },
+  search_web: {
+    description:
+      'Search the web. You get titles, addresses and short passages; open a page to read all of it.',
+    input: z.object({ query: z.string().min(1) }),
+  },
   open_page: {
     description:
       'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in with a ref for each.',
@@ -96,6 +101,18 @@ export const TOOLS = {
       ),
     }),
   },
+  exa_search: {
+    description: 'Search the web with Exa, by meaning. You get the text of each page found.',
+    input: z.object({ query: z.string().min(1) }),
+  },
+  lark_list_chats: {
+    description: "List the Lark chats that the user's Lark app is in, with an id for each.",
+    input: z.object({}),
+  },
+  lark_send_message: {
+    description: 'Send a text to a Lark chat.',
+    input: z.object({ chat_id: z.string().min(1), text: z.string().min(1) }),
+  },
   use_skill: {
     description: 'Read the instructions of a skill before you do the kind of work that it is for.',
     input: z.object({ name: z.string().min(1) }),
@@ -133,6 +150,7 @@ const WORKING: ToolName[] = [
   'list_files',
   'read_file',
   'search_files',
+  'search_web',
   'ask_user',
   'use_skill',
   'ask_remote_agent',

@@ -13,12 +13,18 @@ const LONGEST_NAME = 64;
 
 type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
 
+interface Started {
+  client: Client;
+  /** Anew each time: what a server offers may change. */
+  list(): Promise<Listed[]>;
+}
+
 /**
  * The MCP servers that agents use. Many are slow to start, so they stay for the next task, until the
- * backend ends.
+ * backend ends or their configuration goes.
  */
 export class Connectors {
-  private readonly started = new Map<string, Promise<Record<string, Tool>>>();
+  private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();
 
   /** `onFailure` tells of a server that doesn't work; the others do. */
   async tools(
@@ -26,41 +32,73 @@ export class Connectors {
     onFailure: (message: string) => void,
   ): Promise<Record<string, Tool>> {
     const found = await Promise.all(
-      Object.entries(servers).map(([name, server]) => {
-        const key = JSON.stringify([name, server]);
-        const starting =
-          this.started.get(key) ?? this.start(name, server, () => this.started.delete(key));
-        this.started.set(key, starting);
-        return starting.catch((error: Error) => {
-          onFailure(`The connector ${name} doesn't work: ${error.message}`);
+      Object.entries(servers).map(async ([name, server]) => {
+        try {
+          const { client, list } = await this.find(name, server);
+          const listed = await list();
+          return Object.fromEntries(
+            listed.map((tool) => [toolName(name, tool.name), connectorTool(client, name, tool)]),
+          );
+        } catch (error) {
+          onFailure(`The connector ${name} doesn't work: ${(error as Error).message}`);
           return {};
-        });
+        }
       }),
     );
     return Object.assign({}, ...found);
   }
 
-  private async start(
+  /** What a server offers, for the user to see. */
+  async describe(
     name: string,
     server: McpServer,
-    forget: () => void,
-  ): Promise<Record<string, Tool>> {
+  ): Promise<{ name: string; description: string }[]> {
+    const { list } = await this.find(name, server);
+    return (await list()).map(({ name: tool, title, annotations, description = '' }) => ({
+      name: title ?? annotations?.title ?? tool,
+      description,
+    }));
+  }
+
+  /** Call when the server of this name was changed or removed. */
+  end(name: string): void {
+    for (const [key, { name: startedName, starting }] of this.started) {
+      if (startedName !== name) continue;
+      this.started.delete(key);
+      starting.then(({ client }) => client.close()).catch(() => {});
+    }
+  }
+
+  private find(name: string, server: McpServer): Promise<Started> {
+    const key = JSON.stringify([name, server]);
+    const known = this.started.get(key);
+    if (known) return known.starting;
+    const starting = this.start(server, () => {
+      if (this.started.get(key)?.starting === starting) this.started.delete(key);
+    });
+    this.started.set(key, { name, starting });
+    return starting;
+  }
+
+  private async start(server: McpServer, forget: () => void): Promise<Started> {
     const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
     const client = new Client({ name: 'quelix', version: '1' });
     client.onclose = forget;
     const limit = { timeout: START_LIMIT_MS };
-    const tools: Record<string, Tool> = {};
-    try {
-      await client.connect(await this.openTransport(server), limit);
+    async function list(): Promise<Listed[]> {
+      if (!client.getServerCapabilities()?.tools) return [];
+      const listed: Listed[] = [];
       let cursor: string | undefined;
       do {
         const page = await client.listTools({ cursor }, limit);
-        for (const tool of page.tools) {
-          tools[toolName(name, tool.name)] = connectorTool(client, name, tool);
-        }
+        listed.push(...page.tools);
         cursor = page.nextCursor;
       } while (cursor);
-      return tools;
+      return listed;
+    }
+    try {
+      await client.connect(await this.openTransport(server), limit);
+      return { client, list };
     } catch (error) {
       // The next task tries it anew.
       forget();
@@ -100,19 +138,20 @@ function toolName(server: string, tool: string): string {
 function connectorTool(client: Client, server: string, tool: Listed): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
+  const kit = client.getServerVersion()?.title ?? server;
   return {
     description,
     schema: inputSchema as JSONSchema7,
     // The server knows best what it takes.
     read: (input) => input,
-    label: (input) => ({ kit: server, method, input: JSON.stringify(input) }),
+    label: (input) => ({ kit, method, input: JSON.stringify(input) }),
     wish: async (input) =>
       annotations?.readOnlyHint
         ? null
         : {
-            title: `Use ${server}`,
-            question: `Use ${server}: ${method}?\n\n${JSON.stringify(input, null, 2)}`,
-            target: server,
+            title: `Use ${kit}`,
+            question: `Use ${kit}: ${method}?\n\n${JSON.stringify(input, null, 2)}`,
+            target: kit,
             key: `${server} ${name}`,
             changesSomething: true,
             isRoutine: annotations?.destructiveHint === false,

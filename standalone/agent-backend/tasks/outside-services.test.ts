@@ -1,0 +1,193 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
+import { startCloud } from '../../cloud/server.ts';
+import { listen } from '../../http/service.ts';
+import { findOutsideServices } from '../outside-services.ts';
+import { createBackend } from '../server.ts';
+import { PAGE_HEADERS } from './backend-process.ts';
+import { Chat } from './chat.ts';
+import { textOf } from './model/conversation.ts';
+import { startModelServer } from './model/model-server.ts';
+import { call, say } from './model/recording.ts';
+
+interface Seen {
+  path: string;
+  key?: string;
+  body: string;
+}
+
+const ANSWERS: Record<string, object | undefined> = {
+  '/v1/search': undefined,
+  '/customsearch/v1': { items: [{ title: 'Tea', link: 'https://tea.test', snippet: 'Is hot.' }] },
+  '/search': { results: [{ title: 'Coffee', url: 'https://coffee.test', text: 'Is black.' }] },
+  '/open-apis/auth/v3/tenant_access_token/internal': { code: 0, tenant_access_token: 'tenant' },
+  '/open-apis/im/v1/messages': { code: 0 },
+};
+
+const endings: (() => unknown)[] = [];
+let folder: string;
+let outside: string;
+let seen: Seen[];
+
+beforeEach(async () => {
+  seen = [];
+  folder = await mkdtemp(join(tmpdir(), 'quelix-outside-'));
+  const server = createServer(async (request, response) => {
+    const { url = '', headers } = request;
+    const key = headers['x-api-key'] ?? headers['x-goog-api-key'] ?? headers.authorization;
+    seen.push({ path: url, key: key?.toString(), body: await text(request) });
+    const answer = ANSWERS[url.split('?')[0] ?? ''];
+    response.statusCode = answer ? 200 : 503;
+    response.end(JSON.stringify(answer ?? { error_msg: 'Busy' }));
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  endings.push(() => server.close());
+});
+afterEach(async () => {
+  for (const end of endings.splice(0).reverse()) await end();
+  await rm(folder, { recursive: true });
+});
+
+async function startAccount() {
+  const cloud = await startCloud({
+    folder: join(folder, 'cloud'),
+    port: 0,
+    origins: [],
+    controlled: false,
+  });
+  endings.push(() => {
+    cloud.server.close();
+    cloud.server.closeAllConnections();
+    cloud.close();
+  });
+  const base = `http://127.0.0.1:${cloud.port}/api/v1`;
+  const user = { email: 'ann@example.test', password: 'long enough' };
+  const signUp = await fetch(`${base}/user/sign-up`, {
+    method: 'POST',
+    body: JSON.stringify(user),
+  });
+  const { token } = await signUp.json();
+  const headers = { Authorization: `Bearer ${token}` };
+  return {
+    base,
+    headers,
+    async send(method: string, path: string, body: object): Promise<void> {
+      const sent = { method, headers, body: JSON.stringify(body) };
+      expect((await fetch(base + path, sent)).ok).toBe(true);
+    },
+  };
+}
+
+async function startBackend(): Promise<string> {
+  const { app, close } = createBackend({
+    port: 0,
+    pageOrigins: [PAGE_HEADERS.Origin],
+    capability: PAGE_HEADERS[CAPABILITY_HEADER] ?? '',
+    home: join(folder, 'home'),
+    data: join(folder, 'data'),
+    serverUrl: null,
+    browserPort: null,
+    browserCookies: null,
+    broker: null,
+    services: findOutsideServices({
+      QUELIX_QUERIT_URL: outside,
+      QUELIX_GOOGLE_SEARCH_URL: `${outside}/`,
+      QUELIX_EXA_URL: outside,
+      QUELIX_LARK_URL: outside,
+    }),
+    isControlled: false,
+  });
+  const { server, port } = await listen(app, 0);
+  endings.push(() => {
+    server.close();
+    server.closeAllConnections();
+    close();
+  });
+  return `http://127.0.0.1:${port}`;
+}
+
+test('agents use what the user connected, with the user’s keys', async () => {
+  const cloud = await startAccount();
+  const models = await startModelServer();
+  endings.push(models.close);
+  for (const [config_name, config_value] of [
+    ['EXA_API_KEY', 'exa-key'],
+    ['LARK_APP_ID', 'app'],
+    ['LARK_APP_SECRET', 'lark-key'],
+  ]) {
+    await cloud.send('POST', '/configs', { config_group: 'Any', config_name, config_value });
+  }
+  await cloud.send('PUT', '/connectors/connections/notice_board', {
+    auth_type: 'api_key',
+    values: { apiKey: 'a key of ours' },
+  });
+
+  const recording = [
+    call('search_web', { query: 'tea' }),
+    call('exa_search', { query: 'coffee' }),
+    call('lark_send_message', { chat_id: 'c1', text: 'Tea is ready' }),
+    call('connector_gateway__notice_board_post_notice', { text: 'Tea at four' }),
+    call('connector_gateway__notice_board_read_notices'),
+    say('Done'),
+  ];
+  const search_config = {
+    QUERIT_ENABLED: 'true',
+    QUERIT_API_KEY: 'querit-key',
+    GOOGLE_API_KEY: 'google-key',
+    SEARCH_ENGINE_ID: 'engine',
+  };
+  const gateway = { url: `${cloud.base}/connectors/mcp`, headers: cloud.headers };
+  const chat = new Chat(
+    await startBackend(),
+    {
+      api_url: models.play('model', recording),
+      server_url: cloud.base,
+      search_config,
+      installed_mcp: { mcpServers: { connector_gateway: gateway } },
+    },
+    { reply: () => '', allows: () => true },
+    cloud.headers,
+  );
+  endings.push(() => chat.close());
+  expect(await chat.ask('Find tea')).toEqual({ step: 'end', text: 'Done' });
+
+  const last = models.requestsTo('model').at(-1);
+  const told = last?.messages.filter(({ role }) => role === 'tool').map(textOf);
+  expect(told).toEqual([
+    'Tea\nhttps://tea.test\nIs hot.',
+    'Coffee\nhttps://coffee.test\nIs black.',
+    'Sent.',
+    'Written as number 1.',
+    expect.stringContaining('Tea at four'),
+  ]);
+  expect(seen).toMatchObject([
+    { path: '/v1/search', key: 'Bearer querit-key', body: expect.stringContaining('"tea"') },
+    { path: '/customsearch/v1?cx=engine&q=tea&num=10', key: 'google-key' },
+    { path: '/search', key: 'exa-key' },
+    { path: expect.stringContaining('/internal'), body: expect.stringContaining('lark-key') },
+    {
+      path: '/open-apis/im/v1/messages?receive_id_type=chat_id',
+      key: 'Bearer tenant',
+      body: expect.stringContaining('Tea is ready'),
+    },
+  ]);
+  const kits = chat.steps.flatMap(({ step, data }) =>
+    step === 'activate_toolkit' ? data.toolkit_name : [],
+  );
+  expect(kits).toEqual([
+    'Search Toolkit',
+    'Search Toolkit',
+    'Lark Toolkit',
+    'Connectors',
+    'Connectors',
+  ]);
+});

@@ -1,0 +1,124 @@
+import type { ConfigEntry } from '#api/cloud.ts';
+import type { OutsideServices } from '../../outside-services.ts';
+import type { Run } from '../../runs/run.ts';
+import { askOutside } from './outside-request.ts';
+import { createTool, type Tool } from './tool.ts';
+
+const LONGEST_TEXT = 2000;
+const SETTINGS_LIMIT_MS = 10_000;
+
+type Values = Record<string, string | undefined>;
+
+/** What the user has set up, by the name under which workers have it. */
+export async function findIntegrations(
+  run: Run,
+  services: OutsideServices,
+): Promise<Record<string, Record<string, Tool>>> {
+  const values = await readValues(run);
+  return {
+    exa_toolkit: exaTools(services.exa, values),
+    lark_toolkit: larkTools(services.lark, values),
+  };
+}
+
+/** The keys are the user's, and stay with the cloud. */
+async function readValues({ request, authorization, signal }: Run): Promise<Values> {
+  const { server_url = '' } = request;
+  if (!authorization || !URL.canParse(server_url)) return {};
+  try {
+    const response = await fetch(`${server_url}/configs`, {
+      headers: { Authorization: authorization },
+      signal: AbortSignal.any([signal, AbortSignal.timeout(SETTINGS_LIMIT_MS)]),
+    });
+    const entries = (await response.json()) as ConfigEntry[];
+    return Object.fromEntries(entries.map((one) => [one.config_name, one.config_value.trim()]));
+  } catch (error) {
+    signal.throwIfAborted();
+    console.error("The integrations' settings could not be read:", (error as Error).message);
+    return {};
+  }
+}
+
+function exaTools(service: string, { EXA_API_KEY: key }: Values): Record<string, Tool> {
+  interface Answer {
+    results?: { title?: string; url?: string; text?: string }[];
+  }
+  if (!key) return {};
+  return {
+    exa_search: createTool('exa_search', {
+      label: ({ query }) => ({ kit: 'Search Toolkit', method: 'search exa', input: query }),
+      async use({ query }, { signal }) {
+        const { results = [] } = await askOutside<Answer>({
+          service: 'Exa',
+          address: `${service}/search`,
+          headers: { 'x-api-key': key },
+          body: { query, contents: { text: { maxCharacters: LONGEST_TEXT } } },
+          signal,
+        });
+        const found = results.map(({ title, url, text }) =>
+          [title, url, text].filter(Boolean).join('\n'),
+        );
+        return found.join('\n\n') || 'Nothing was found.';
+      },
+    }),
+  };
+}
+
+function larkTools(
+  service: string,
+  { LARK_APP_ID: app_id, LARK_APP_SECRET: app_secret }: Values,
+): Record<string, Tool> {
+  interface Answer {
+    code?: number;
+    msg?: string;
+    tenant_access_token?: string;
+    data?: { items?: { chat_id: string; name?: string }[] };
+  }
+  if (!app_id || !app_secret) return {};
+
+  async function ask(path: string, signal: AbortSignal, body?: object): Promise<Answer> {
+    const { tenant_access_token } = await send('/auth/v3/tenant_access_token/internal', signal, {
+      body: { app_id, app_secret },
+    });
+    const headers = { Authorization: `Bearer ${tenant_access_token}` };
+    return send(path, signal, { headers, body });
+  }
+  async function send(path: string, signal: AbortSignal, more: object): Promise<Answer> {
+    const address = `${service}/open-apis${path}`;
+    const answer = await askOutside<Answer>({ service: 'Lark', address, signal, ...more });
+    // Its failures come with a status of success.
+    if (answer.code) throw new Error(`Lark refused: ${answer.msg ?? answer.code}`);
+    return answer;
+  }
+  const label = (method: string, input = '') => ({ kit: 'Lark Toolkit', method, input });
+
+  return {
+    lark_list_chats: createTool('lark_list_chats', {
+      label: () => label('list chats'),
+      async use(_, { signal }) {
+        const { data } = await ask('/im/v1/chats', signal);
+        const chats = data?.items?.map(({ chat_id, name = '' }) => `${chat_id}: ${name}`) ?? [];
+        return chats.join('\n') || 'The app is in no chat.';
+      },
+    }),
+    lark_send_message: createTool('lark_send_message', {
+      label: ({ text }) => label('send message', text),
+      wish: async ({ chat_id, text }) => ({
+        title: 'Send a Lark message',
+        question: `Send this to the Lark chat ${chat_id}?\n\n${text}`,
+        target: chat_id,
+        key: `lark ${chat_id}`,
+        changesSomething: true,
+        isRoutine: false,
+      }),
+      async use({ chat_id, text }, { signal }) {
+        await ask('/im/v1/messages?receive_id_type=chat_id', signal, {
+          receive_id: chat_id,
+          msg_type: 'text',
+          content: JSON.stringify({ text }),
+        });
+        return 'Sent.';
+      },
+    }),
+  };
+}

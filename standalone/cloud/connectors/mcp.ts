@@ -1,0 +1,43 @@
+import type { Account } from '../accounts.ts';
+import type { Gateway } from './gateway.ts';
+
+/** What the user has connected, as one MCP server for the agents. */
+export async function answerAgents(
+  gateway: Gateway,
+  account: Account,
+  request: Request,
+): Promise<Response> {
+  // Every request stands for itself: there is no session to go on with or to end.
+  if (request.method !== 'POST') return new Response(null, { status: 405 });
+  const { McpServer } = await import('@modelcontextprotocol/sdk/server/mcp.js');
+  const { WebStandardStreamableHTTPServerTransport } = await import(
+    '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
+  );
+  const server = new McpServer({ name: 'connectors', title: 'Connectors', version: '1' });
+  for (const [service, { about, actions }] of Object.entries(gateway.services)) {
+    const connection = gateway.connectionOf(account, service);
+    if (!connection) continue;
+    for (const [id, action] of Object.entries(actions)) {
+      const { name, description, input, changesSomething, act } = action;
+      server.registerTool(
+        `${service}_${id}`,
+        {
+          description,
+          inputSchema: input.shape,
+          annotations: {
+            title: `${about.displayName}: ${name}`,
+            readOnlyHint: !changesSomething,
+            destructiveHint: changesSomething,
+          },
+        },
+        async (given) => {
+          const text = await act(given as Record<string, string>, connection);
+          return { content: [{ type: 'text' as const, text }] };
+        },
+      );
+    }
+  }
+  const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true });
+  await server.connect(transport);
+  return transport.handleRequest(request);
+}

@@ -1,0 +1,207 @@
+import { createHash } from 'node:crypto';
+import { z } from 'zod';
+import type { GatewayProvider } from '#api/cloud.ts';
+import type { Records } from '#disk/records.ts';
+import { Refused } from '../../http/routes.ts';
+
+export interface Connected {
+  owner: number;
+  /** What the user gave, as far as it is needed later. */
+  values: Record<string, string>;
+}
+
+export interface Action {
+  name: string;
+  description: string;
+  input: z.ZodObject;
+  changesSomething: boolean;
+  act(input: Record<string, string>, connected: Connected): string | Promise<string>;
+}
+
+/** Something that agents can use once the user has connected it. */
+export interface OfferedService {
+  about: Pick<GatewayProvider, 'displayName' | 'description' | 'recommended' | 'auth'>;
+  /** Returns what to keep of the values; fails with what is wrong with them. */
+  check?(values: Record<string, string>): Record<string, string>;
+  actions: Record<string, Action>;
+}
+
+interface Note {
+  id: number;
+  book: string;
+  text: string;
+  at: string;
+}
+
+const SHORTEST_BOARD_KEY = 8;
+const SENDING_LIMIT_MS = 30_000;
+
+/** All of them work without a connection to the internet. */
+export function offeredServices(records: Records): Record<string, OfferedService> {
+  const notes = records.table<Note>('notes');
+  const text = z.object({ text: z.string().min(1) });
+  const nothing = z.object({});
+
+  function write(book: string, written: string): string {
+    const id = records.nextId('notes');
+    notes.put(id, { id, book, text: written, at: new Date().toISOString() });
+    return `Written as number ${id}.`;
+  }
+  function read(book: string): string {
+    const found = notes.all().filter((note) => note.book === book);
+    return found.map(({ id, text, at }) => `${id}. (${at}) ${text}`).join('\n') || 'It is empty.';
+  }
+  function remove(book: string, id: string): string {
+    if (notes.get(id)?.book !== book) throw new Error(`There is no number ${id}.`);
+    notes.remove(id);
+    return `Number ${id} is gone.`;
+  }
+  const notebookOf = ({ owner }: Connected) => `notebook ${owner}`;
+  const boardOf = ({ values }: Connected) => `board ${values.board}`;
+
+  return {
+    notebook: {
+      about: {
+        displayName: 'Notebook',
+        description: 'Notes that your agents keep for you from one task to the next.',
+        recommended: true,
+        auth: [{ type: 'oauth2', scopes: ['notes:read', 'notes:write'] }],
+      },
+      actions: {
+        add_note: {
+          name: 'Add a note',
+          description: "Write something into the user's notebook, to be found in later tasks.",
+          input: text,
+          changesSomething: true,
+          act: ({ text: written = '' }, connected) => write(notebookOf(connected), written),
+        },
+        read_notes: {
+          name: 'Read the notes',
+          description: "Read the user's notebook, with a number for each note.",
+          input: nothing,
+          changesSomething: false,
+          act: (_, connected) => read(notebookOf(connected)),
+        },
+        remove_note: {
+          name: 'Remove a note',
+          description: "Remove a note from the user's notebook by its number.",
+          input: z.object({ number: z.coerce.string() }),
+          changesSomething: true,
+          act: ({ number = '' }, connected) => remove(notebookOf(connected), number),
+        },
+      },
+    },
+    notice_board: {
+      about: {
+        displayName: 'Notice board',
+        description: 'Notices for everybody on this computer who knows the key of the board.',
+        auth: [
+          {
+            type: 'api_key',
+            label: 'Key of the board',
+            description: `Make one up, of at least ${SHORTEST_BOARD_KEY} characters, or take the one that somebody gave you.`,
+          },
+        ],
+      },
+      check({ apiKey = '' }) {
+        const key = apiKey.trim();
+        if (key.length < SHORTEST_BOARD_KEY) {
+          throw new Refused(422, `The key needs at least ${SHORTEST_BOARD_KEY} characters`);
+        }
+        // The key itself isn't needed again.
+        return { board: createHash('sha256').update(key).digest('hex') };
+      },
+      actions: {
+        post_notice: {
+          name: 'Post a notice',
+          description: 'Put a notice on the board, for others to read.',
+          input: text,
+          changesSomething: true,
+          act: ({ text: written = '' }, connected) => write(boardOf(connected), written),
+        },
+        read_notices: {
+          name: 'Read the notices',
+          description: 'Read the board, with a number for each notice.',
+          input: nothing,
+          changesSomething: false,
+          act: (_, connected) => read(boardOf(connected)),
+        },
+      },
+    },
+    webhook: {
+      about: {
+        displayName: 'Webhook',
+        description: 'Sends messages to an address of yours, such as that of a home automation.',
+        auth: [
+          {
+            type: 'custom_credential',
+            fields: [
+              {
+                key: 'address',
+                label: 'Address',
+                required: true,
+                placeholder: 'http://192.168.0.10:8123/api/webhook/quelix',
+                description: 'Gets {"text": "…"} by POST.',
+              },
+              {
+                key: 'token',
+                label: 'Token',
+                secret: true,
+                description: 'Sent as a bearer token.',
+              },
+            ],
+          },
+        ],
+      },
+      check({ address = '', token = '' }) {
+        const url = address.trim();
+        if (!URL.canParse(url) || !/^https?:/i.test(url)) {
+          throw new Refused(422, 'The address must begin with http:// or https://');
+        }
+        return { address: url, token: token.trim() };
+      },
+      actions: {
+        send_message: {
+          name: 'Send a message',
+          description: "Send a text to the user's webhook.",
+          input: text,
+          changesSomething: true,
+          async act({ text: sent }, { values: { address = '', token } }) {
+            const response = await fetch(address, {
+              method: 'POST',
+              headers: {
+                'Content-Type': 'application/json',
+                ...(token && { Authorization: `Bearer ${token}` }),
+              },
+              body: JSON.stringify({ text: sent }),
+              signal: AbortSignal.timeout(SENDING_LIMIT_MS),
+            });
+            if (!response.ok) throw new Error(`The webhook answered with HTTP ${response.status}.`);
+            return 'Sent.';
+          },
+        },
+      },
+    },
+    world_clock: {
+      about: {
+        displayName: 'World clock',
+        description: 'Tells the date and the time anywhere in the world.',
+        auth: [{ type: 'no_auth' }],
+      },
+      actions: {
+        current_time: {
+          name: 'Tell the time',
+          description: 'Get the present date and time in a time zone.',
+          input: z.object({ time_zone: z.string().describe('Such as Europe/Lisbon') }),
+          changesSomething: false,
+          act: ({ time_zone }) =>
+            new Intl.DateTimeFormat('en-GB', {
+              dateStyle: 'full',
+              timeStyle: 'long',
+              timeZone: time_zone,
+            }).format(),
+        },
+      },
+    },
+  };
+}
