@@ -152,7 +152,12 @@ export interface BackendRequests {
   'GET /mcp/list': { answer: { mcpServers: Record<string, McpServer> } };
   /** What a server offers, or why it doesn't work. Not every backend can tell. */
   'GET /mcp/{name}/tools': {
-    answer: { tools: { name: string; description: string }[]; error?: string };
+    answer: {
+      tools: { name: string; description: string }[];
+      error?: string;
+      /** It is yet to be seen whether it works. */
+      isStarting?: boolean;
+    };
   };
   'POST /mcp/install': { body: { name: string; mcp: McpServer }; answer: Success };
   'PUT /mcp/{name}': { body: McpServer; answer: Success };

@@ -14,3 +14,5 @@ export {
   useConnectorsNavigation,
 } from './navigation/connectors-navigation.tsx';
 export { useConnectorSources, useGatewayProviders } from './sources.ts';
+
+export const loadConnectorsSettings = () => import('./page/connectors-settings-page.tsx');

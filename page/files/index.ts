@@ -6,6 +6,7 @@ export { useWorkspaceSavePoint } from './versions/use-workspace-save-point.ts';
 
 /** For the kit's lazy viewer: the code editor is loaded when code is first shown. */
 export const loadSourceCodeViewer = () => import('./code-editor/source-code-viewer.tsx');
+export const loadSourceCodeEditor = () => import('./code-editor/source-code-editor.tsx');
 
 /** Web pages, files and terminals beside the chat. */
 export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');

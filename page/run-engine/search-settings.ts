@@ -2,7 +2,7 @@ import type { ConfigEntry, ServerCapabilities } from '#api/cloud.ts';
 
 type Entries = Pick<ConfigEntry, 'config_name' | 'config_value'>[];
 
-function isQueritEnabled(entries: Entries): boolean {
+export function isQueritEnabled(entries: Entries): boolean {
   return ['1', 'true', 'yes', 'on'].includes(settingOf(entries, 'QUERIT_ENABLED').toLowerCase());
 }
 

@@ -8,7 +8,7 @@ export const settingsSections: SettingsSections = {
   models: null,
   'sub-agents': null,
   skills: null,
-  connectors: null,
+  connectors: async () => (await import('#page/connectors/index.ts')).loadConnectorsSettings(),
   channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),
   memory: null,
   'browser-connections': null,

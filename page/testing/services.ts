@@ -86,6 +86,12 @@ export function startServices<Names extends RequestName = never>(
     names,
     /** From now on the request is answered so. */
     answer,
+    /** How it has been answered until now, for a test that lets only the answer be lost. */
+    replyTo(name: RequestName): (request: SentRequest) => unknown {
+      const [, reply] =
+        replies.findLast(([pattern]) => pattern.source === patternOf(name).source) ?? [];
+      return (request) => (typeof reply === 'function' ? reply(request) : reply);
+    },
     requestsTo(name: RequestName): SentRequest[] {
       const pattern = patternOf(name);
       return asked.filter((request) => pattern.test(request.name));

@@ -13,7 +13,7 @@ interface ServersDocument {
 }
 
 /** Fails with what is wrong, in the user's words. */
-export function parseServersDocument(text: string): ServersDocument {
+function parseServersDocument(text: string): ServersDocument {
   const document = parseJson(text);
   const { mcpServers } = Object(document) as Partial<ServersDocument>;
   if (!mcpServers || typeof mcpServers !== 'object' || Array.isArray(mcpServers)) {

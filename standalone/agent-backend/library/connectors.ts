@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
@@ -6,6 +7,9 @@ import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
 const NO_TOOLS = 'The agent backend that comes with Quelix has no such integration.';
+
+/** How long the user's look at a server waits for it to start. */
+const PATIENCE_MS = 500;
 
 interface ConnectorsFile {
   mcpServers: Record<string, McpServer>;
@@ -63,11 +67,12 @@ export function connectorRoutes(
     'GET /mcp/{name}/tools': async ({ parameters: { name } }) => {
       const server = (await read(file)).mcpServers[name];
       if (!server) throw new Refused(404, 'There is no such connector');
-      try {
-        return { tools: await running.describe(name, server) };
-      } catch (error) {
-        return { tools: [], error: (error as Error).message };
-      }
+      const answer = running.describe(name, server).then(
+        (tools) => ({ tools }),
+        (error: Error) => ({ tools: [], error: error.message }),
+      );
+      // A page has few connections, and some servers take minutes.
+      return Promise.race([answer, sleep(PATIENCE_MS, { tools: [], isStarting: true })]);
     },
     'POST /mcp/install': ({ body }) => change(requiredText(body, 'name'), clean(body.mcp)),
     'PUT /mcp/{name}': ({ parameters, body }) => change(parameters.name, clean(body)),

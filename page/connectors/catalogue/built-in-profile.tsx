@@ -1,0 +1,107 @@
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ConfigEntry } from '#api/cloud.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { type BuiltInConnector, isInstalled } from '../built-in/built-in-connectors.ts';
+import { installBuiltInConnector } from '../built-in/install.ts';
+import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
+import { ConnectorTile } from '../display/connector-icon.tsx';
+import { Notice } from '../display/notice.tsx';
+import { PlaceholderBlocks } from '../display/placeholders.tsx';
+import { SecretInput } from '../display/secret-input.tsx';
+import { ConnectorSourceBadge } from '../display/source-badge.tsx';
+import { ProfileFrame } from './profile-frame.tsx';
+
+const NONE: BuiltInConnector[] = [];
+
+interface BuiltInProfileProps {
+  item: BuiltInConnector;
+  onInstalled: (key: string) => void;
+}
+
+/** An integration of the agent backend, and the form for its values. */
+export function BuiltInProfile({ item, onInstalled }: BuiltInProfileProps) {
+  const { configs, configsLoading } = useBuiltInConnectors(NONE);
+  // The form begins with what was saved.
+  if (configsLoading) return <PlaceholderBlocks />;
+  return <BuiltInForm {...{ item, configs, onInstalled }} />;
+}
+
+function BuiltInForm({
+  item,
+  configs,
+  onInstalled,
+}: BuiltInProfileProps & { configs: ConfigEntry[] }) {
+  const { t } = useTranslation();
+  const { key, name, desc, env_vars } = item;
+  const textOf = (variable: string) =>
+    configs.find(({ config_name }) => config_name === variable)?.config_value ?? '';
+  const [values, setValues] = useState(() =>
+    Object.fromEntries(env_vars.map((variable) => [variable, textOf(variable)])),
+  );
+  const [isInstalling, setIsInstalling] = useState(false);
+  const [error, setError] = useState<string>();
+  const leaving = useRef<AbortController>(null);
+  useEffect(() => {
+    const controller = new AbortController();
+    leaving.current = controller;
+    return () => controller.abort();
+  }, []);
+
+  async function install(): Promise<void> {
+    setIsInstalling(true);
+    setError(undefined);
+    const signal = leaving.current?.signal;
+    try {
+      const trimmed = Object.entries(values).map(([variable, value]) => [variable, value.trim()]);
+      const isDone = await installBuiltInConnector(item, Object.fromEntries(trimmed), signal);
+      if (isDone) {
+        toast.success(t('connectors.installed-toast', { name }));
+        onInstalled(key);
+      } else toast(t('connectors.authorization-started'));
+    } catch (thrown) {
+      if (!signal?.aborted) setError((thrown as Error).message || t('connectors.install-failed'));
+    } finally {
+      setIsInstalling(false);
+    }
+  }
+
+  const isComplete = Object.values(values).every((value) => value.trim());
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        void install();
+      }}
+    >
+      <ProfileFrame
+        icon={<ConnectorTile source="builtin" builtInKey={key} size="profile" />}
+        name={name}
+        description={desc}
+        facts={<ConnectorSourceBadge kind="builtin" />}
+        action={
+          <Button type="submit" disabled={isInstalling || !isComplete}>
+            {isInstalling
+              ? t('connectors.installing')
+              : t(isInstalled(key, configs) ? 'connectors.save' : 'connectors.install')}
+          </Button>
+        }
+      >
+        {env_vars.length === 0 && <Notice>{t('connectors.built-in-auth-desc')}</Notice>}
+        {env_vars.map((variable) => (
+          <SecretInput
+            key={variable}
+            title={variable}
+            placeholder={t('connectors.enter-value', { field: variable })}
+            required
+            value={values[variable]}
+            disabled={isInstalling}
+            onChange={(event) => setValues({ ...values, [variable]: event.target.value })}
+          />
+        ))}
+        {error && <Notice tone="error">{error}</Notice>}
+      </ProfileFrame>
+    </form>
+  );
+}

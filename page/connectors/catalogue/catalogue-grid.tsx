@@ -1,0 +1,222 @@
+import { BadgeCheck, ChevronRight, Plus } from 'lucide-react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { GatewayProvider } from '#api/cloud.ts';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import type { BuiltInConnector } from '../built-in/built-in-connectors.ts';
+import { ConnectorTile } from '../display/connector-icon.tsx';
+import {
+  CATALOGUE_GRID_CLASS,
+  CatalogLoadingBanner,
+  CatalogSkeletonGrid,
+} from '../display/placeholders.tsx';
+import { ConnectorSourceBadge } from '../display/source-badge.tsx';
+import { gatewayProviderName, isGatewayProviderConnected } from '../gateway/gateway-provider.ts';
+import { useProviderGrid } from './use-provider-grid.ts';
+
+interface CatalogueGridProps {
+  search: string;
+  hasGateway: boolean;
+  /** Integrations of the agent backend that the user could set up. */
+  builtIn: BuiltInConnector[];
+  /** With the id of what the user wants to connect. */
+  onChoose: (targetId: string) => void;
+}
+
+/** Everything that can be connected. */
+export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: CatalogueGridProps) {
+  const { t } = useTranslation();
+  const grid = useProviderGrid(search, hasGateway);
+  const { providers, error, isLoading, isFetching, isFetchingNextPage, hasNextPage } = grid;
+  const wanted = search.trim().toLowerCase();
+  const foundBuiltIn = builtIn.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const isUpdating = isFetching && !isLoading && !isFetchingNextPage;
+  const isEmpty = providers.length === 0 && foundBuiltIn.length === 0;
+
+  return (
+    <div className="relative flex flex-col gap-ds-16 py-ds-16">
+      <CatalogLoadingBanner
+        label={
+          isUpdating || isLoading
+            ? t(isLoading ? 'connectors.loading' : 'connectors.updating')
+            : undefined
+        }
+      />
+      {!hasGateway && (
+        <Message title={t('connectors.gateway-unavailable')}>
+          {t('connectors.gateway-unavailable-desc')}
+        </Message>
+      )}
+      {error && providers.length === 0 && !isFetching && (
+        <Message title={t('connectors.load-gateway-failed')}>
+          <Button variant="outline" size="sm" onClick={() => void grid.refetch()}>
+            {t('connectors.try-again')}
+          </Button>
+        </Message>
+      )}
+      {hasGateway && isEmpty && !isFetching && !error && (
+        <Message title={t('connectors.no-gateway-found')} />
+      )}
+      {!isEmpty && (
+        <div className={CATALOGUE_GRID_CLASS}>
+          {providers.map((provider) => (
+            <ProviderCard
+              key={provider.service}
+              provider={provider}
+              onChoose={() => onChoose(`open:${provider.service}`)}
+            />
+          ))}
+          {foundBuiltIn.map((item) => (
+            <Card
+              key={item.key}
+              icon={<ConnectorTile source="builtin" builtInKey={item.key} size="sm" />}
+              name={item.name}
+              marks={<ConnectorSourceBadge kind="builtin" />}
+              description={item.desc}
+              isConnected={false}
+              onChoose={() => onChoose(`builtin:${item.key}`)}
+            />
+          ))}
+        </div>
+      )}
+      {isLoading && <CatalogSkeletonGrid />}
+      {hasNextPage && !error && (
+        // Anew for each page: it may still be in sight after one.
+        <EndMarker
+          key={grid.data?.pages.length}
+          onSeen={() => !grid.isFetching && void grid.fetchNextPage()}
+        >
+          {isFetchingNextPage && (
+            <>
+              <span role="status" className="sr-only">
+                {t('connectors.loading-more')}
+              </span>
+              <CatalogSkeletonGrid count={2} />
+            </>
+          )}
+        </EndMarker>
+      )}
+    </div>
+  );
+}
+
+function Message({ title, children }: { title: string; children?: ReactNode }) {
+  return (
+    <div className="flex flex-col items-center gap-ds-8 py-12 text-center text-ds-ink-muted-default text-ds-text-base">
+      <p className="font-semibold text-ds-ink-default-default">{title}</p>
+      {children}
+    </div>
+  );
+}
+
+interface ProviderCardProps {
+  provider: GatewayProvider;
+  onChoose: () => void;
+}
+
+function ProviderCard({ provider, onChoose }: ProviderCardProps) {
+  const { t } = useTranslation();
+  const isConnected = isGatewayProviderConnected(provider);
+  return (
+    <Card
+      icon={<ConnectorTile source="open" iconUrl={provider.iconUrl} size="sm" />}
+      name={gatewayProviderName(provider)}
+      marks={
+        <>
+          {isConnected && (
+            <BadgeCheck
+              role="img"
+              aria-label={t('connectors.connected')}
+              className="size-icon-md shrink-0 text-ds-success-text"
+            />
+          )}
+          {provider.recommended && (
+            <Badge variant="secondary" size="sm" tone="information" className="py-0.5">
+              {t('connectors.new')}
+            </Badge>
+          )}
+        </>
+      }
+      description={provider.description}
+      isConnected={isConnected}
+      onChoose={onChoose}
+    />
+  );
+}
+
+interface CardProps {
+  icon: ReactNode;
+  name: string;
+  marks: ReactNode;
+  description?: string;
+  isConnected: boolean;
+  onChoose: () => void;
+}
+
+function Card({ icon, name, marks, description, isConnected, onChoose }: CardProps) {
+  const Glyph = isConnected ? ChevronRight : Plus;
+  return (
+    <button
+      type="button"
+      onClick={onChoose}
+      className={joinClassNames(
+        'flex min-h-20 min-w-0 cursor-pointer items-center gap-ds-12 rounded-card bg-ds-neutral-default-default p-ds-16 text-start hover:bg-ds-neutral-default-hover',
+        FOCUS_RING_CLASS,
+      )}
+    >
+      {icon}
+      <span className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <span className="flex items-center gap-ds-6">
+          <span
+            dir="auto"
+            className="truncate font-semibold text-ds-ink-default-default text-ds-text-base"
+          >
+            {name}
+          </span>
+          {marks}
+        </span>
+        {description?.trim() && (
+          <span
+            dir="auto"
+            title={description.trim()}
+            className="truncate text-ds-ink-muted-default text-ds-text-meta"
+          >
+            {description.trim()}
+          </span>
+        )}
+      </span>
+      <Glyph
+        aria-hidden
+        className="size-icon-md shrink-0 text-ds-ink-muted-default rtl:-scale-x-100"
+      />
+    </button>
+  );
+}
+
+interface EndMarkerProps {
+  onSeen: () => void;
+  children: ReactNode;
+}
+
+/** Asks for more when the end of the list comes near. */
+function EndMarker({ onSeen, children }: EndMarkerProps) {
+  const marker = useRef<HTMLDivElement>(null);
+  const see = useEffectEvent(onSeen);
+  useEffect(() => {
+    if (!marker.current) return;
+    const observer = new IntersectionObserver(
+      ([entry]) => entry?.isIntersecting && see(),
+      // The list scrolls inside the page.
+      { scrollMargin: '160px' } as IntersectionObserverInit,
+    );
+    observer.observe(marker.current);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <div ref={marker} className="min-h-px">
+      {children}
+    </div>
+  );
+}

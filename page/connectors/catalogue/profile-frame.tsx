@@ -1,0 +1,51 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+
+interface ProfileFrameProps {
+  icon: ReactNode;
+  name: string;
+  description?: string;
+  /** Stand under the description. */
+  facts: ReactNode;
+  action: ReactNode;
+  children: ReactNode;
+}
+
+/** Something that can be connected, with all that is needed for it. */
+export function ProfileFrame({
+  icon,
+  name,
+  description,
+  facts,
+  action,
+  children,
+}: ProfileFrameProps) {
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  return (
+    <div className="flex flex-col gap-6 py-6">
+      <div className="flex flex-wrap items-start gap-ds-16">
+        {icon}
+        <div className="flex min-w-0 flex-1 basis-64 flex-col gap-ds-6">
+          <h1
+            ref={heading}
+            tabIndex={-1}
+            dir="auto"
+            className="font-semibold text-ds-ink-default-default text-ds-text-title outline-none"
+          >
+            {name}
+          </h1>
+          {description?.trim() && (
+            <p dir="auto" className="text-ds-ink-muted-default text-ds-text-base">
+              {description.trim()}
+            </p>
+          )}
+          <div className="flex flex-wrap items-center gap-ds-12 text-ds-ink-muted-default text-ds-text-meta">
+            {facts}
+          </div>
+        </div>
+        {action}
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,163 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { McpServer } from '#api/backend.ts';
+import type { UserConnector } from '#api/cloud.ts';
+import { refusal, type Services, startServices } from '#page/testing/services.ts';
+import {
+  deleteCustomMcpServer,
+  saveCustomMcpServer,
+  setCustomMcpServerEnabled,
+  toEditForm,
+} from './custom-servers.ts';
+import { addRemoteServer, importServers } from './import-servers.ts';
+import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
+
+/** What the cloud and the agents know. */
+let records: Partial<UserConnector>[];
+let servers: Record<string, McpServer>;
+let services: Services;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  records = [{ id: 1, mcp_name: 'Old', mcp_key: 'Old', status: 1 }];
+  servers = { Old: { command: 'old' }, unlisted: { command: 'mine' } };
+  const idIn = (path: string) => Number(path.split('/').at(-1));
+  const nameIn = (path: string) => decodeURIComponent(path.split('/').at(-1) ?? '');
+  const add = (mcp_name: string) => {
+    const record = { id: 10 + records.length, mcp_name, status: 1 };
+    records.push(record);
+    return record;
+  };
+  services = startServices({
+    'GET /api/v1/mcp/users': () => ({ items: records }),
+    'POST /api/v1/mcp/import/local': ({ body }) => {
+      for (const name of Object.keys(Object(body?.mcpServers))) add(name);
+      return {};
+    },
+    'POST /api/v1/mcp/import/remote': ({ body }) => ({ mcp_user: add(String(body?.server_name)) }),
+    'PUT /api/v1/mcp/users/{connectorId}': ({ path, body }) => {
+      const record = records.find(({ id }) => id === idIn(path));
+      return record && Object.assign(record, body);
+    },
+    'DELETE /api/v1/mcp/users/{connectorId}': ({ path }) => {
+      const others = records.filter(({ id }) => id !== idIn(path));
+      if (others.length === records.length) return undefined;
+      records = others;
+      return {};
+    },
+    'GET /mcp/list': () => ({ mcpServers: servers }),
+    'POST /mcp/install': ({ body }) => {
+      servers = { ...servers, [String(body?.name)]: body?.mcp as McpServer };
+      return { success: true };
+    },
+    'PUT /mcp/{name}': ({ path, body }) => {
+      servers = { ...servers, [nameIn(path)]: body as McpServer };
+      return { success: true };
+    },
+    'DELETE /mcp/{name}': ({ path }) => {
+      const { [nameIn(path)]: removed, ...others } = servers;
+      servers = others;
+      return removed && { success: true };
+    },
+  });
+});
+
+const documentOf = (...names: string[]) =>
+  JSON.stringify({
+    mcpServers: Object.fromEntries(names.map((name) => [name, { command: 'new', timeout: 5 }])),
+  });
+
+test('servers are added for the user and for the agents, as they were written', async () => {
+  expect(await importServers(documentOf('a', 'b'))).toEqual(['a', 'b']);
+  expect(servers).toMatchObject({ a: { command: 'new', timeout: 5 }, b: {} });
+  expect(await addRemoteServer(' far ', ' https://far.test/mcp ')).toBe('far');
+  expect(servers.far).toEqual({ url: 'https://far.test/mcp' });
+  expect(records.map(({ mcp_name }) => mcp_name)).toEqual(['Old', 'a', 'b', 'far']);
+});
+
+describe('an import that fails changes nothing:', () => {
+  const snapshot = () => structuredClone({ records, servers });
+
+  test.each<[string, string]>([
+    ['{', 'Invalid JSON'],
+    ['[]', 'must contain an mcpServers object'],
+    ['{"mcpServers":{}}', 'Add at least one'],
+    [documentOf('new', 'OLD'), 'OLD already exists'],
+  ])('%s', async (text, message) => {
+    const known = snapshot();
+    await expect(importServers(text)).rejects.toThrow(message);
+    expect({ records, servers }).toEqual(known);
+    expect(services.names.filter((name) => !name.startsWith('GET'))).toEqual([]);
+  });
+
+  test.each<[string, Parameters<Services['answer']>[0]]>([
+    ['the cloud takes them and its answer is lost', 'POST /api/v1/mcp/import/local'],
+    ['the agents take one and its answer is lost', 'POST /mcp/install'],
+  ])('%s', async (_, request) => {
+    const known = snapshot();
+    const carryOut = services.replyTo(request);
+    let answers = 0;
+    services.answer(request, async (sent) => {
+      answers += 1;
+      const answer = await carryOut(sent);
+      if (request.endsWith('local') || answers === 2) throw new TypeError('Failed to fetch');
+      return answer as never;
+    });
+    // One of them replaces a server that the user's list doesn't know.
+    await expect(importServers(documentOf('unlisted', 'b', 'c'))).rejects.toThrow(
+      'Failed to fetch',
+    );
+    expect({ records, servers }).toEqual(known);
+  });
+
+  test('a remote server that the agents refuse', async () => {
+    const known = snapshot();
+    services.answer('POST /mcp/install', () => refusal('The disk is full'));
+    await expect(addRemoteServer('far', 'https://far.test')).rejects.toThrow('The disk is full');
+    expect({ records, servers }).toEqual(known);
+    await expect(addRemoteServer('far', 'ftp://far.test')).rejects.toThrow('HTTP or HTTPS');
+    await expect(addRemoteServer('far', 'far.test')).rejects.toThrow('valid remote MCP URL');
+  });
+});
+
+test('a disabled server is edited without coming back to the agents, and keeps all it said', async () => {
+  const record = {
+    ...records[0],
+    command: 'old',
+    args: '["-v"]',
+    more: { timeout: 5 },
+  } as UserConnector;
+  expect(await setCustomMcpServerEnabled(record, false)).toBe(true);
+  expect(servers).not.toHaveProperty('Old');
+
+  const disabled = { ...record, status: 2 };
+  const form = { ...toEditForm(disabled), argsArr: ['-q', ' ', 'x'] };
+  await saveCustomMcpServer(form, disabled);
+  expect(records[0]).toMatchObject({ args: '["-q","x"]' });
+  expect(servers).not.toHaveProperty('Old');
+
+  services.answer('PUT /api/v1/mcp/users/{connectorId}', () => refusal('Busy'));
+  expect(await setCustomMcpServerEnabled({ ...disabled, args: '["-q","x"]' }, true)).toBe(false);
+  expect(servers.Old).toMatchObject({ command: 'old', args: ['-q', 'x'], timeout: 5 });
+});
+
+test('deleting goes on where it failed', async () => {
+  const record = records[0] as UserConnector;
+  const carryOut = services.replyTo('DELETE /mcp/{name}');
+  services.answer('DELETE /mcp/{name}', () => refusal('Busy'));
+  await expect(deleteCustomMcpServer(record)).rejects.toThrow('Busy');
+  services.answer('DELETE /mcp/{name}', (sent) => carryOut(sent) as never);
+  await deleteCustomMcpServer(record);
+  expect([records, Object.keys(servers)]).toEqual([[], ['unlisted']]);
+});
+
+test.each([
+  ['["-y", "a b"]', ['-y', 'a b']],
+  ['{"-y","a,b"}', ['-y', 'a,b']],
+  ['{-y, some-server}', ['-y', 'some-server']],
+  [' -y , some ,, x ', ['-y', 'some', 'x']],
+  ['{}', []],
+  ['  ', []],
+])('the arguments %j are %j', (text, list) => {
+  expect(parseMcpArgs(text)).toEqual(list);
+  expect(parseMcpArgs(serializeMcpArgs(list))).toEqual(list);
+});

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { UserConnector } from '#api/cloud.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogContentSection,
+  DialogHeader,
+} from '#page/kit/components/dialog.tsx';
+import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { deleteCustomMcpServer } from './custom-servers.ts';
+
+interface DeleteMcpServerDialogProps {
+  /** The dialog is open while this is set. */
+  target: UserConnector | null;
+  onClose: () => void;
+  onDeleted: () => void;
+}
+
+export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpServerDialogProps) {
+  const { t } = useTranslation();
+  const [isDeleting, setIsDeleting] = useState(false);
+  // Still named while the dialog fades out.
+  const [shown, setShown] = useState(target);
+  if (target && target !== shown) setShown(target);
+
+  async function remove(): Promise<void> {
+    if (!target) return;
+    setIsDeleting(true);
+    try {
+      await deleteCustomMcpServer(target);
+      toast.success(t('connectors.deleted'));
+      onClose();
+      onDeleted();
+    } catch (error) {
+      toast.error((error as Error).message || t('connectors.delete-failed'));
+    } finally {
+      setIsDeleting(false);
+    }
+  }
+
+  return (
+    <Dialog open={target !== null} onOpenChange={(open) => !open && !isDeleting && onClose()}>
+      <DialogContent
+        size="sm"
+        overlayVariant="dimmed"
+        showCloseButton={false}
+        aria-describedby={undefined}
+      >
+        <DialogHeader title={t('setting.confirm-delete')} />
+        <DialogContentSection className="text-ds-text-base wrap-anywhere">
+          {t('setting.are-you-sure-you-want-to-delete')} <b>{shown?.mcp_name}</b>?
+        </DialogContentSection>
+        <DialogFooter
+          showCancelButton
+          cancelButtonText={t('setting.cancel')}
+          cancelButtonDisabled={isDeleting}
+          onCancel={onClose}
+        >
+          <Button
+            size="sm"
+            tone="error"
+            disabled={isDeleting}
+            className="order-last"
+            onClick={() => void remove()}
+          >
+            {t(isDeleting ? 'setting.deleting' : 'setting.delete')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

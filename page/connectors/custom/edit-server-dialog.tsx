@@ -1,0 +1,173 @@
+import { type FormEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { UserConnector } from '#api/cloud.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogContentSection,
+  DialogHeader,
+} from '#page/kit/components/dialog.tsx';
+import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { Notice } from '../display/notice.tsx';
+import { SecretInput } from '../display/secret-input.tsx';
+import {
+  isRemoteConnector,
+  type McpServerEditForm,
+  saveCustomMcpServer,
+  toEditForm,
+} from './custom-servers.ts';
+
+const FORM_ID = 'edit-mcp-server';
+const SHORTEST_LIST = 3;
+
+interface EditMcpServerDialogProps {
+  /** The dialog is open while this is set. */
+  record: UserConnector | null;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+export function EditMcpServerDialog({ record, onClose, onSaved }: EditMcpServerDialogProps) {
+  const [isBusy, setIsBusy] = useState(false);
+  return (
+    <Dialog open={record !== null} onOpenChange={(open) => !open && !isBusy && onClose()}>
+      <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
+        {record && (
+          <EditForm
+            key={record.id}
+            {...{ record, isBusy, setIsBusy, onClose }}
+            onSaved={() => {
+              onClose();
+              onSaved();
+            }}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface EditFormProps {
+  record: UserConnector;
+  isBusy: boolean;
+  setIsBusy: (isBusy: boolean) => void;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps) {
+  const { t } = useTranslation();
+  const [form, setForm] = useState(() => toEditForm(record));
+  const [error, setError] = useState<string>();
+  const change = (part: Partial<McpServerEditForm>) => setForm({ ...form, ...part });
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await saveCustomMcpServer(form, record);
+      toast.success(t('connectors.updated'));
+      onSaved();
+    } catch (thrown) {
+      setError((thrown as Error).message || t('connectors.save-failed'));
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  return (
+    <>
+      <DialogHeader title={t('setting.edit-mcp-config')} />
+      <DialogContentSection>
+        <form
+          id={FORM_ID}
+          className="flex flex-col gap-ds-16"
+          onSubmit={(event) => void save(event)}
+        >
+          <Input title={t('setting.name')} value={form.mcp_name} disabled readOnly />
+          <Input
+            title={t('setting.description')}
+            value={form.mcp_desc}
+            disabled={isBusy}
+            onChange={({ target }) => change({ mcp_desc: target.value })}
+          />
+          {isRemoteConnector(record) ? (
+            <Input
+              title={t('connectors.remote-url')}
+              placeholder="https://example.com/mcp"
+              required
+              value={form.server_url}
+              disabled={isBusy}
+              onChange={({ target }) => change({ server_url: target.value })}
+            />
+          ) : (
+            <LocalFields {...{ form, change, isBusy }} />
+          )}
+          {error && <Notice tone="error">{error}</Notice>}
+        </form>
+      </DialogContentSection>
+      <DialogFooter showCancelButton cancelButtonText={t('setting.cancel')} onCancel={onClose}>
+        <Button
+          type="submit"
+          form={FORM_ID}
+          size="sm"
+          disabled={isBusy || (isRemoteConnector(record) && !form.server_url.trim())}
+          className="order-last"
+        >
+          {t('setting.save')}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+interface LocalFieldsProps {
+  form: McpServerEditForm;
+  change: (part: Partial<McpServerEditForm>) => void;
+  isBusy: boolean;
+}
+
+function LocalFields({ form, change, isBusy }: LocalFieldsProps) {
+  const { t } = useTranslation();
+  const variables = Object.entries(form.env);
+  return (
+    <>
+      <Input
+        title={t('setting.command')}
+        value={form.command}
+        disabled={isBusy}
+        onChange={({ target }) => change({ command: target.value })}
+      />
+      <Textarea
+        variant="enhanced"
+        title={t('setting.args-one-per-line')}
+        rows={Math.max(SHORTEST_LIST, form.argsArr.length)}
+        value={form.argsArr.join('\n')}
+        disabled={isBusy}
+        onChange={({ target }) => change({ argsArr: target.value.split(/\r?\n/) })}
+      />
+      {variables.length > 0 && (
+        <fieldset className="flex flex-col gap-ds-12">
+          <legend className="mb-ds-8 font-bold text-ds-ink-default-default text-ds-text-meta">
+            {t('connectors.env-key-value')}
+          </legend>
+          {variables.map(([name, value]) => (
+            <SecretInput
+              key={name}
+              title={name}
+              placeholder={t('connectors.value-placeholder')}
+              value={value}
+              disabled={isBusy}
+              onChange={({ target }) => change({ env: { ...form.env, [name]: target.value } })}
+            />
+          ))}
+        </fieldset>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+
+const COLORS = {
+  neutral: 'bg-ds-neutral-default-default text-ds-ink-default-default',
+  warning: 'bg-ds-bg-warning-subtle-default text-ds-warning-text',
+  error: 'bg-ds-bg-error-subtle-default text-ds-error-text',
+};
+
+interface NoticeProps {
+  tone?: keyof typeof COLORS;
+  children: ReactNode;
+}
+
+/** A box with something to know. An error is read out at once. */
+export function Notice({ tone = 'neutral', children }: NoticeProps) {
+  return (
+    <div
+      role={tone === 'error' ? 'alert' : undefined}
+      className={joinClassNames(
+        'flex flex-col gap-1 rounded-card px-ds-16 py-ds-12 text-ds-text-base wrap-anywhere',
+        COLORS[tone],
+      )}
+    >
+      {children}
+    </div>
+  );
+}

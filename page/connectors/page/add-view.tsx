@@ -1,0 +1,145 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { GatewayProvider } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import {
+  type BuiltInConnector,
+  isBuiltInConnectorVisible,
+  SEARCH_KEY,
+} from '../built-in/built-in-connectors.ts';
+import { BuiltInProfile } from '../catalogue/built-in-profile.tsx';
+import { CatalogueGrid } from '../catalogue/catalogue-grid.tsx';
+import { ProviderProfile } from '../catalogue/provider-profile.tsx';
+import { PlaceholderBlocks } from '../display/placeholders.tsx';
+import { findGatewayProvider, findGatewayProviderByName } from '../gateway/find-provider.ts';
+import type { ConnectorLists } from './use-connector-rows.ts';
+import type { AddTab } from './use-connectors-address.ts';
+
+const loadCustomPage = () => import('../custom/add-custom-connector-page.tsx');
+const AddCustomConnectorPage = shownWhenLoaded(loadCustomPage, <PlaceholderBlocks />);
+const prefetchCustomPage = () => void loadCustomPage().catch(() => {});
+
+interface AddTabsProps {
+  tab: AddTab;
+  lists: ConnectorLists;
+  onTab: (tab: AddTab) => void;
+  onChoose: (targetId: string) => void;
+  onBack: () => void;
+  /** With the id that the connector has in the list, or its name for a custom one. */
+  onInstalled: (installed: { id: string } | { name: string }) => void;
+}
+
+export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: AddTabsProps) {
+  const { t } = useTranslation();
+  const [search, setSearch] = useState('');
+  const { builtIn, installed, hasGateway } = lists;
+  const addable = builtIn.filter(
+    ({ key }) =>
+      key !== SEARCH_KEY && !installed[key] && isBuiltInConnectorVisible(key, hasGateway),
+  );
+  return (
+    <>
+      <div className="flex flex-wrap items-center justify-between gap-ds-12 pt-ds-16">
+        <Tabs value={tab} onValueChange={(chosen) => onTab(chosen as AddTab)}>
+          <TabsList>
+            <TabsTrigger value="browse">{t('connectors.browse')}</TabsTrigger>
+            <TabsTrigger
+              value="local"
+              onFocus={prefetchCustomPage}
+              onPointerEnter={prefetchCustomPage}
+            >
+              {t('connectors.source-local')}
+            </TabsTrigger>
+            <TabsTrigger
+              value="remote"
+              onFocus={prefetchCustomPage}
+              onPointerEnter={prefetchCustomPage}
+            >
+              {t('connectors.source-remote')}
+            </TabsTrigger>
+          </TabsList>
+        </Tabs>
+        {tab === 'browse' && (
+          <div className="w-56 max-w-full">
+            <SearchInput
+              value={search}
+              onChange={({ target }) => setSearch(target.value)}
+              placeholder={t('connectors.search-connectors')}
+              clearOnEscape
+            />
+          </div>
+        )}
+      </div>
+      {tab === 'browse' ? (
+        <CatalogueGrid {...{ search, hasGateway, onChoose }} builtIn={addable} />
+      ) : (
+        <AddCustomConnectorPage
+          key={tab}
+          customType={tab}
+          onBack={onBack}
+          onInstalled={(name) => onInstalled({ name })}
+        />
+      )}
+    </>
+  );
+}
+
+type Target = { provider: GatewayProvider } | { item: BuiltInConnector };
+
+/** What the address names, once it is known; null when there is no such thing. */
+export function useAddTarget(targetId: string | null | undefined, lists: ConnectorLists) {
+  const email = useAuthStore((state) => state.email);
+  const { builtIn, hasGateway, isLoading } = lists;
+  const [kind, ...rest] = (targetId ?? '').split(':');
+  const name = rest.join(':');
+  const item = kind === 'builtin' ? builtIn.find(({ key }) => key === name) : undefined;
+  const { data } = useQuery({
+    queryKey: ['connectors', email, 'target', targetId, hasGateway],
+    async queryFn(): Promise<Target | null> {
+      const find = item ? findGatewayProviderByName : findGatewayProvider;
+      const provider = hasGateway ? await find(name) : null;
+      return provider ? { provider } : item ? { item } : null;
+    },
+    enabled: Boolean(name) && !isLoading,
+    retry: false,
+    refetchOnWindowFocus: false,
+  });
+  return name ? data : null;
+}
+
+interface AddTargetProps {
+  target: Target | null | undefined;
+  onUnknown: () => void;
+  onInstalled: AddTabsProps['onInstalled'];
+}
+
+export function AddTarget({ target, onUnknown, onInstalled }: AddTargetProps) {
+  const isUnknown = target === null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once.
+  useEffect(() => {
+    if (isUnknown) onUnknown();
+  }, [isUnknown]);
+  if (!target) return <PlaceholderBlocks />;
+  if ('item' in target) {
+    const { item } = target;
+    return (
+      <BuiltInProfile
+        key={item.key}
+        item={item}
+        onInstalled={(key) => onInstalled({ id: `builtin:${key}` })}
+      />
+    );
+  }
+  const { provider } = target;
+  return (
+    <ProviderProfile
+      key={provider.service}
+      listed={provider}
+      onInstalled={(service) => onInstalled({ id: `open:${service}` })}
+    />
+  );
+}

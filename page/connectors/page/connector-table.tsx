@@ -1,0 +1,141 @@
+import { useTranslation } from 'react-i18next';
+import type { UserConnector } from '#api/cloud.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '#page/kit/components/table.tsx';
+import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
+import { useServerTools } from '../custom/use-server-tools.ts';
+import { ConnectorIcon } from '../display/connector-icon.tsx';
+import { PlaceholderBlocks } from '../display/placeholders.tsx';
+import { ConnectorSourceBadge } from '../display/source-badge.tsx';
+import { type ConnectorRow, isWebSearch, kindOf, toNavItem } from './connector-rows.ts';
+import { EnableSwitch, RowMenu } from './row-controls.tsx';
+import type { ConnectorActions } from './use-connector-actions.ts';
+
+interface ConnectorTableProps {
+  /** Those that the user has looked for. */
+  rows: ConnectorRow[];
+  /** There is nothing to be found. */
+  isEmpty: boolean;
+  isLoading: boolean;
+  actions: ConnectorActions;
+  onOpen: (connectorId: string) => void;
+  onAdd: () => void;
+}
+
+export function ConnectorTable(props: ConnectorTableProps) {
+  const { rows, isEmpty, isLoading, actions, onOpen, onAdd } = props;
+  const { t } = useTranslation();
+  if (isLoading && isEmpty) return <PlaceholderBlocks count={4} />;
+  if (rows.length === 0) {
+    return (
+      <div className="flex flex-col items-center gap-ds-16 py-12 text-ds-ink-muted-default text-ds-text-base">
+        {t(isEmpty ? 'connectors.no-connectors' : 'connectors.no-matching')}
+        {isEmpty && (
+          <Button size="sm" onClick={onAdd}>
+            {t('connectors.add-connector')}
+          </Button>
+        )}
+      </div>
+    );
+  }
+  return (
+    <Table aria-label={t('connectors.connector-table')} className="text-ds-text-base">
+      <TableHeader>
+        <TableRow className="hover:bg-transparent">
+          <TableHead>{t('connectors.connector')}</TableHead>
+          <TableHead className="w-40">{t('connectors.type')}</TableHead>
+          <TableHead className="w-48">{t('connectors.status')}</TableHead>
+          <TableHead className="w-12">
+            <span className="sr-only">{t('connectors.more-actions')}</span>
+          </TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {rows.map((row) => (
+          <ConnectorTableRow key={row.id} row={row} actions={actions} onOpen={onOpen} />
+        ))}
+      </TableBody>
+    </Table>
+  );
+}
+
+interface ConnectorTableRowProps {
+  row: ConnectorRow;
+  actions: ConnectorActions;
+  onOpen: (connectorId: string) => void;
+}
+
+function ConnectorTableRow({ row, actions, onOpen }: ConnectorTableRowProps) {
+  const { t } = useTranslation();
+  const needsSearchKeys = useNeedsOwnSearchKeys();
+  const open = () => onOpen(row.id);
+  return (
+    <TableRow>
+      <TableCell className="max-w-0">
+        <button
+          type="button"
+          title={row.name}
+          onClick={open}
+          className={joinClassNames(
+            'flex max-w-full cursor-pointer items-center gap-ds-12 rounded-4 py-1 text-start font-medium text-ds-ink-default-default hover:underline',
+            FOCUS_RING_CLASS,
+          )}
+        >
+          <ConnectorIcon {...toNavItem(row)} />
+          <span dir="auto" className="truncate">
+            {row.name}
+          </span>
+        </button>
+      </TableCell>
+      <TableCell>
+        <ConnectorSourceBadge kind={kindOf(row)} />
+      </TableCell>
+      <TableCell>
+        {row.source === 'custom' ? (
+          <span className="flex items-center gap-ds-8">
+            <EnableSwitch record={row.item} actions={actions} />
+            <CustomStatus record={row.item} isActive={row.active} />
+          </span>
+        ) : (
+          <StatusText isConnected={row.active} />
+        )}
+      </TableCell>
+      <TableCell>
+        {(!isWebSearch(row) || needsSearchKeys) && (
+          <RowMenu
+            row={row}
+            actions={actions}
+            label={t('connectors.connector-actions', { name: row.name })}
+            onOpen={open}
+          />
+        )}
+      </TableCell>
+    </TableRow>
+  );
+}
+
+function CustomStatus({ record, isActive }: { record: UserConnector; isActive: boolean }) {
+  const { t } = useTranslation();
+  const { error, isStarting } = useServerTools(record);
+  if (isStarting) {
+    return <span className="text-ds-ink-muted-default">{t('connectors.loading')}</span>;
+  }
+  return <StatusText isConnected={isActive && !error} />;
+}
+
+function StatusText({ isConnected }: { isConnected: boolean }) {
+  const { t } = useTranslation();
+  return (
+    <span className={isConnected ? 'text-ds-success-text' : 'text-ds-ink-muted-default'}>
+      {t(isConnected ? 'connectors.connected' : 'connectors.not-connected')}
+    </span>
+  );
+}

@@ -1,0 +1,138 @@
+import { Plus, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  CollectionToolbar,
+  TOOLBAR_SEARCH_WIDTH_CLASS,
+} from '#page/kit/components/collection-toolbar.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
+import { type ConnectorKind, kindLabel } from '../display/source-badge.tsx';
+import { filterRows, type RowFilters } from './connector-rows.ts';
+import { ConnectorTable } from './connector-table.tsx';
+import { Recommendations } from './recommendations.tsx';
+import type { ConnectorActions } from './use-connector-actions.ts';
+import type { ConnectorLists } from './use-connector-rows.ts';
+
+const KINDS: ConnectorKind[] = ['open', 'builtin', 'local', 'remote'];
+
+interface ConnectorsOverviewProps {
+  lists: ConnectorLists;
+  actions: ConnectorActions;
+  onOpen: (connectorId: string) => void;
+  /** Without a target the user looks for one. */
+  onAdd: (targetId?: string) => void;
+}
+
+export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: ConnectorsOverviewProps) {
+  const { t } = useTranslation();
+  const { rows, isLoading, isRefreshing, error, refresh } = lists;
+  const [filters, setFilters] = useState<RowFilters>({ search: '', kind: 'all', status: 'all' });
+  const found = filterRows(rows, filters, t);
+  const isWaiting = isLoading || isRefreshing;
+
+  return (
+    <div className="flex min-h-0 w-full flex-1 flex-col">
+      <CollectionToolbar
+        title={t('connectors.title')}
+        headingLevel={1}
+        width="wide"
+        aria-label={t('connectors.connector-toolbar')}
+        count={
+          <Badge variant="secondary" size="xs" className="px-1.5">
+            {found.length}
+          </Badge>
+        }
+      >
+        <div className={joinClassNames(TOOLBAR_SEARCH_WIDTH_CLASS, 'max-lg:w-40')}>
+          <SearchInput
+            value={filters.search}
+            onChange={({ target }) => setFilters({ ...filters, search: target.value })}
+            placeholder={t('connectors.search-placeholder')}
+            clearOnEscape
+          />
+        </div>
+        <Select
+          value={filters.kind}
+          onValueChange={(kind) => setFilters({ ...filters, kind: kind as RowFilters['kind'] })}
+        >
+          <SelectTrigger size="xs" aria-label={t('connectors.type-filter')}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            <SelectItem value="all">{t('connectors.all-types')}</SelectItem>
+            {KINDS.map((kind) => (
+              <SelectItem key={kind} value={kind}>
+                {kindLabel(kind, t)}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+        <Select
+          value={filters.status}
+          onValueChange={(status) =>
+            setFilters({ ...filters, status: status as RowFilters['status'] })
+          }
+        >
+          <SelectTrigger size="xs" aria-label={t('connectors.status-filter')}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            <SelectItem value="all">{t('connectors.all-statuses')}</SelectItem>
+            <SelectItem value="active">{t('connectors.active')}</SelectItem>
+            <SelectItem value="inactive">{t('connectors.disabled')}</SelectItem>
+          </SelectContent>
+        </Select>
+        <TooltipButton
+          label={t('connectors.refresh')}
+          disabled={isWaiting}
+          onClick={() => void refresh()}
+        >
+          <RefreshCw aria-hidden />
+        </TooltipButton>
+        <Button size="sm" onClick={() => onAdd()}>
+          <Plus aria-hidden />
+          {t('connectors.add-connector')}
+        </Button>
+      </CollectionToolbar>
+      <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
+        {error && (
+          <div
+            role="alert"
+            className="flex items-center justify-between gap-ds-16 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-8 text-ds-error-text text-ds-text-base"
+          >
+            {error}
+            <Button variant="outline" size="xs" disabled={isWaiting} onClick={() => void refresh()}>
+              {t('connectors.retry')}
+            </Button>
+          </div>
+        )}
+        <Recommendations
+          {...lists}
+          onChoose={(provider) => {
+            const id = `open:${provider.service}`;
+            if (rows.some((row) => row.id === id)) onOpen(id);
+            else onAdd(id);
+          }}
+        />
+        <ConnectorTable
+          rows={found}
+          isEmpty={rows.length === 0}
+          isLoading={isLoading}
+          {...{ actions, onOpen, onAdd }}
+        />
+      </SettingsScrollArea>
+    </div>
+  );
+}

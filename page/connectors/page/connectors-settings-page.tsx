@@ -1,0 +1,245 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
+import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
+import { DeleteMcpServerDialog } from '../custom/delete-server-dialog.tsx';
+import { EditMcpServerDialog } from '../custom/edit-server-dialog.tsx';
+import { PlaceholderBlocks } from '../display/placeholders.tsx';
+import { gatewayProviderName } from '../gateway/gateway-provider.ts';
+import {
+  type ConnectorNavItem,
+  usePublishConnectorItems,
+} from '../navigation/connectors-navigation.tsx';
+import { AddTabs, AddTarget, useAddTarget } from './add-view.tsx';
+import { ConnectorDetail } from './connector-detail.tsx';
+import { type ConnectorRow, isWebSearch, toNavItem } from './connector-rows.ts';
+import { ConnectorsOverview } from './connectors-overview.tsx';
+import { EnableSwitch, RowMenu } from './row-controls.tsx';
+import { useConnectorActions } from './use-connector-actions.ts';
+import { useConnectorRows } from './use-connector-rows.ts';
+import { useConnectorsAddress } from './use-connectors-address.ts';
+
+/** The section "connectors" of the settings: all of them, one of them, or a new one. */
+export default function ConnectorsSettingsPage() {
+  const { t } = useTranslation();
+  const address = useConnectorsAddress();
+  const { connectorId, addTab, targetId, isOverview, show } = address;
+  const lists = useConnectorRows();
+  const { rows, isLoading, isRefreshing, refresh } = lists;
+  const actions = useConnectorActions(lists);
+  const target = useAddTarget(targetId, lists);
+  const row = rows.find(({ id }) => id === connectorId);
+
+  const targetItem = targetId ? toTargetItem(targetId, target) : undefined;
+  usePublishedRows(rows, targetItem, isLoading);
+
+  // The connector that was shown is gone.
+  const isGone = Boolean(connectorId) && !row && !isLoading && !isRefreshing;
+  const leave = useEffectEvent(() => show({}));
+  useEffect(() => {
+    if (isGone) leave();
+  }, [isGone]);
+
+  const current = useRef({ address, isShown: true });
+  useEffect(() => {
+    current.current = { address, isShown: true };
+    return () => {
+      current.current.isShown = false;
+    };
+  });
+  async function showInstalled(installed: { id: string } | { name: string }): Promise<void> {
+    const servers = await refresh();
+    const { address: latest, isShown } = current.current;
+    // The user may have gone on meanwhile.
+    if (!isShown || !latest.addTab) return;
+    const server =
+      'name' in installed && servers.find(({ mcp_name }) => mcp_name === installed.name);
+    const id = 'id' in installed ? installed.id : server && `custom:${server.id}`;
+    latest.show(id ? { connectorId: id } : {});
+  }
+
+  function content(): ReactNode {
+    if (isOverview) {
+      return (
+        <ConnectorsOverview
+          lists={lists}
+          actions={actions}
+          onOpen={(id) => show({ connectorId: id })}
+          onAdd={(id) => show({ addTab: 'browse', targetId: id })}
+        />
+      );
+    }
+    if (addTab) {
+      const trail = [
+        { label: t('connectors.add-connector'), onClick: () => show({ addTab: 'browse' }) },
+      ];
+      return (
+        <DetailFrame
+          key={targetId ?? 'add'}
+          trail={targetId ? trail : []}
+          title={targetItem?.name ?? t('connectors.add-connector')}
+          hasOwnHeading={Boolean(targetId)}
+          onOverview={() => show({})}
+        >
+          {targetId ? (
+            <AddTarget
+              target={target}
+              onUnknown={() => show({ addTab: 'browse' })}
+              onInstalled={(installed) => void showInstalled(installed)}
+            />
+          ) : (
+            <AddTabs
+              tab={addTab}
+              lists={lists}
+              onTab={(tab) => show({ addTab: tab })}
+              onChoose={(id) => show({ addTab: 'browse', targetId: id })}
+              onBack={() => show({})}
+              onInstalled={(installed) => void showInstalled(installed)}
+            />
+          )}
+        </DetailFrame>
+      );
+    }
+    if (!row) {
+      return (
+        <DetailFrame title={t('connectors.loading')} onOverview={() => show({})}>
+          <PlaceholderBlocks count={4} />
+        </DetailFrame>
+      );
+    }
+    const configure = () => show({ addTab: 'browse', targetId: row.id });
+    return (
+      <DetailFrame
+        key={row.id}
+        title={row.name}
+        onOverview={() => show({})}
+        actions={<DetailActions row={row} actions={actions} onConfigure={configure} />}
+      >
+        <ConnectorDetail
+          row={row}
+          onConfigure={configure}
+          onWebSearchSaved={() => void lists.fetchInstalled()}
+        />
+      </DetailFrame>
+    );
+  }
+
+  return (
+    <>
+      {content()}
+      <EditMcpServerDialog
+        record={actions.editing}
+        onClose={() => actions.setEditing(null)}
+        onSaved={() => void refresh()}
+      />
+      <DeleteMcpServerDialog
+        target={actions.deleting}
+        onClose={() => actions.setDeleting(null)}
+        onDeleted={() => void refresh()}
+      />
+    </>
+  );
+}
+
+function toTargetItem(id: string, target: ReturnType<typeof useAddTarget>): ConnectorNavItem {
+  const [kind = '', ...rest] = id.split(':');
+  const source = kind === 'builtin' ? 'builtin' : 'open';
+  if (target && 'provider' in target) {
+    const { provider } = target;
+    const name = gatewayProviderName(provider);
+    return { id, source, name, active: false, iconUrl: provider.iconUrl };
+  }
+  if (target) {
+    const { name, key } = target.item;
+    return { id, source, name, active: false, builtInKey: key };
+  }
+  // Until it is known, its id has to do.
+  const words = rest.join(':').replace(/[-_]+/g, ' ');
+  return { id, source, name: words.charAt(0).toUpperCase() + words.slice(1), active: false };
+}
+
+/** Lists the user's connectors in the sidebar, and before them the one that is being added. */
+function usePublishedRows(
+  rows: ConnectorRow[],
+  target: ConnectorNavItem | undefined,
+  isLoading: boolean,
+): void {
+  const publish = usePublishConnectorItems();
+  useEffect(() => {
+    const items = rows.map(toNavItem);
+    const isNew = target && !items.some(({ id }) => id === target.id);
+    publish(isNew ? [target, ...items] : items, isLoading);
+  });
+}
+
+interface DetailActionsProps {
+  row: ConnectorRow;
+  actions: ReturnType<typeof useConnectorActions>;
+  onConfigure: () => void;
+}
+
+function DetailActions({ row, actions, onConfigure }: DetailActionsProps) {
+  const { t } = useTranslation();
+  const needsSearchKeys = useNeedsOwnSearchKeys();
+  const isSearch = isWebSearch(row);
+  return (
+    <>
+      {row.source === 'custom' && <EnableSwitch record={row.item} actions={actions} />}
+      {row.source !== 'custom' && !isSearch && (
+        <Button variant="outline" size="sm" onClick={onConfigure}>
+          {t('connectors.open')}
+        </Button>
+      )}
+      {(!isSearch || needsSearchKeys) && (
+        <RowMenu row={row} actions={actions} label={t('connectors.more-actions')} />
+      )}
+    </>
+  );
+}
+
+interface DetailFrameProps {
+  title: string;
+  /** Between the list of all and this. */
+  trail?: { label: string; onClick: () => void }[];
+  /** The content begins with a heading, which takes the focus. */
+  hasOwnHeading?: boolean;
+  actions?: ReactNode;
+  onOverview: () => void;
+  children: ReactNode;
+}
+
+function DetailFrame(props: DetailFrameProps) {
+  const { title, trail = [], hasOwnHeading = false, actions, onOverview, children } = props;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  return (
+    <div className="flex min-h-0 w-full flex-1 flex-col">
+      <RowHeader
+        inset="none"
+        className="px-ds-16"
+        titleAsChild
+        title={
+          <Breadcrumb
+            ariaLabel={t('layout.breadcrumb')}
+            headingRef={heading}
+            currentAsHeading={!hasOwnHeading}
+            segments={[
+              { label: t('layout.home'), onClick: () => void navigate('/home?section=spaces') },
+              { label: t('connectors.connector'), onClick: onOverview },
+              ...trail,
+              { label: title },
+            ]}
+          />
+        }
+        actions={actions}
+      />
+      <SettingsScrollArea contentClassName="max-w-[760px]">{children}</SettingsScrollArea>
+    </div>
+  );
+}

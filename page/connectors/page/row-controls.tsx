@@ -1,0 +1,88 @@
+import { ExternalLink, MoreHorizontal, Pencil, Trash2, Unplug } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import type { UserConnector } from '#api/cloud.ts';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Switch } from '#page/kit/components/switch.tsx';
+import { isConnectorEnabled } from '../custom/custom-servers.ts';
+import type { ConnectorRow } from './connector-rows.ts';
+import type { ConnectorActions } from './use-connector-actions.ts';
+
+interface EnableSwitchProps {
+  record: UserConnector;
+  actions: ConnectorActions;
+}
+
+export function EnableSwitch({ record, actions }: EnableSwitchProps) {
+  const { t } = useTranslation();
+  const isEnabled = isConnectorEnabled(record);
+  return (
+    <Switch
+      size="sm"
+      checked={isEnabled}
+      disabled={actions.isBusy}
+      aria-label={t(isEnabled ? 'connectors.disable-connector' : 'connectors.enable-connector')}
+      onCheckedChange={(enabled) => void actions.setEnabled(record, enabled)}
+    />
+  );
+}
+
+interface RowMenuProps {
+  row: ConnectorRow;
+  actions: ConnectorActions;
+  label: string;
+  /** Left out where the connector is already open. */
+  onOpen?: () => void;
+}
+
+export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
+  const { t } = useTranslation();
+  const { isBusy, setEditing, setDeleting, disconnect } = actions;
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <IconButton label={label} disabled={isBusy} buttonRadius="full">
+          <MoreHorizontal aria-hidden />
+        </IconButton>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        {onOpen && (
+          <DropdownMenuItem onSelect={onOpen}>
+            <ExternalLink aria-hidden />
+            {t('connectors.open')}
+          </DropdownMenuItem>
+        )}
+        {row.source === 'custom' ? (
+          <>
+            <DropdownMenuItem onSelect={() => setEditing(row.item)}>
+              <Pencil aria-hidden />
+              {t('connectors.edit')}
+            </DropdownMenuItem>
+            <DropdownMenuItem
+              className="text-ds-error-text"
+              disabled={isBusy}
+              onSelect={() => setDeleting(row.item)}
+            >
+              <Trash2 aria-hidden />
+              {t('connectors.delete')}
+            </DropdownMenuItem>
+          </>
+        ) : (
+          <DropdownMenuItem
+            className="text-ds-error-text"
+            disabled={isBusy || !row.active}
+            onSelect={() => void disconnect(row)}
+          >
+            <Unplug aria-hidden />
+            {t('connectors.disconnect')}
+          </DropdownMenuItem>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

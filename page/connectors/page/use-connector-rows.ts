@@ -1,0 +1,72 @@
+import { useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { UserConnector } from '#api/cloud.ts';
+import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
+import { clearGatewayProviderCache } from '../gateway/gateway-client.ts';
+import { useConnectorSources } from '../sources.ts';
+import { buildConnectorRows } from './connector-rows.ts';
+
+const NONE: never[] = [];
+
+export type ConnectorLists = ReturnType<typeof useConnectorRows>;
+
+/** The user's connectors of every kind. */
+export function useConnectorRows() {
+  const { t } = useTranslation();
+  const { hasGateway, isGatewayKnown, providers, catalogue, builtIn, servers } =
+    useConnectorSources();
+  const { installed, configsLoading, fetchInstalled, handleUninstall } =
+    useBuiltInConnectors(builtIn);
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const rows = useMemo(
+    () =>
+      buildConnectorRows({
+        providers: providers.data ?? NONE,
+        builtIn,
+        installed,
+        servers: servers.data ?? NONE,
+        hasGateway,
+      }),
+    [providers.data, builtIn, installed, servers.data, hasGateway],
+  );
+  const isLoading =
+    !isGatewayKnown ||
+    (hasGateway && providers.isPending) ||
+    catalogue.isPending ||
+    configsLoading ||
+    servers.isPending;
+
+  /** Returns the servers that the user added. */
+  async function refresh(): Promise<UserConnector[]> {
+    setIsRefreshing(true);
+    clearGatewayProviderCache();
+    const [own] = await Promise.all([
+      servers.refetch(),
+      hasGateway && providers.refetch(),
+      catalogue.refetch(),
+      fetchInstalled(),
+    ]);
+    setIsRefreshing(false);
+    return own.data ?? [];
+  }
+
+  function errorText(): string | undefined {
+    if (catalogue.isError) return t('connectors.load-built-in-failed');
+    if (servers.isError) return t('connectors.load-custom-failed');
+    return providers.isError ? t('connectors.load-gateway-failed') : undefined;
+  }
+
+  return {
+    rows,
+    builtIn,
+    installed,
+    hasGateway,
+    isGatewayKnown,
+    isLoading,
+    isRefreshing,
+    error: errorText(),
+    refresh,
+    fetchInstalled,
+    handleUninstall,
+  };
+}

@@ -1,0 +1,148 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { type FormEvent, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ConfigEntry } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  SettingsRow,
+  SettingsRowGroup,
+  SettingsSection,
+} from '#page/kit/components/settings-layout.tsx';
+import { Switch } from '#page/kit/components/switch.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { isQueritEnabled } from '#page/run-engine/search-settings.ts';
+import { SEARCH_KEY } from '../built-in/built-in-connectors.ts';
+import {
+  configEntriesOf,
+  configEntriesQuery,
+  deleteConfigEntry,
+  saveConfigEntry,
+} from '../built-in/config-entries.ts';
+import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
+import { SecretInput } from '../display/secret-input.tsx';
+import { WebsiteLink } from '../display/website-link.tsx';
+
+const QUERIT_KEY_PAGE = 'https://www.querit.ai';
+
+interface WebSearchSettingsPanelProps {
+  onConfigured: () => void;
+}
+
+/** With which service, and whose keys, agents search the web. */
+export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelProps) {
+  const { t } = useTranslation();
+  const email = useAuthStore((state) => state.email);
+  const client = useQueryClient();
+  const { data: entries = [], isPending, isError } = useQuery(configEntriesQuery(email));
+  const needsKeys = useNeedsOwnSearchKeys();
+  /** What the user has changed since the last save; the rest is as it was stored. */
+  const [changes, setChanges] = useState<Record<string, string>>({});
+  const [isSaving, setIsSaving] = useState(false);
+  const textOf = (name: string) => changes[name] ?? storedValue(entries, name);
+  const isQuerit = changes.QUERIT_ENABLED
+    ? changes.QUERIT_ENABLED === 'true'
+    : isQueritEnabled(entries);
+
+  useEffect(() => {
+    if (isError) toast.error(t('connectors.search-config-load-failed'));
+  }, [isError, t]);
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    setIsSaving(true);
+    const names = ['QUERIT_API_KEY', ...(needsKeys ? ['GOOGLE_API_KEY', 'SEARCH_ENGINE_ID'] : [])];
+    const values = Object.fromEntries(names.map((name) => [name, textOf(name)]));
+    try {
+      await saveSearchValues({ QUERIT_ENABLED: String(isQuerit), ...values });
+      await client.invalidateQueries({ queryKey: configEntriesQuery(email).queryKey });
+      setChanges({});
+      onConfigured();
+      toast.success(t('setting.configuration-saved-successfully'));
+    } catch {
+      toast.error(t('setting.failed-to-save-configuration'));
+    } finally {
+      setIsSaving(false);
+    }
+  }
+
+  const field = (name: string) => ({
+    value: textOf(name),
+    disabled: isPending || isSaving,
+    onChange: (event: { target: { value: string } }) =>
+      setChanges({ ...changes, [name]: event.target.value }),
+  });
+  return (
+    <form className="flex flex-col gap-ds-16" onSubmit={(event) => void save(event)}>
+      <SettingsRowGroup>
+        <SettingsRow
+          title={t('connectors.querit-configuration-title')}
+          description={t('connectors.querit-search-toggle-desc')}
+          action={
+            <Switch
+              checked={isQuerit}
+              disabled={isSaving}
+              aria-label={t('connectors.querit-search-toggle-title')}
+              onCheckedChange={(isOn) => setChanges({ ...changes, QUERIT_ENABLED: String(isOn) })}
+            />
+          }
+        >
+          <div className="flex flex-col gap-ds-12">
+            <SecretInput
+              title={t('connectors.querit-api-key')}
+              optional
+              placeholder={t('connectors.querit-api-key-placeholder')}
+              note={t('connectors.querit-api-key-note')}
+              {...field('QUERIT_API_KEY')}
+            />
+            <WebsiteLink address={QUERIT_KEY_PAGE} label={t('connectors.querit-get-api-key')} />
+          </div>
+        </SettingsRow>
+      </SettingsRowGroup>
+      <SettingsSection
+        title={t('connectors.google-fallback-title')}
+        description={t('connectors.google-fallback-desc')}
+        boxClassName="gap-ds-16"
+      >
+        {needsKeys ? (
+          <>
+            <SecretInput
+              title={t('connectors.google-api-key')}
+              placeholder={t('connectors.google-api-key-placeholder')}
+              note={t('connectors.google-api-key-note')}
+              {...field('GOOGLE_API_KEY')}
+            />
+            <SecretInput
+              title={t('connectors.search-engine-id')}
+              placeholder={t('connectors.search-engine-id-placeholder')}
+              {...field('SEARCH_ENGINE_ID')}
+            />
+          </>
+        ) : (
+          <p className="text-ds-ink-default-default text-ds-text-base">
+            {t('connectors.google-search-default-desc')}
+          </p>
+        )}
+      </SettingsSection>
+      <Button type="submit" disabled={isPending || isSaving} className="self-end">
+        {t(isSaving ? 'setting.saving' : 'setting.save-changes')}
+      </Button>
+    </form>
+  );
+}
+
+function storedValue(entries: ConfigEntry[], name: string): string {
+  return entries.find(({ config_name }) => config_name === name)?.config_value ?? '';
+}
+
+/** An empty value is removed. */
+async function saveSearchValues(values: Record<string, string>): Promise<void> {
+  const stored = await configEntriesOf(SEARCH_KEY);
+  for (const [config_name, given] of Object.entries(values)) {
+    const config_value = given.trim();
+    const known = stored.find((entry) => entry.config_name === config_name);
+    if (config_value) {
+      await saveConfigEntry({ config_group: SEARCH_KEY, config_name, config_value });
+    } else if (known) await deleteConfigEntry(known);
+  }
+}
