@@ -5,8 +5,8 @@ import type { SettingsSections } from '#page/foundation/settings-sections.ts';
  * leads to it either.
  */
 export const settingsSections: SettingsSections = {
-  models: null,
-  'sub-agents': null,
+  models: async () => (await import('#page/models/index.ts')).loadModelSettings(),
+  'sub-agents': async () => (await import('#page/models/index.ts')).loadSubAgentSettings(),
   skills: null,
   connectors: async () => (await import('#page/connectors/index.ts')).loadConnectorsSettings(),
   channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),

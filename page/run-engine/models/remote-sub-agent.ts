@@ -50,7 +50,7 @@ export function toRemoteSubAgentSettings(
   };
 }
 
-function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
+export function isRemoteSubAgentReady(form: RemoteSubAgentForm): boolean {
   const { enabled, apiKey, baseUrl, agentName } = form;
   return enabled && [apiKey, baseUrl, agentName].every((text) => text.trim() !== '');
 }

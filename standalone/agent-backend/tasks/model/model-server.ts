@@ -38,6 +38,10 @@ export async function startModelServer(): Promise<ModelServer> {
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [, name = '', ...path] = (request.url ?? '').split('/');
     const one = playing.get(name);
+    if (one && path.join('/') === 'api/tags') {
+      response.end(JSON.stringify({ models: [{ name: 'recorded' }] }));
+      return;
+    }
     if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
     const body = (await json(request)) as CompletionRequest;
     one.requests.push(body);

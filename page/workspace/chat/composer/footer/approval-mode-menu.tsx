@@ -4,12 +4,12 @@ import { useTranslation } from 'react-i18next';
 import type { PermissionProfile } from '#api/backend.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceRow } from '#page/kit/components/choice-row.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
-import { ChoiceRow } from '../choice-row.tsx';
 import { useApprovalMode } from './use-approval-mode.ts';
 
 type ApprovalMode = PermissionProfile['profile_name'];

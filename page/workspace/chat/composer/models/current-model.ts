@@ -1,14 +1,16 @@
 import type { ModelProvider } from '#api/cloud.ts';
 import type { AuthRecord } from '#page/foundation/account/auth-record.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { CloudModelStore } from '#page/run-engine/models/cloud-models.ts';
-import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 import {
   CLOUD_MODEL_PROVIDERS,
   CODEX_SUBSCRIPTION_ID,
+  entryIdOf,
+  isSubscription,
   LOCAL_MODEL_PLATFORMS,
-  type ProviderEntry,
-} from './provider-catalogue.ts';
+  modelTypeOf,
+} from '#page/models/index.ts';
+import type { CloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 
 export type ModelCategory = 'cloud' | 'custom' | 'local';
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
@@ -17,27 +19,6 @@ export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 
 export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(
   (one, other) => Number(isSubscription(other)) - Number(isSubscription(one)),
 );
-
-function isSubscription({ authMode }: ProviderEntry): boolean {
-  return authMode === 'oauth_subscription';
-}
-
-/** The user's record for a menu entry. Runs take the key and address from it. */
-export function findProvider(
-  providers: readonly ModelProvider[],
-  category: ModelCategory,
-  id: string,
-): ModelProvider | undefined {
-  return category === 'local'
-    ? providers.find((one) => localPlatformOf(one) === id)
-    : providers.find((one) => one.provider_name === id);
-}
-
-function localPlatformOf({ provider_name, encrypted_config }: ModelProvider): string | undefined {
-  if (!LOCAL_MODEL_PLATFORMS.some(({ id }) => id === provider_name)) return undefined;
-  const platform = encrypted_config?.model_platform;
-  return typeof platform === 'string' && platform ? platform : provider_name;
-}
 
 /** The model that runs will use, as labelled and marked in the menu. */
 export interface CurrentModel {
@@ -112,12 +93,15 @@ function describeProvider(
   category: 'custom' | 'local',
 ): CurrentModel | undefined {
   const entries = category === 'local' ? LOCAL_MODEL_PLATFORMS : CUSTOM_ENTRIES;
-  const id = category === 'local' ? localPlatformOf(provider) : provider.provider_name;
-  const entry = entries.find((one) => one.id === id);
+  const entry = entries.find(({ id }) => id === entryIdOf(provider));
   return entry && fromEntry(category, entry, modelTypeOf(provider));
 }
 
-function fromEntry(category: ModelCategory, { id, name }: ProviderEntry, modelType = '') {
+function fromEntry(
+  category: ModelCategory,
+  { id, name }: { id: string; name: string },
+  modelType = '',
+) {
   return { label: withModelType(name, modelType), category, id };
 }
 
@@ -132,9 +116,4 @@ function describeSubscription(modelType: string | undefined, t: Translate): Curr
 
 function withModelType(name: string, modelType: string): string {
   return modelType ? `${name} (${modelType})` : name;
-}
-
-export function modelTypeOf(provider: ModelProvider): string {
-  const local = localPlatformOf(provider) && provider.encrypted_config?.model_type;
-  return typeof local === 'string' && local ? local : provider.model_type || '';
 }

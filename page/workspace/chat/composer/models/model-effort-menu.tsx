@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceRow } from '#page/kit/components/choice-row.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
   DropdownMenu,
@@ -16,11 +17,10 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
+import { LOCAL_MODEL_PLATFORMS, ModelPickerMenuItem } from '#page/models/index.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
-import { ChoiceRow } from '../choice-row.tsx';
 import { CUSTOM_ENTRIES, type ModelCategory } from './current-model.ts';
-import { LOCAL_MODEL_PLATFORMS } from './provider-catalogue.ts';
 import { useModelMenu } from './use-model-menu.ts';
 
 const THINKING_EFFORT_CHOICES = [undefined, ...THINKING_EFFORTS];
@@ -196,25 +196,16 @@ function ModelList({
         className={joinClassNames('scrollbar-always-visible overflow-y-auto', className)}
       >
         {shown.map((model) => {
-          const isReady = isConfigured(category, model.id);
+          const configured = isConfigured(category, model.id);
           return (
-            <ChoiceRow
+            <ModelPickerMenuItem
               key={model.id}
-              isSelected={current.category === category && current.id === model.id}
+              configured={configured}
+              selected={current.category === category && current.id === model.id}
+              statusLabel={t(configured ? 'setting.configured' : 'setting.not-configured')}
+              label={model.name}
               onSelect={() => choose(category, model.id)}
-            >
-              <span
-                role="img"
-                aria-label={t(isReady ? 'setting.configured' : 'setting.not-configured')}
-                className={joinClassNames(
-                  'size-1.5 shrink-0 rounded-full',
-                  isReady ? 'bg-ds-bg-success-strong-default' : 'bg-ds-hairline-strong-default',
-                )}
-              />
-              <span className={joinClassNames('truncate', !isReady && 'text-ds-ink-muted-default')}>
-                {model.name}
-              </span>
-            </ChoiceRow>
+            />
           );
         })}
       </DropdownMenuSubContent>

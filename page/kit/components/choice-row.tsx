@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { DropdownMenuItem } from '#page/kit/components/dropdown-menu.tsx';
+import { joinClassNames } from './class-names.ts';
+import { DropdownMenuItem } from './dropdown-menu.tsx';
 
 interface Props {
   isSelected: boolean;

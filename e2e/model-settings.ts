@@ -1,0 +1,48 @@
+import { expect, type Page } from '@playwright/test';
+
+/** The settings of models and sub-agents, as the user deals with them. */
+export class ModelSettings {
+  constructor(private readonly page: Page) {}
+
+  async open(section: 'Models' | 'Sub Agents'): Promise<void> {
+    await this.page.goto(new URL('/home?section=settings&tab=models', this.page.url()).href);
+    await this.page.getByRole('button', { name: section, exact: true }).click();
+    await this.expectOpen(section);
+  }
+
+  async expectOpen(section: string): Promise<void> {
+    await expect(this.page.getByRole('heading', { name: section, level: 1 })).toBeVisible();
+  }
+
+  async choosePanel(name: string): Promise<void> {
+    await this.page.getByRole('navigation').getByRole('button', { name }).click();
+    await expect(this.page.getByRole('heading', { name, level: 3 })).toBeVisible();
+  }
+
+  async fill(fields: Record<string, string>): Promise<void> {
+    for (const [name, text] of Object.entries(fields)) {
+      await this.page.getByLabel(name, { exact: true }).fill(text);
+    }
+  }
+
+  async chooseModel(name: string): Promise<void> {
+    await this.page.getByRole('combobox', { name: 'Model Type' }).click();
+    await this.page.getByRole('option', { name }).click();
+  }
+
+  async save(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Save', exact: true }).click();
+  }
+
+  async expectToSee(text: string | RegExp): Promise<void> {
+    await expect(this.page.getByText(text).first()).toBeVisible();
+  }
+
+  async expectDefault(name: string): Promise<void> {
+    await expect(this.page.getByRole('button', { name })).toBeVisible();
+  }
+
+  async leave(): Promise<void> {
+    await this.page.goto(new URL('/', this.page.url()).href);
+  }
+}

@@ -1,0 +1,121 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import type { Conversation } from '../standalone/agent-backend/tasks/model/conversation.ts';
+import {
+  type ModelServer,
+  startModelServer,
+} from '../standalone/agent-backend/tasks/model/model-server.ts';
+import { call, refused, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+import { expect, test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { ModelSettings } from './model-settings.ts';
+import { Session, sentTo } from './session.ts';
+import { SignIn } from './sign-in.ts';
+import { test } from './web-application.ts';
+
+let models: ModelServer;
+test.beforeAll(async () => {
+  models = await startModelServer();
+});
+test.afterAll(() => models.close());
+
+/** Calls the tool that it is tried out with, and answers everything else. */
+const answering = (text: string) => (sent: Conversation) =>
+  sent.tools.includes('report_ready') ? call('report_ready', { word: 'ready' }) : say(text);
+
+inWindow('a task that lacks a model leads to one on this computer', async ({ quelix }) => {
+  const endpoint = models.play('kitchen', [answering('Green, then black.')]);
+  await quelix.start();
+  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(quelix.page).pass();
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Which tea comes first?');
+  await session.expectToSee(/This needs a model/);
+  await quelix.page.getByRole('button', { name: 'Select a model' }).click();
+
+  const settings = new ModelSettings(quelix.page);
+  await settings.expectOpen('Models');
+  await settings.choosePanel('Ollama');
+  await settings.fill({ 'Model Endpoint URL': endpoint });
+  await quelix.page.getByRole('button', { name: 'Refresh' }).click();
+  await settings.chooseModel('recorded');
+  await settings.save();
+  await settings.expectDefault('Local model / Ollama (recorded)');
+
+  await quelix.page.goBack();
+  await session.say('And now?');
+  await session.expectToSee('Green, then black.');
+  expect(models.requestsTo('kitchen').at(-1)?.model).toBe('recorded');
+});
+
+test('a provider and a remote agent are tried out, saved and used', async ({
+  quelix,
+  addresses,
+}) => {
+  const apiHost = models.play('provider', [
+    [
+      refused(401, 'Unknown key sk-wrong'),
+      (sent) =>
+        sent.tools.includes('report_ready')
+          ? call('report_ready', { word: 'ready' })
+          : call('ask_remote_agent', { task: 'Find the oldest tea house' }),
+    ],
+    (sent) => say(`It is ${sent.result}.`),
+  ]);
+  const remote = await startRemoteAgents();
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  const settings = new ModelSettings(quelix.page);
+  await settings.open('Models');
+  await settings.choosePanel('OpenAI Compatible');
+  await settings.save();
+  await settings.expectToSee('API Key can not be empty!');
+  await settings.fill({
+    'API Key Setting': 'sk-wrong',
+    'API Host Setting': apiHost,
+    'Model Type Setting': 'oolong',
+  });
+  await settings.save();
+  await settings.expectToSee(/refused the key/);
+  await settings.fill({ 'API Key Setting': 'sk-right' });
+  await settings.save();
+  await settings.expectDefault('Custom model / OpenAI Compatible (oolong)');
+
+  await settings.open('Sub Agents');
+  await settings.fill({
+    'API Key Setting': 'sk-remote',
+    'API Host Setting': remote.address,
+    'Agent ID': 'scout',
+    'Poll Interval (Seconds)': '1',
+  });
+  await quelix.page.getByRole('switch').click();
+  await settings.expectToSee('Configuration saved successfully!');
+
+  await settings.leave();
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Which tea house is the oldest?');
+  await session.approve();
+  await session.expectToSee('It is the one by the river.');
+  expect(remote.tasks.at(-1)).toMatchObject({ agent: 'scout', input: 'Find the oldest tea house' });
+  expect(JSON.stringify(await sentTo(addresses.cloud, /history/))).not.toContain('sk-');
+  remote.close();
+});
+
+/** A stand-in of the outside service with agents of its own. */
+async function startRemoteAgents() {
+  const tasks: unknown[] = [];
+  const server = createServer(async (request, response) => {
+    if (request.headers['x-goog-api-key'] !== 'sk-remote') return response.writeHead(401).end('{}');
+    if (request.url === '/interactions') tasks.push(await json(request));
+    const outputs = [{ type: 'text', text: 'the one by the river' }];
+    const status = request.method === 'GET' ? 'completed' : 'in_progress';
+    response.end(JSON.stringify({ id: 'one', status, outputs }));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return { address, tasks, close: () => server.close() };
+}

@@ -1,0 +1,39 @@
+import type { ModelProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
+import { isLocal, showPreferred } from './provider-records.ts';
+
+/** Makes new sessions use this provider. Returns whether they will; the user has been told if not. */
+export async function makeDefault(provider: ModelProvider): Promise<boolean> {
+  try {
+    await warnIfWebSearchMissing();
+    await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id });
+  } catch (error) {
+    console.error('Error switching model:', error);
+    toast.error(translate('setting.failed-to-save-configuration'));
+    return false;
+  }
+  showPreferred(provider.id);
+  getAuthStore().setModelType(isLocal(provider) ? 'local' : 'custom');
+  return true;
+}
+
+/** The cloud's own models search the web without a key; the user's don't. */
+async function warnIfWebSearchMissing(): Promise<void> {
+  if (isWebSearchConfigured(listOf(await cloudGet('/api/v1/configs')))) return;
+  toast(translate('setting.warning-google-search-not-configured'), {
+    description: translate('setting.search-functionality-may-be-limited-without-google-api'),
+    closeButton: true,
+  });
+}
+
+/** Keeps the cloud model of before unless one is given. */
+export function makeCloudDefault(modelId?: string): void {
+  const { setModelType, setCloudModelType } = getAuthStore();
+  setModelType('cloud');
+  if (modelId) setCloudModelType(modelId);
+}

@@ -1,0 +1,13 @@
+export { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
+export {
+  CLOUD_MODEL_PROVIDERS,
+  CODEX_SUBSCRIPTION_ID,
+  isSubscription,
+} from './catalogue/providers.ts';
+export { useCodexStatus } from './codex-subscription.ts';
+export { makeCloudDefault, makeDefault } from './default-model.ts';
+export { ModelPickerMenuItem } from './model-picker-menu-item.tsx';
+export { entryIdOf, findProvider, modelTypeOf, useModelProviders } from './provider-records.ts';
+
+export const loadModelSettings = () => import('./settings/model-settings-page.tsx');
+export const loadSubAgentSettings = () => import('./sub-agents/remote-sub-agent-settings.tsx');

@@ -1,0 +1,69 @@
+import { useQuery } from '@tanstack/react-query';
+import type { ModelProvider } from '#api/cloud.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { fetchModelProviders } from '#page/run-engine/chat/start/run-model.ts';
+import { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
+
+const NONE: ModelProvider[] = [];
+
+/** The user's keys and model servers, as the cloud keeps them. All screens share one list. */
+export function useModelProviders() {
+  const email = useAuthStore((state) => state.email);
+  const { data: providers = NONE, isPending, error } = useQuery(queryOf(email));
+  return { providers, isPending, error };
+}
+
+/** Asks the cloud anew, and shows the answer everywhere. */
+export async function reloadModelProviders(): Promise<ModelProvider[]> {
+  const query = queryOf(getAuthStore().email);
+  // An answer that is on its way may be older than the last change.
+  await queryClient.cancelQueries(query);
+  return queryClient.fetchQuery({ ...query, staleTime: 0 });
+}
+
+/** From now on runs use this one. */
+export function showPreferred(providerId: number): void {
+  const { queryKey } = queryOf(getAuthStore().email);
+  queryClient.setQueryData<ModelProvider[]>(queryKey, (known) =>
+    known?.map((one) => ({ ...one, prefer: one.id === providerId })),
+  );
+}
+
+function queryOf(email: string | null) {
+  return {
+    queryKey: ['model-providers', email],
+    queryFn: () =>
+      fetchModelProviders().catch((error) => {
+        console.error('Error fetching providers:', error);
+        throw error;
+      }),
+    retry: false,
+  };
+}
+
+/** The user's record for an entry of the catalogue. */
+export function findProvider(
+  providers: readonly ModelProvider[],
+  entryId: string,
+): ModelProvider | undefined {
+  return providers.find((one) => entryIdOf(one) === entryId);
+}
+
+/** Records of local servers may name their platform in a field of its own. */
+export function entryIdOf(provider: ModelProvider): string {
+  return (isLocal(provider) && textOf(provider, 'model_platform')) || provider.provider_name;
+}
+
+export function modelTypeOf(provider: ModelProvider): string {
+  return (isLocal(provider) && textOf(provider, 'model_type')) || provider.model_type || '';
+}
+
+export function isLocal({ provider_name }: ModelProvider): boolean {
+  return LOCAL_MODEL_PLATFORMS.some(({ id }) => id === provider_name);
+}
+
+function textOf({ encrypted_config }: ModelProvider, field: string): string {
+  const value = encrypted_config?.[field];
+  return typeof value === 'string' ? value : '';
+}

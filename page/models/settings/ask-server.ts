@@ -1,0 +1,16 @@
+import { isWebMode } from '#page/foundation/host.tsx';
+import { translate } from '#page/foundation/texts/translation.ts';
+
+/** Browsers keep the answers of most servers from web pages, and don't tell that from silence. */
+export class KeptFromWebPages extends Error {}
+
+/** Asks a provider or local server itself. In the application the host does it for the page. */
+export async function askServer(address: string, headers?: HeadersInit): Promise<Response> {
+  try {
+    return await fetch(address, { headers });
+  } catch (error) {
+    if (!isWebMode()) throw new Error('', { cause: error });
+    const host = URL.canParse(address) ? new URL(address).host : address;
+    throw new KeptFromWebPages(translate('setting.kept-from-web-pages', { host }));
+  }
+}

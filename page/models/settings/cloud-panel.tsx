@@ -1,0 +1,44 @@
+import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { makeCloudDefault } from '../default-model.ts';
+import { PanelHeader } from './panel-header.tsx';
+
+/** The models of the cloud service itself. */
+export function CloudPanel() {
+  const { t } = useTranslation();
+  const isDefault = useAuthStore(({ modelType }) => modelType === 'cloud');
+  const chosen = useAuthStore((state) => state.cloud_model_type);
+  const choose = useAuthStore((state) => state.setCloudModelType);
+  const models = useCloudModelStore((state) => state.models);
+  const effective = useCloudModelStore((state) => state.getEffectiveModelId(chosen));
+  return (
+    <div className="flex flex-col gap-ds-16 p-ds-16">
+      <PanelHeader
+        name={t('setting.quelix-cloud')}
+        isDefault={isDefault}
+        isConfigured
+        onChoose={() => makeCloudDefault()}
+      />
+      <Select value={effective ?? chosen} onValueChange={choose}>
+        <SelectTrigger title={t('setting.select-model-type')} wrapperClassName="w-full">
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          {models.map(({ id, display_name }) => (
+            <SelectItem key={id} value={id}>
+              {display_name}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
+  );
+}

@@ -1,0 +1,162 @@
+import { ChevronDown, KeyRound, LoaderCircle, Server } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ModelProvider } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
+import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
+import { makeCloudDefault, makeDefault } from '../default-model.ts';
+import { ModelPickerMenuItem } from '../model-picker-menu-item.tsx';
+import { entryIdOf, findProvider, isLocal, modelTypeOf } from '../provider-records.ts';
+import { useModelSettings } from './model-settings.ts';
+import { isOwnModel } from './use-provider-form.ts';
+
+interface Props {
+  providers: readonly ModelProvider[];
+  isLoading: boolean;
+  isSubscribed: boolean;
+}
+
+/** Chooses what new sessions use. An entry that isn't set up yet leads to its panel. */
+export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) {
+  const { t } = useTranslation();
+  const modelType = useAuthStore((state) => state.modelType);
+  const setModelType = useAuthStore((state) => state.setModelType);
+  const cloudModelId = useAuthStore((state) => state.cloud_model_type);
+  const cloudModels = useCloudModelStore((state) => state.models);
+  const effectiveId = useCloudModelStore((state) => state.getEffectiveModelId(cloudModelId));
+  const openPanel = useModelSettings((state) => state.openPanel);
+  const label = useDefaultLabel(providers);
+
+  const entryItem = ({ id, name }: { id: string; name: string }) => {
+    const record = findProvider(providers, id);
+    return (
+      <ModelPickerMenuItem
+        key={id}
+        configured={record !== undefined}
+        selected={isOwnModel(modelType) && record?.prefer === true}
+        statusLabel={t(record ? 'setting.configured' : 'setting.not-configured')}
+        label={name}
+        onSelect={() => (record ? void makeDefault(record) : openPanel(id))}
+      />
+    );
+  };
+  return (
+    <DropdownMenu onOpenChange={(open) => open && void getCloudModelStore().fetchCloudModels()}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="secondary"
+          className="max-w-80 shrink-0"
+          disabled={isLoading}
+          aria-busy={isLoading}
+        >
+          <span className="truncate">{label}</span>
+          {isLoading ? (
+            <LoaderCircle aria-hidden className="animate-spin" />
+          ) : (
+            <ChevronDown aria-hidden />
+          )}
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="min-w-56">
+        <Family
+          label={t('setting.quelix-cloud')}
+          icon={
+            <span aria-hidden className="flex">
+              <ApplicationMark className="size-icon-md" />
+            </span>
+          }
+        >
+          {cloudModels.map(({ id, display_name }) => (
+            <ModelPickerMenuItem
+              key={id}
+              configured
+              selected={modelType === 'cloud' && id === effectiveId}
+              statusLabel={t('setting.configured')}
+              label={display_name}
+              onSelect={() => makeCloudDefault(id)}
+            />
+          ))}
+        </Family>
+        <Family label={t('setting.custom-model')} icon={<KeyRound aria-hidden />}>
+          {CLOUD_MODEL_PROVIDERS.map((entry) =>
+            isSubscription(entry) ? (
+              <ModelPickerMenuItem
+                key={entry.id}
+                configured={isSubscribed}
+                selected={modelType === 'codex_subscription'}
+                statusLabel={t(isSubscribed ? 'setting.configured' : 'setting.not-configured')}
+                label={entry.name}
+                onSelect={() =>
+                  isSubscribed ? setModelType('codex_subscription') : openPanel(entry.id)
+                }
+              />
+            ) : (
+              entryItem(entry)
+            ),
+          )}
+        </Family>
+        <Family label={t('setting.local-model')} icon={<Server aria-hidden />}>
+          {LOCAL_MODEL_PLATFORMS.map(entryItem)}
+        </Family>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+interface FamilyProps {
+  label: string;
+  icon: ReactNode;
+  children: ReactNode;
+}
+
+function Family({ label, icon, children }: FamilyProps) {
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>
+        {icon}
+        {label}
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent
+        aria-label={label}
+        className="scrollbar-always-visible max-h-80 overflow-y-auto"
+      >
+        {children}
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
+
+function useDefaultLabel(providers: readonly ModelProvider[]): string {
+  const { t } = useTranslation();
+  const modelType = useAuthStore((state) => state.modelType);
+  const cloudModelId = useAuthStore((state) => state.cloud_model_type);
+  const codexModel = useAuthStore((state) => state.codex_model_type);
+  const cloudModel = useCloudModelStore((state) => state.getModelDisplayName(cloudModelId));
+  const join = (family: string, name: string, model = '') =>
+    `${family} / ${name}${model && ` (${model})`}`;
+
+  if (modelType === 'cloud') return join(t('setting.quelix-cloud'), cloudModel);
+  if (modelType === 'codex_subscription') {
+    const name = CLOUD_MODEL_PROVIDERS.find(isSubscription)?.name;
+    return join(t('setting.custom-model'), name ?? modelType, codexModel);
+  }
+  const preferred = providers.find(({ prefer }) => prefer);
+  if (!preferred) return t('setting.select-default-model');
+  const family = t(isLocal(preferred) ? 'setting.local-model' : 'setting.custom-model');
+  const entries = [...CLOUD_MODEL_PROVIDERS, ...LOCAL_MODEL_PLATFORMS];
+  const entryId = entryIdOf(preferred);
+  const name = entries.find(({ id }) => id === entryId)?.name ?? entryId;
+  return join(family, name, modelTypeOf(preferred));
+}

@@ -1,0 +1,153 @@
+import { LoaderCircle, RefreshCw } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import type { ModelProvider } from '#api/cloud.ts';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
+import { makeDefault } from '../default-model.ts';
+import { FormButtons } from '../form-buttons.tsx';
+import { useLocalModels } from './model-lists.ts';
+import { useModelSettings } from './model-settings.ts';
+import { PanelHeader } from './panel-header.tsx';
+import { readLocalForm } from './provider-form.ts';
+import { useIsDefault, useProviderForm } from './use-provider-form.ts';
+
+interface Props {
+  platform: LocalModelPlatform;
+  record: ModelProvider | undefined;
+}
+
+/** A model server on the user's own computer. */
+export function LocalPanel({ platform, record }: Props) {
+  const { t } = useTranslation();
+  const { id, name, defaultEndpoint } = platform;
+  const saved = readLocalForm(platform, record);
+  const { form, errors, isSaving, change } = useProviderForm(id, saved);
+  const { apiHost, model_type } = form;
+  const isDefault = useIsDefault(record);
+  const list = useLocalModels(platform, apiHost);
+  const completeEndpoint = useModelSettings((state) => state.completeEndpoint);
+  const saveLocal = useModelSettings((state) => state.saveLocalProvider);
+  const reset = useModelSettings((state) => state.resetLocalProvider);
+
+  async function save() {
+    if (isSaving) return;
+    await saveLocal(id, form);
+    list.refresh();
+  }
+  function leaveEndpoint() {
+    if (completeEndpoint(id, form) === form) return;
+    toast(t('setting.ollama-endpoint-updated'), {
+      description: t('setting.ollama-endpoint-updated-description'),
+      closeButton: true,
+    });
+  }
+  return (
+    <div className="flex flex-col gap-ds-16 p-ds-16">
+      <PanelHeader
+        name={name}
+        isDefault={isDefault}
+        isConfigured={record !== undefined}
+        disabled={isSaving}
+        onChoose={() => record && void makeDefault(record)}
+      />
+      <Input
+        title={t('setting.model-endpoint-url')}
+        placeholder={defaultEndpoint}
+        value={apiHost}
+        onChange={(event) => {
+          change({ apiHost: event.target.value });
+          list.forgetError();
+        }}
+        onBlur={leaveEndpoint}
+        state={errors.apiHost ? 'error' : 'default'}
+        note={errors.apiHost}
+        spellCheck={false}
+        onEnter={() => void save()}
+      />
+      {platform.models ? (
+        <InstalledModels
+          {...{ list, model: model_type, error: errors.model_type }}
+          onChange={(chosen) => change({ model_type: chosen })}
+        />
+      ) : (
+        <Input
+          title={t('setting.model-type')}
+          placeholder={t('setting.enter-your-local-model-type')}
+          value={model_type}
+          onChange={(event) => change({ model_type: event.target.value })}
+          state={errors.model_type ? 'error' : 'default'}
+          note={errors.model_type}
+          spellCheck={false}
+          onEnter={() => void save()}
+        />
+      )}
+      <FormButtons
+        isSaving={isSaving}
+        onReset={() => void reset(id, record).then(list.refresh)}
+        onSave={() => void save()}
+      />
+    </div>
+  );
+}
+
+interface InstalledModelsProps {
+  list: ReturnType<typeof useLocalModels>;
+  model: string;
+  error: string | undefined;
+  onChange(model: string): void;
+}
+
+function InstalledModels({ list, model, error, onChange }: InstalledModelsProps) {
+  const { t } = useTranslation();
+  const { models, loading } = list;
+  const shown = model && !models.includes(model) ? [model, ...models] : models;
+  const reason = error ?? list.error;
+  return (
+    <div className="flex items-start gap-ds-8">
+      <Select value={model} onValueChange={onChange} disabled={loading}>
+        <SelectTrigger
+          title={t('setting.model-type')}
+          state={reason ? 'error' : undefined}
+          note={reason}
+          disabled={loading}
+          wrapperClassName="min-w-0 flex-1"
+        >
+          <SelectValue
+            placeholder={t(loading ? 'setting.loading-models' : 'setting.select-model')}
+          />
+        </SelectTrigger>
+        <SelectContent className="max-h-80">
+          {shown.map((name) => (
+            <SelectItem key={name} value={name}>
+              {name}
+            </SelectItem>
+          ))}
+          {shown.length === 0 && (
+            <SelectItem value="none" disabled>
+              {t('setting.no-models-found')}
+            </SelectItem>
+          )}
+        </SelectContent>
+      </Select>
+      <IconButton
+        label={t('setting.refresh')}
+        variant="secondary"
+        size="lg"
+        className="mt-[26px] shrink-0"
+        disabled={loading}
+        onClick={list.refresh}
+      >
+        {loading ? <LoaderCircle className="animate-spin" /> : <RefreshCw />}
+      </IconButton>
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { isRecord } from '#api/json.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { stripV1Suffix } from '../catalogue/endpoints.ts';
+import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
+import type { CloudProviderEntry } from '../catalogue/providers.ts';
+import { askServer, KeptFromWebPages } from './ask-server.ts';
+
+/** Models of one maker, by their whole ids. */
+export interface ProviderModelGroup {
+  provider: string;
+  models: string[];
+}
+
+/** What a provider offers. Asked for when the user wants it, and remembered until they sign out. */
+export function useProviderModels(
+  { id, modelsEndpoint = '' }: CloudProviderEntry,
+  { apiHost, apiKey }: { apiHost: string; apiKey: string },
+) {
+  const { data, isFetching, error, refetch } = useQuery({
+    queryKey: ['provider-models', id],
+    queryFn: () => fetchProviderModelGroups(apiHost, modelsEndpoint, apiKey),
+    enabled: false,
+    gcTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  });
+  const reason = error && (error.message || translate('setting.failed-to-fetch-models'));
+  return {
+    groups: data ?? [],
+    loading: isFetching,
+    error: isFetching ? null : reason,
+    refresh: () => void refetch(),
+  };
+}
+
+/** What is installed on a local server. Asked for when its panel opens, and when the user comes back. */
+export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
+  const client = useQueryClient();
+  const queryKey = ['local-models', platform.id];
+  const { data, isFetching, error, refetch } = useQuery({
+    queryKey,
+    queryFn: () => fetchLocalModels(platform, endpoint || platform.defaultEndpoint),
+    enabled: platform.models !== undefined,
+    retry: false,
+  });
+  return {
+    // What a server offered that doesn't answer any more can't be chosen.
+    models: (!error && data) || [],
+    loading: isFetching,
+    error: isFetching ? null : (error?.message ?? null),
+    refresh: () => void refetch(),
+    /** For an address that has been changed since. */
+    forgetError: () => error && client.setQueryData(queryKey, []),
+  };
+}
+
+async function fetchProviderModelGroups(
+  endpoint: string,
+  path: string,
+  apiKey: string,
+): Promise<ProviderModelGroup[]> {
+  if (!apiKey) throw new Error(translate('setting.models-api-key-required'));
+  const response = await askServer(endpoint.replace(/\/+$/, '') + path, {
+    Authorization: `Bearer ${apiKey}`,
+    Accept: 'application/json',
+  });
+  if (!response.ok) {
+    const { status, statusText } = response;
+    throw new Error(translate('setting.models-fetch-failed', { status, statusText }).trim());
+  }
+  const answer: unknown = await response.json();
+  const list = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
+  return groupModels(list.flatMap((model) => (isChatModel(model) ? model.id : [])));
+}
+
+/** Lists also name what makes pictures, speech or vectors. */
+const OTHER_KINDS = /embed|rerank|whisper|tts|moderation|dall-e|image|flux|sdxl/i;
+
+function isChatModel(model: unknown): model is { id: string } {
+  return (
+    isRecord(model) && typeof model.id === 'string' && !!model.id && !OTHER_KINDS.test(model.id)
+  );
+}
+
+/** By what comes before the first slash. */
+function groupModels(ids: string[]): ProviderModelGroup[] {
+  const groups = new Map<string, string[]>();
+  for (const id of [...new Set(ids)].sort((one, other) => one.localeCompare(other))) {
+    const provider = id.slice(0, Math.max(0, id.indexOf('/'))) || 'other';
+    groups.set(provider, [...(groups.get(provider) ?? []), id]);
+  }
+  return [...groups]
+    .map(([provider, models]) => ({ provider, models }))
+    .sort((one, other) => one.provider.localeCompare(other.provider));
+}
+
+async function fetchLocalModels(
+  { name, models }: LocalModelPlatform,
+  endpoint: string,
+): Promise<string[]> {
+  try {
+    const response = await askServer(stripV1Suffix(endpoint) + models?.fetchPath);
+    if (!response.ok) throw new Error(`Failed: ${response.status}`);
+    return models?.parse(await response.json()) ?? [];
+  } catch (error) {
+    console.error(`Failed to fetch ${name} models:`, error);
+    if (error instanceof KeptFromWebPages) throw error;
+    throw new Error(translate('setting.failed-to-fetch-provider-models', { provider: name }));
+  }
+}
+
+/** Fails with the reason. While the server loads a model, it answers that it isn't well yet. */
+export async function checkLlamaCppHealth(endpoint: string): Promise<void> {
+  const isWell = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
+    ({ ok }) => ok,
+    (error) => {
+      if (error instanceof KeptFromWebPages) throw error;
+      return false;
+    },
+  );
+  if (!isWell) throw new Error(translate('setting.llama-health-check-failed'));
+}

@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ModelProvider } from '#api/cloud.ts';
+import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
+import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
+import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
+import { useCodexStatus } from '../codex-subscription.ts';
+import { findProvider, useModelProviders } from '../provider-records.ts';
+import { ByokPanel } from './byok-panel.tsx';
+import { CloudPanel } from './cloud-panel.tsx';
+import { CodexPanel } from './codex-panel.tsx';
+import { ConfigCard } from './config-card.tsx';
+import { DefaultModelMenu } from './default-model-menu.tsx';
+import { LocalPanel } from './local-panel.tsx';
+import { createModelSettings, ModelSettingsContext, useModelSettings } from './model-settings.ts';
+import { ProviderSidebar } from './provider-sidebar.tsx';
+
+/** Where the user sets up models, and chooses the one for new sessions. */
+export default function ModelSettingsPage() {
+  const [settings] = useState(createModelSettings);
+  useEffect(() => () => settings.getState().dispose(), [settings]);
+  useEffect(() => void getCloudModelStore().fetchCloudModels(), []);
+  return (
+    <ModelSettingsContext value={settings}>
+      <ModelSettings />
+    </ModelSettingsContext>
+  );
+}
+
+function ModelSettings() {
+  const { t } = useTranslation();
+  const { providers, isPending, error } = useModelProviders();
+  const { connected: isSubscribed } = useCodexStatus();
+  return (
+    <SettingsSectionPage>
+      {error && (
+        <p role="alert" className="px-ds-16 text-ds-error-text text-ds-text-base">
+          {error.message || t('setting.failed-to-load-model-providers')}
+        </p>
+      )}
+      <SettingsSection
+        title={t('setting.models-default-setting-title')}
+        variant="horizontal"
+        boxClassName="flex-wrap items-center gap-ds-16"
+      >
+        <p className="min-w-0 flex-1 basis-64 text-ds-ink-muted-default text-ds-text-base">
+          {t('setting.models-default-setting-description')}
+        </p>
+        <DefaultModelMenu {...{ providers, isSubscribed }} isLoading={isPending} />
+      </SettingsSection>
+      <SettingsSection
+        title={t('setting.models-configuration')}
+        variant="horizontal"
+        boxClassName="items-start gap-ds-16"
+      >
+        <div className="w-52 shrink-0">
+          <ProviderSidebar {...{ providers, isSubscribed }} />
+        </div>
+        <div className="sticky top-ds-16 min-w-0 flex-1">
+          <Panel providers={providers} />
+        </div>
+      </SettingsSection>
+    </SettingsSectionPage>
+  );
+}
+
+function Panel({ providers }: { providers: readonly ModelProvider[] }) {
+  const id = useModelSettings((state) => state.activePanel);
+  const cardStatus = useModelSettings((state) => state.cardStatus);
+  const entry = CLOUD_MODEL_PROVIDERS.find((one) => one.id === id);
+  const platform = LOCAL_MODEL_PLATFORMS.find((one) => one.id === id);
+  const record = findProvider(providers, id);
+  return (
+    <ConfigCard status={cardStatus}>
+      {entry &&
+        (isSubscription(entry) ? (
+          <CodexPanel entry={entry} />
+        ) : (
+          <ByokPanel key={id} {...{ entry, record }} />
+        ))}
+      {platform && <LocalPanel key={id} {...{ platform, record }} />}
+      {!entry && !platform && <CloudPanel />}
+    </ConfigCard>
+  );
+}

@@ -1,0 +1,245 @@
+import { createContext, useContext } from 'react';
+import { useStore } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { ModelTrial } from '#api/backend.ts';
+import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
+import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
+import type { CloudProviderEntry } from '../catalogue/providers.ts';
+import { makeDefault } from '../default-model.ts';
+import { checkLlamaCppHealth } from './model-lists.ts';
+import {
+  checkLocalForm,
+  checkProviderForm,
+  type ProviderForm,
+  toLocalRecord,
+  toLocalTrial,
+  toProviderRecord,
+  toTrial,
+} from './provider-form.ts';
+import { findFault, removeProvider, storeProvider } from './save-provider.ts';
+
+const STATUS_SHOWN_MS = 1000;
+
+/** How the last save is going, drawn around the panel. */
+export type ConfigCardStatus = 'idle' | 'configuring' | 'success' | 'error';
+
+type FieldErrors = Partial<Record<keyof ProviderForm, string>>;
+
+/** What the page knows while it is open. Everything else is with the cloud. */
+export interface ModelSettingsState {
+  /** "cloud", or an entry of the catalogue by its id. */
+  activePanel: string;
+  cardStatus: ConfigCardStatus;
+  /** Of each entry, what the user has changed since it was saved. */
+  drafts: Record<string, Partial<ProviderForm>>;
+  fieldErrors: Record<string, FieldErrors>;
+  saving: Record<string, boolean>;
+  /** The path was added to Ollama's address once. Who takes it away again means it. */
+  ollamaV1Appended: boolean;
+
+  openPanel(panel: string): void;
+  /** Also clears the errors of the changed fields. */
+  edit(entryId: string, change: Partial<ProviderForm>): void;
+  /** Completes an address that names only the server. Returns the form as it is then. */
+  completeEndpoint(platformId: string, form: ProviderForm): ProviderForm;
+  saveCloudProvider(entryId: string, form: ProviderForm): Promise<void>;
+  saveLocalProvider(platformId: string, form: ProviderForm): Promise<void>;
+  resetCloudProvider(entry: CloudProviderEntry, record: ModelProvider | undefined): Promise<void>;
+  resetLocalProvider(platformId: string, record: ModelProvider | undefined): Promise<void>;
+  dispose(): void;
+}
+
+interface Saving {
+  /** Returns null if all is well. */
+  tryOut(): Promise<FieldErrors | null>;
+  record: NewModelProvider;
+  /** The field that shows why it couldn't be saved. */
+  errorField: keyof ProviderForm;
+}
+
+export function createModelSettings(): StoreApi<ModelSettingsState> {
+  let statusTimer: ReturnType<typeof setTimeout> | undefined;
+
+  return createStore<ModelSettingsState>()((set, get) => {
+    function setConfigCardStatus(cardStatus: ConfigCardStatus): void {
+      clearTimeout(statusTimer);
+      set({ cardStatus });
+      if (cardStatus === 'configuring') return;
+      statusTimer = setTimeout(() => set({ cardStatus: 'idle' }), STATUS_SHOWN_MS);
+    }
+
+    function setErrors(entryId: string, errors: FieldErrors): void {
+      set(({ fieldErrors }) => ({ fieldErrors: { ...fieldErrors, [entryId]: errors } }));
+    }
+
+    async function save(entryId: string, { tryOut, record, errorField }: Saving): Promise<void> {
+      const { sessionNumber } = getAuthStore();
+      const draft = get().drafts[entryId];
+      setErrors(entryId, {});
+      setConfigCardStatus('configuring');
+      set(({ saving }) => ({ saving: { ...saving, [entryId]: true } }));
+      try {
+        const errors = await tryOut();
+        // Nobody's key may get into the account of who has signed in meanwhile.
+        if (getAuthStore().sessionNumber !== sessionNumber) return;
+        if (errors) {
+          setErrors(entryId, errors);
+          return setConfigCardStatus('error');
+        }
+        const stored = await storeProvider(record);
+        // What was typed meanwhile stays.
+        if (get().drafts[entryId] === draft) dropDraft(entryId);
+        setConfigCardStatus((await makeDefault(stored)) ? 'success' : 'error');
+      } catch (error) {
+        console.error('Error saving provider:', error);
+        const isTold = error instanceof Error && !(error instanceof TypeError) && error.message;
+        setErrors(entryId, {
+          [errorField]: isTold || translate('setting.failed-to-save-configuration'),
+        });
+        setConfigCardStatus('error');
+      } finally {
+        set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));
+      }
+    }
+
+    function dropDraft(entryId: string): void {
+      set(({ drafts: { [entryId]: _, ...drafts } }) => ({ drafts }));
+    }
+
+    async function reset(
+      entryId: string,
+      record: ModelProvider | undefined,
+      draft?: Partial<ProviderForm>,
+    ): Promise<void> {
+      try {
+        if (record) await removeProvider(record);
+        dropDraft(entryId);
+        if (draft) set(({ drafts }) => ({ drafts: { ...drafts, [entryId]: draft } }));
+        setErrors(entryId, {});
+        toast.success(translate('setting.reset-success'));
+      } catch (error) {
+        console.error('Error deleting model:', error);
+        toast.error(translate('setting.reset-failed'));
+      }
+    }
+
+    return {
+      activePanel: 'cloud',
+      cardStatus: 'idle',
+      drafts: {},
+      fieldErrors: {},
+      saving: {},
+      ollamaV1Appended: false,
+
+      openPanel: (activePanel) => set({ activePanel }),
+
+      edit(entryId, change) {
+        const { drafts, fieldErrors } = get();
+        const cleared = Object.keys(change).map((field) => [field, undefined]);
+        set({ drafts: { ...drafts, [entryId]: { ...drafts[entryId], ...change } } });
+        setErrors(entryId, { ...fieldErrors[entryId], ...Object.fromEntries(cleared) });
+      },
+
+      completeEndpoint(platformId, form) {
+        const isComplete = platformId !== OLLAMA_ID || !needsV1Suffix(form.apiHost);
+        if (isComplete || get().ollamaV1Appended) return form;
+        const apiHost = appendV1Suffix(form.apiHost);
+        set({ ollamaV1Appended: true });
+        get().edit(platformId, { apiHost });
+        return { ...form, apiHost };
+      },
+
+      async saveCloudProvider(entryId, form) {
+        const problems = Object.entries(checkProviderForm(entryId, form));
+        if (problems.length > 0) {
+          const errors = problems.map(([field, text]) => [field, translate(text)]);
+          setErrors(entryId, Object.fromEntries(errors));
+          return setConfigCardStatus('error');
+        }
+        await save(entryId, {
+          async tryOut() {
+            const fault = await tryModel(toTrial(entryId, form));
+            return fault === null ? null : { apiKey: fault };
+          },
+          record: toProviderRecord(entryId, form),
+          errorField: 'apiKey',
+        });
+      },
+
+      async saveLocalProvider(platformId, entered) {
+        const form = get().completeEndpoint(platformId, entered);
+        const [problem] = Object.entries(checkLocalForm(form));
+        if (problem) {
+          const [field, text] = problem;
+          setErrors(platformId, { [field]: translate(text) });
+          return setConfigCardStatus('error');
+        }
+        await save(platformId, {
+          async tryOut() {
+            if (platformId === LLAMA_CPP_ID) {
+              await checkLlamaCppHealth(form.apiHost);
+              return null;
+            }
+            const fault = await tryModel(toLocalTrial(platformId, form));
+            if (fault === null) return null;
+            tellFault(fault);
+            return {};
+          },
+          record: toLocalRecord(platformId, form),
+          errorField: 'apiHost',
+        });
+      },
+
+      resetCloudProvider({ id, externalConfig = [] }, record) {
+        const emptied = Object.fromEntries(externalConfig.map(({ key }) => [key, '']));
+        return reset(
+          id,
+          record,
+          externalConfig.length > 0 ? { externalConfig: emptied } : undefined,
+        );
+      },
+
+      async resetLocalProvider(platformId, record) {
+        await reset(platformId, record);
+        if (platformId === OLLAMA_ID) set({ ollamaV1Appended: false });
+      },
+
+      dispose: () => clearTimeout(statusTimer),
+    };
+  });
+}
+
+async function tryModel(trial: ModelTrial): Promise<string | null> {
+  const fault = await findFault(trial);
+  if (fault !== null) return fault;
+  toast.success(translate('setting.validate-success'), {
+    description: translate(
+      'setting.the-model-has-been-verified-to-support-function-calling-which-is-required-to-use-quelix',
+    ),
+    closeButton: true,
+  });
+  return null;
+}
+
+/** It may be the address, the model or the server itself, so it belongs to no field. */
+function tellFault(description: string): void {
+  const id = toast.error(translate('setting.validate-failed'), {
+    description,
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: translate('setting.close'), onClick: () => toast.dismiss(id) },
+  });
+}
+
+export const ModelSettingsContext = createContext<StoreApi<ModelSettingsState> | null>(null);
+
+export function useModelSettings<Selected>(
+  select: (state: ModelSettingsState) => Selected,
+): Selected {
+  const store = useContext(ModelSettingsContext);
+  if (!store) throw new Error('ModelSettingsContext is required');
+  return useStore(store, select);
+}

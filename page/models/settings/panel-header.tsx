@@ -1,0 +1,42 @@
+import { useTranslation } from 'react-i18next';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { StatusDot } from '../status-dot.tsx';
+
+interface Props {
+  name: string;
+  isDefault: boolean;
+  isConfigured: boolean;
+  /** Makes it the default. Absent where nothing is shown in place of it. */
+  onChoose?(): void;
+  disabled?: boolean;
+}
+
+/** The name of what a panel sets up, and whether new sessions use it. */
+export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled = false }: Props) {
+  const { t } = useTranslation();
+  return (
+    <div className="flex items-center gap-ds-8">
+      <h3 className="min-w-0 truncate font-bold text-ds-ink-default-default text-ds-text-base">
+        {name}
+      </h3>
+      {isDefault ? (
+        <Badge variant="secondary" tone="success">
+          {t('setting.default')}
+        </Badge>
+      ) : (
+        onChoose && (
+          <Button
+            variant="secondary"
+            size="xs"
+            disabled={disabled || !isConfigured}
+            onClick={onChoose}
+          >
+            {t(isConfigured ? 'setting.set-as-default' : 'setting.not-configured')}
+          </Button>
+        )
+      )}
+      <StatusDot isOn={isConfigured} />
+    </div>
+  );
+}

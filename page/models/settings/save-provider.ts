@@ -1,0 +1,55 @@
+import type { ModelTrial } from '#api/backend.ts';
+import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
+import { isRecord } from '#api/json.ts';
+import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isRefusal, RequestError } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { findProvider, reloadModelProviders } from '../provider-records.ts';
+
+/** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */
+export async function findFault(trial: ModelTrial): Promise<string | null> {
+  try {
+    const result = await localPost('/model/validate', trial);
+    return result.is_valid && result.is_tool_calls ? null : explain(result);
+  } catch (error) {
+    if (error instanceof RequestError) return explain(error.response) || error.message;
+    return translate('setting.backend-unreachable');
+  }
+}
+
+/** Services tell their reason in different places. */
+function explain(answer: unknown): string {
+  const body = record(isRecord(answer) && 'data' in answer ? answer.data : answer);
+  const detail = record(body.detail);
+  const reason = [body, detail, record(detail.error), record(body.error)]
+    .map(({ message }) => message)
+    .find((message) => message);
+  if (!reason) return translate('setting.validate-failed');
+  return typeof reason === 'string' ? reason : JSON.stringify(reason);
+}
+
+function record(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
+/** Stores what the user has entered, and returns it as the cloud has it now. */
+export async function storeProvider(body: NewModelProvider): Promise<ModelProvider> {
+  const { provider_name } = body;
+  // Another tab may have saved it, or the answer to an earlier try was lost.
+  const known = findProvider(await reloadModelProviders(), provider_name);
+  const answer = known
+    ? await cloudPut(at('/api/v1/provider/{providerId}', { providerId: known.id }), body)
+    : await cloudPost('/api/v1/provider', body);
+  const stored = findProvider(await reloadModelProviders(), provider_name);
+  if (isRefusal(answer) || !stored) {
+    throw new Error(translate('setting.failed-to-save-configuration'));
+  }
+  return stored;
+}
+
+export async function removeProvider({ id }: ModelProvider): Promise<void> {
+  await cloudDelete(at('/api/v1/provider/{providerId}', { providerId: id }));
+  await reloadModelProviders();
+}

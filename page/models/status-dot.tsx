@@ -1,0 +1,14 @@
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+
+/** Green for what is set up. The texts beside it say the same. */
+export function StatusDot({ isOn }: { isOn: boolean }) {
+  return (
+    <span
+      aria-hidden
+      className={joinClassNames(
+        'size-2 shrink-0 rounded-full',
+        isOn ? 'bg-ds-bg-success-strong-default' : 'bg-ds-hairline-strong-default',
+      )}
+    />
+  );
+}

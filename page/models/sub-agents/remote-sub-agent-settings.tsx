@@ -1,0 +1,120 @@
+import { LoaderCircle } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { settings } from '#page/foundation/settings.ts';
+import { Input } from '#page/kit/components/input.tsx';
+import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
+import { Switch } from '#page/kit/components/switch.tsx';
+import { isRemoteSubAgentReady } from '#page/run-engine/models/remote-sub-agent.ts';
+import { FormButtons } from '../form-buttons.tsx';
+import { ProviderLogo } from '../provider-logo.tsx';
+import { SecretInput } from '../secret-input.tsx';
+import { StatusDot } from '../status-dot.tsx';
+import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
+
+/** Agents of an outside service, to which the user's own may hand tasks. */
+export default function RemoteSubAgentSettings() {
+  const { t } = useTranslation();
+  const agent = useRemoteSubAgent();
+  const { form, isLoading, isSaving, error, change } = agent;
+  const isReady = isRemoteSubAgentReady(form);
+  const isBusy = isLoading || isSaving;
+  const field = { disabled: isLoading, state: error ? ('error' as const) : undefined };
+  return (
+    <SettingsSectionPage>
+      <SettingsSection
+        title={t('setting.models-configuration')}
+        variant="horizontal"
+        boxClassName="items-start gap-ds-16"
+      >
+        <div className="flex w-52 shrink-0 flex-col gap-ds-4">
+          <h3 className="px-ds-8 font-semibold text-ds-ink-muted-default text-ds-text-meta">
+            {t('setting.agent-provider')}
+          </h3>
+          <div className="flex h-control-md items-center gap-ds-8 rounded-menu-row bg-ds-neutral-subtle-default px-ds-8 font-medium text-ds-text-base">
+            <ProviderLogo entryId="gemini" />
+            <span className="min-w-0 flex-1 truncate">{t('setting.gemini-agent')}</span>
+            {isLoading ? (
+              <LoaderCircle aria-hidden className="size-icon-xs animate-spin" />
+            ) : (
+              <StatusDot isOn={isReady} />
+            )}
+          </div>
+        </div>
+        <div className="flex min-w-0 flex-1 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16">
+          <div className="flex flex-col gap-ds-4">
+            <div className="flex items-center gap-ds-8">
+              <h3 className="min-w-0 truncate font-bold text-ds-text-base">
+                {t('setting.gemini-remote-sub-agent')}
+              </h3>
+              <StatusDot isOn={isReady} />
+              <Switch
+                aria-label={t('setting.gemini-remote-sub-agent')}
+                className="ms-auto"
+                checked={form.enabled}
+                disabled={isBusy}
+                onCheckedChange={(enabled) => void agent.toggle(enabled)}
+              />
+            </div>
+            <p className="text-ds-ink-muted-default text-ds-text-meta">
+              {t('setting.remote-sub-agent-description')}
+            </p>
+            {isLoading && (
+              <p role="status" className="text-ds-ink-muted-default text-ds-text-meta">
+                {t('setting.loading')}
+              </p>
+            )}
+          </div>
+          <SecretInput
+            title={t('setting.api-key-setting')}
+            placeholder={`${t('setting.enter-your-api-key')} Gemini ${t('setting.key')}`}
+            value={form.apiKey}
+            onChange={(event) => change({ apiKey: event.target.value })}
+            {...field}
+          />
+          <Input
+            title={t('setting.api-host-setting')}
+            placeholder={settings.geminiApiBaseUrl}
+            value={form.baseUrl}
+            onChange={(event) => change({ baseUrl: event.target.value })}
+            spellCheck={false}
+            {...field}
+          />
+          <Input
+            title={t('setting.agent-id')}
+            value={form.agentName}
+            onChange={(event) => change({ agentName: event.target.value })}
+            spellCheck={false}
+            {...field}
+          />
+          <div className="flex gap-ds-16">
+            <Input
+              title={t('setting.max-wall-time-seconds')}
+              inputMode="numeric"
+              value={form.maxWallTimeSeconds}
+              onChange={(event) => change({ maxWallTimeSeconds: event.target.value })}
+              disabled={isLoading}
+            />
+            <Input
+              title={t('setting.poll-interval-seconds')}
+              inputMode="numeric"
+              value={form.pollIntervalSeconds}
+              onChange={(event) => change({ pollIntervalSeconds: event.target.value })}
+              disabled={isLoading}
+            />
+          </div>
+          {error && (
+            <p role="alert" className="wrap-anywhere text-ds-error-text text-ds-text-meta">
+              {error}
+            </p>
+          )}
+          <FormButtons
+            {...{ isSaving }}
+            disabled={isBusy}
+            onReset={() => void agent.reset()}
+            onSave={() => void agent.save()}
+          />
+        </div>
+      </SettingsSection>
+    </SettingsSectionPage>
+  );
+}

@@ -1,0 +1,60 @@
+import type { RemoteSubAgentProvider } from '#api/cloud.ts';
+import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { reasonOf } from '#page/run-engine/control/index.ts';
+import {
+  REMOTE_SUB_AGENT_PROVIDER,
+  type RemoteSubAgentForm,
+  toRemoteSubAgentProviderBody,
+  toRemoteSubAgentSettings,
+} from '#page/run-engine/models/remote-sub-agent.ts';
+
+export async function loadRemoteSubAgent(): Promise<RemoteSubAgentForm> {
+  const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER };
+  const answer = await cloudGet('/api/v1/remote-sub-agent-providers', query);
+  return toRemoteSubAgentSettings(listOf<RemoteSubAgentProvider>(answer)[0]);
+}
+
+/** A form that can't lead to the remote agent. */
+export function hasMissingFields(form: RemoteSubAgentForm): boolean {
+  const texts = [form.apiKey, form.baseUrl, form.agentName];
+  const seconds = [form.maxWallTimeSeconds, form.pollIntervalSeconds].map(Number);
+  return (
+    texts.some((text) => !text.trim()) ||
+    seconds.some((number) => !Number.isFinite(number) || number <= 0)
+  );
+}
+
+/** Fails with the reason unless the remote agent takes tasks. Returns what it says of itself. */
+export async function validateRemoteSubAgent(form: RemoteSubAgentForm): Promise<string> {
+  const { is_valid, message } = await localPost('/remote-sub-agent/validate', {
+    provider: form.provider,
+    api_key: form.apiKey.trim(),
+    base_url: form.baseUrl.trim(),
+    agent_name: form.agentName.trim(),
+  }).catch((error) => {
+    throw new Error(reasonOf(error, translate('setting.backend-unreachable')));
+  });
+  if (is_valid !== true) throw new Error(message || translate('setting.validate-failed'));
+  return message;
+}
+
+/** Stores the form, and returns it as it is from now on. */
+export async function storeRemoteSubAgent(form: RemoteSubAgentForm): Promise<RemoteSubAgentForm> {
+  const body = toRemoteSubAgentProviderBody(form);
+  // Another tab may have saved or removed it, or the answer to an earlier try was lost.
+  const { provider_id: providerId } = await loadRemoteSubAgent();
+  const answer =
+    providerId === undefined
+      ? await cloudPost('/api/v1/remote-sub-agent-providers', body)
+      : await cloudPut(at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId }), body);
+  if (isRefusal(answer)) throw new Error(translate('setting.failed-to-save-configuration'));
+  return toRemoteSubAgentSettings({ ...body, id: answer?.id ?? providerId });
+}
+
+export async function removeRemoteSubAgent(providerId: number): Promise<void> {
+  await cloudDelete(at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId }));
+}

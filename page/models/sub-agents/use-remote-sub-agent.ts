@@ -1,0 +1,105 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { reasonOf } from '#page/run-engine/control/index.ts';
+import {
+  defaultRemoteSubAgentSettings,
+  type RemoteSubAgentForm,
+} from '#page/run-engine/models/remote-sub-agent.ts';
+import {
+  hasMissingFields,
+  loadRemoteSubAgent,
+  removeRemoteSubAgent,
+  storeRemoteSubAgent,
+  validateRemoteSubAgent,
+} from './remote-sub-agent.ts';
+
+/** The form of the remote agent, and what can be done with it. */
+export function useRemoteSubAgent() {
+  const { t } = useTranslation();
+  const [form, setForm] = useState(defaultRemoteSubAgentSettings);
+  const [isLoading, setIsLoading] = useState(true);
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string>();
+
+  useEffect(() => {
+    let isCurrent = true;
+    loadRemoteSubAgent()
+      .then((loaded) => isCurrent && setForm(loaded))
+      .catch((failure) => {
+        console.error('Error fetching remote sub agent providers:', failure);
+        if (isCurrent) setError(reasonOf(failure, t('setting.validate-failed')));
+      })
+      .finally(() => isCurrent && setIsLoading(false));
+    return () => {
+      isCurrent = false;
+    };
+  }, [t]);
+
+  function tellError(text: string): void {
+    setError(text);
+    toast.error(text);
+  }
+
+  /** Returns whether it was saved. Nothing is checked of an agent that is being turned off. */
+  async function save(sent: RemoteSubAgentForm, { isChecked }: { isChecked: boolean }) {
+    if (isChecked && hasMissingFields(sent)) {
+      tellError(t('setting.remote-sub-agent-required-fields'));
+      return false;
+    }
+    setIsSaving(true);
+    setError(undefined);
+    try {
+      if (isChecked) {
+        const description = await validateRemoteSubAgent(sent);
+        toast.success(t('setting.validate-success'), { description, closeButton: true });
+      }
+      const stored = await storeRemoteSubAgent(sent);
+      // What was typed meanwhile stays.
+      setForm((now) => (now === sent ? stored : { ...now, provider_id: stored.provider_id }));
+      toast.success(t('setting.configuration-saved-successfully'));
+      return true;
+    } catch (failure) {
+      console.error('Error saving remote sub agent:', failure);
+      tellError(reasonOf(failure, t('setting.failed-to-save-configuration')));
+      return false;
+    } finally {
+      setIsSaving(false);
+    }
+  }
+
+  return {
+    form,
+    isLoading,
+    isSaving,
+    error,
+    change(change: Partial<RemoteSubAgentForm>) {
+      const isTiming = 'maxWallTimeSeconds' in change || 'pollIntervalSeconds' in change;
+      if (!isTiming) setError(undefined);
+      setForm((now) => ({ ...now, ...change }));
+    },
+    save: () => save(form, { isChecked: true }),
+    async toggle(enabled: boolean) {
+      const changed = { ...form, enabled };
+      if (enabled && hasMissingFields(changed)) {
+        return tellError(t('setting.remote-sub-agent-required-fields'));
+      }
+      setForm(changed);
+      setError(undefined);
+      if (!enabled && form.provider_id === undefined) return;
+      const isSaved = await save(changed, { isChecked: enabled });
+      if (!isSaved) setForm((now) => ({ ...now, enabled: !enabled }));
+    },
+    async reset() {
+      try {
+        if (form.provider_id !== undefined) await removeRemoteSubAgent(form.provider_id);
+        setForm(defaultRemoteSubAgentSettings());
+        setError(undefined);
+        toast.success(t('setting.reset-success'));
+      } catch (failure) {
+        console.error('Error resetting remote sub agent:', failure);
+        toast.error(t('setting.reset-failed'));
+      }
+    },
+  };
+}
