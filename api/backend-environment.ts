@@ -15,7 +15,10 @@ export const BACKEND_ENVIRONMENT = {
   data: 'QUELIX_DATA',
   serverUrl: 'QUELIX_SERVER_URL',
   browserPort: 'QUELIX_BROWSER_PORT',
+  /** The file with the cookies of the sites that the user signed in to for the agents. */
   browserCookies: 'QUELIX_BROWSER_COOKIES',
+  /** Full path of the browser that is used for windows. */
+  browser: 'QUELIX_BROWSER',
   /** The host's own service for secrets and subscription tokens. */
   brokerUrl: 'QUELIX_BROKER_URL',
   brokerCapability: 'QUELIX_BROKER_CAPABILITY',

@@ -166,6 +166,19 @@ export interface BackendRequests {
   'GET /oauth/status/{tool}': { answer: { status: string; error?: string } };
   'POST /linkedin/save-token': { body: OAuthTokens; answer: Accepted };
   'DELETE /uninstall/tool/{tool}': { answer: Success };
+
+  // Browsers that the agents may drive, where there is no host that keeps them
+  'GET /browser/cdp/list': { answer: PoolBrowser[] };
+  'POST /browser/cdp/launch': { answer: Success & { port?: number } };
+  'POST /browser/cdp/connect': { body: { port: number; name: string }; answer: Success };
+  'DELETE /browser/cdp/{port}': { answer: Success };
+
+  // Sites that the user signed in to for the agents
+  'POST /browser/login': { answer: Success };
+  'GET /browser/status': { answer: { is_open: boolean } };
+  'GET /browser/cookies': { answer: { success: boolean; domains?: CookieDomain[] } };
+  'DELETE /browser/cookies': { answer: Success };
+  'DELETE /browser/cookies/{domain}': { answer: Success };
 }
 
 /** An answer that is no JSON: the bytes of a file. */
@@ -182,6 +195,20 @@ export type Accepted = object;
 export interface Success {
   success: boolean;
   error?: string;
+}
+
+export interface PoolBrowser {
+  id: string;
+  port: number;
+  isExternal: boolean;
+  name: string;
+  addedAt: number;
+}
+
+export interface CookieDomain {
+  /** May begin with a dot. */
+  domain: string;
+  cookie_count: number;
 }
 
 export interface User {

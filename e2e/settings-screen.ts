@@ -15,6 +15,11 @@ export class SettingsScreen {
     await expect(this.page.getByRole('heading', { name, exact: true })).toBeVisible();
   }
 
+  /** Back to the workspace. */
+  async leave(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Untitled Space' }).click();
+  }
+
   async chooseTab(name: string): Promise<void> {
     await this.page.getByRole('tab', { name }).click();
   }
@@ -24,10 +29,10 @@ export class SettingsScreen {
   }
 
   async press(button: string): Promise<void> {
-    await this.page.getByRole('button', { name: button }).click();
+    await this.page.getByRole('button', { name: button, exact: true }).click();
   }
 
   async expectNotice(text: string): Promise<void> {
-    await expect(this.page.getByText(text)).toBeVisible();
+    await expect(this.page.getByText(text).first()).toBeVisible();
   }
 }

@@ -32,7 +32,7 @@ const LAYERS = {
 };
 
 /** What is shared, and by whom. */
-const SHARED = { api: ['page', 'host', 'standalone'], bridge: ['page', 'host'] };
+const SHARED = { api: ['page', 'host', 'standalone', 'disk'], bridge: ['page', 'host'] };
 
 /** Packages that belong to some folders. */
 const PACKAGES = {

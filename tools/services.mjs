@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
 
 const START_LIMIT_MS = 15_000;
 
@@ -44,6 +45,7 @@ export async function startServices({ origins, firstPort, folder }) {
         QUELIX_BACKEND_PORT: String(backendPort),
         QUELIX_HOME: join(folder, 'home'),
         QUELIX_DATA: join(folder, 'output'),
+        QUELIX_BROWSER: findBrowserPath(process) ?? '',
       },
       { capability },
     ),

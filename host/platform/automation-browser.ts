@@ -4,6 +4,7 @@ import type { Rectangle } from '#bridge/records.ts';
 import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
+import { putInCookies } from './cookies.ts';
 import { signInToProxy } from './proxy.ts';
 import { PaintedView } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
@@ -95,13 +96,6 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     await started.end();
     throw error;
   }
-}
-
-async function putInCookies(control: CDPSession, cookies: BrowserCookie[]): Promise<void> {
-  // One by one: a single bad one would keep out all.
-  await Promise.allSettled(
-    cookies.map((cookie) => control.send('Storage.setCookies', { cookies: [cookie] })),
-  );
 }
 
 async function openView(

@@ -1,16 +1,15 @@
 import { join } from 'node:path';
-import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewHost, PreviewViewState } from '#bridge/preview-view.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import { PreviewPage, type PreviewPageOptions } from './preview-page.ts';
 import { PreviewPages } from './preview-pages.ts';
-import { signInToProxy } from './proxy.ts';
 import { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
 import {
   catchOpenedPages,
   openPage,
+  signIn,
   startWhenNeeded,
   startWindowless,
 } from './windowless-browser.ts';
@@ -128,13 +127,6 @@ async function prepare(
     },
   });
   return running;
-}
-
-async function signIn(control: CDPSession, proxy: string | null): Promise<void> {
-  if (!proxy) return;
-  const { session, targetId } = await openPage(control, 'about:blank');
-  await signInToProxy(session, proxy);
-  await control.send('Target.closeTarget', { targetId });
 }
 
 /** Adds the pages that a view's page opens to that view, and removes closed ones. */

@@ -5,7 +5,7 @@ import {
   startChromium,
   UNUSED_FEATURES,
 } from './browser-process.ts';
-import { proxySwitches } from './proxy.ts';
+import { proxySwitches, signInToProxy } from './proxy.ts';
 
 interface WindowlessOptions {
   /** Full path of the browser. */
@@ -83,4 +83,12 @@ export async function catchOpenedPages(
     flatten: true,
     filter: [{ type: 'page' }],
   });
+}
+
+/** Signs the whole browser in to its proxy, on a page that is there for that alone. */
+export async function signIn(control: CDPSession, proxy: string | null): Promise<void> {
+  if (!proxy?.includes('@')) return;
+  const { session, targetId } = await openPage(control, 'about:blank');
+  await signInToProxy(session, proxy);
+  await control.send('Target.closeTarget', { targetId });
 }

@@ -13,7 +13,7 @@ import type { Settings } from '#host/settings.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
 import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
-import { createBrowserPool } from './browser-pool/index.ts';
+import { createBrowserPool } from './browser-pool.ts';
 import { createCloud } from './cloud.ts';
 import { createEnvironment, readEnvValue } from './environment/index.ts';
 import { seedExampleSkills } from './example-skills.ts';
@@ -115,6 +115,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         settings.cloudUrl,
       browserPort: automationBrowser.port,
       browserCookies: folders.browserCookies,
+      browser,
       broker,
       proxy,
     }),
@@ -142,9 +143,10 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     proxy,
     window,
   });
+  const launcher = fileURLToPath(new URL('launched-browser.js', programs));
   const browserPool = createBrowserPool(context, {
     ownPort: () => automationBrowser.port,
-    launcher: fileURLToPath(new URL('launched-browser.js', programs)),
+    programs: { browser, launcher, proxy, cookies: folders.browserCookies },
   });
   const updates = createUpdates(context, {
     version,

@@ -11,8 +11,10 @@ export const settingsSections: SettingsSections = {
   connectors: async () => (await import('#page/connectors/index.ts')).loadConnectorsSettings(),
   channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),
   memory: null,
-  'browser-connections': null,
-  'browser-plugins': null,
-  cookies: null,
+  'browser-connections': async () =>
+    (await import('#page/browsers/index.ts')).loadBrowserPoolSettings(),
+  'browser-plugins': async () =>
+    (await import('#page/browsers/index.ts')).loadBrowserPluginsSettings(),
+  cookies: async () => (await import('#page/browsers/index.ts')).loadCookiesSettings(),
   settings: async () => (await import('#page/settings/index.ts')).loadGeneralSettings(),
 };

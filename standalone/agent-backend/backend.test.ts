@@ -30,19 +30,23 @@ afterEach(async () => {
 });
 
 async function start(): Promise<void> {
-  backend = createBackend({
-    port: 0,
-    pageOrigins: ['https://page.test'],
-    capability: PAGE['X-Quelix-Local-Capability'],
-    home: join(folder, 'home'),
-    data: join(folder, 'data'),
-    serverUrl: null,
-    browserPort: null,
-    browserCookies: null,
-    broker: null,
-    services: findOutsideServices({}),
-    isControlled: true,
-  });
+  backend = createBackend(
+    {
+      port: 0,
+      pageOrigins: ['https://page.test'],
+      capability: PAGE['X-Quelix-Local-Capability'],
+      home: join(folder, 'home'),
+      data: join(folder, 'data'),
+      serverUrl: null,
+      browserPort: null,
+      browserCookies: join(folder, 'cookies.json'),
+      browser: null,
+      broker: null,
+      services: findOutsideServices({}),
+      isControlled: true,
+    },
+    '',
+  );
   const listening = await listen(backend.app, 0);
   server = listening.server;
   base = `http://127.0.0.1:${listening.port}`;
@@ -52,7 +56,7 @@ async function start(): Promise<void> {
 function stop(): void {
   server.close();
   server.closeAllConnections();
-  backend.close();
+  void backend.close();
 }
 
 async function send(method: string, path: string, body?: unknown) {

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { BACKEND_ENVIRONMENT, type BackendSecrets } from '#api/backend-environment.ts';
 import { TEST_CONTROL } from '#api/cloud-environment.ts';
 import { findOutsideServices, type OutsideServices } from './outside-services.ts';
@@ -13,7 +14,10 @@ export interface Environment {
   data: string;
   serverUrl: string | null;
   browserPort: number | null;
-  browserCookies: string | null;
+  /** Where the cookies are kept that the agents' browser begins with. */
+  browserCookies: string;
+  /** Full path of the browser that is used for windows. */
+  browser: string | null;
   broker: { url: string; capability: string } | null;
   services: OutsideServices;
   /** Takes the control requests of tests. */
@@ -42,16 +46,18 @@ export function readEnvironment(
   }
 
   const browserPort = optional('browserPort');
+  const home = required('home');
   const brokerUrl = optional('brokerUrl');
   return {
     port: port('port', required('port')),
     pageOrigins: required('pageOrigins').split(/\s+/).filter(Boolean),
     capability,
-    home: required('home'),
+    home,
     data: required('data'),
     serverUrl: optional('serverUrl'),
     browserPort: browserPort === null ? null : port('browserPort', browserPort),
-    browserCookies: optional('browserCookies'),
+    browserCookies: optional('browserCookies') ?? join(home, 'secure', 'browser-cookies.json'),
+    browser: optional('browser'),
     broker: brokerUrl && brokerCapability ? { url: brokerUrl, capability: brokerCapability } : null,
     services: findOutsideServices(env),
     isControlled: env[TEST_CONTROL] === '1',

@@ -1,9 +1,14 @@
 import { join } from 'node:path';
 import type { BackendRequests } from '#api/backend.ts';
+import { readEntries } from '#disk/browsers/entries.ts';
+import { openPool } from '#disk/browsers/pool.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, type Routes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
 import { requireAccess } from './access.ts';
+import { LoginBrowser } from './browsers/login-browser.ts';
+import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
+import { SavedCookies } from './browsers/saved-cookies.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes, readConnectors } from './library/connectors.ts';
 import { skillRoutes } from './library/skill-routes.ts';
@@ -24,8 +29,8 @@ import { Connectors } from './work/tools/connectors.ts';
 import { createWork } from './work/work.ts';
 
 /** A small agent backend: it plans, works in the user's folder, and remembers what happened. */
-export function createBackend(environment: Environment) {
-  const { capability, home, data } = environment;
+export function createBackend(environment: Environment, browserLauncher: string) {
+  const { capability, home, data, browser, browserCookies } = environment;
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
   const mcpFile = join(home, 'mcp.json');
@@ -36,6 +41,11 @@ export function createBackend(environment: Environment) {
   const runs = new RunStore(records, join(folder, 'runs'));
   const workspaces = new Workspaces(records, data);
   const followUps = new FollowUps(records);
+  const poolFile = join(home, 'cdp-browsers.json');
+  const programs = { browser, launcher: browserLauncher, cookies: browserCookies };
+  const pool = openPool({ file: poolFile, profiles: join(folder, 'browsers'), programs });
+  const cookies = new SavedCookies(browserCookies);
+  const login = new LoginBrowser(cookies, programs, join(folder, 'login-browser'));
   const scripted = new ScriptedWork(
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
@@ -45,6 +55,7 @@ export function createBackend(environment: Environment) {
       connectors,
       ownConnectors: () => readConnectors(mcpFile),
       services: environment.services,
+      poolBrowsers: () => readEntries(poolFile).catch(() => []),
       logOf: (runId) => join(folder, 'runs', `${runId}.work.jsonl`),
       earlier: (run) => runs.conversationBefore(run.id),
     }),
@@ -84,8 +95,16 @@ export function createBackend(environment: Environment) {
     ...versionRoutes(versions),
     ...skillRoutes(skills, skillSwitches),
     ...connectorRoutes(mcpFile, connectors),
+    ...poolRoutes(pool),
+    ...cookieRoutes(cookies, login),
     ...trialRoutes,
   };
   addRoutes(app, () => null, routes);
-  return { app, close: () => records.close() };
+  return {
+    app,
+    async close() {
+      records.close();
+      await Promise.all([login.close(), pool.stop()]);
+    },
+  };
 }

@@ -1,4 +1,11 @@
+import { readFile } from 'node:fs/promises';
+import type { CDPSession } from 'puppeteer-core';
+import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { startChromium } from '../browser-process.ts';
+import { putInCookies } from '../cookies.ts';
+import { proxySwitches } from '../proxy.ts';
+import type { BrowserCookie } from '../views.ts';
+import { signIn } from '../windowless-browser.ts';
 import { openAgentsPort } from './agents-port.ts';
 import { SharedPipe } from './shared-pipe.ts';
 
@@ -9,12 +16,16 @@ import { SharedPipe } from './shared-pipe.ts';
 async function main([executable = '', port = '', profileFolder = '']: string[]): Promise<void> {
   // The browser goes with this process.
   process.once('SIGTERM', () => process.exit(1));
+  const { HTTP_PROXY = '' } = process.env;
+  const proxy = URL.canParse(HTTP_PROXY) ? HTTP_PROXY : null;
   const { browser, ended } = await startChromium(
     executable,
-    commandLine(profileFolder),
+    commandLine(profileFolder, proxy),
     (target) => target.type() === 'browser',
   );
   const control = await browser.target().createCDPSession();
+  await signIn(control, proxy);
+  await putInCookies(control, await findNewCookies(control));
   const pipe = new SharedPipe(browser, control);
   const opened = await openAgentsPort(Number(port), async () => ({ control, pipe }));
   // Whoever asked for the browser would speak to somebody else.
@@ -23,7 +34,22 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   await ended;
 }
 
-function commandLine(profileFolder: string): string[] {
+/** Those of the sites that the user signed in to for the agents, where this browser has none itself. */
+async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
+  const keyOf = ({ name, domain, path }: BrowserCookie) => JSON.stringify([name, domain, path]);
+  try {
+    const file = process.env[BACKEND_ENVIRONMENT.browserCookies] ?? '';
+    const saved: BrowserCookie[] = JSON.parse(await readFile(file, 'utf8'));
+    const { cookies } = await control.send('Storage.getCookies');
+    const known = new Set(cookies.map(keyOf));
+    return saved.filter((cookie) => !known.has(keyOf(cookie)));
+  } catch {
+    // None were saved.
+    return [];
+  }
+}
+
+function commandLine(profileFolder: string, proxy: string | null): string[] {
   const switches = [
     `--user-data-dir=${profileFolder}`,
     '--no-first-run',
@@ -33,6 +59,7 @@ function commandLine(profileFolder: string): string[] {
     '--disable-component-update',
     '--disable-quic',
     '--disable-sync',
+    ...proxySwitches(proxy),
   ];
   // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
   if (process.getuid?.() === 0) switches.push('--no-sandbox', '--test-type');

@@ -11,6 +11,8 @@ export interface BackendSurroundings {
   /** The port of the agents' browser. */
   browserPort?: number | null;
   browserCookies?: string | null;
+  /** Full path of the browser. */
+  browser?: string | null;
   /** Where the backend gets secrets and subscription tokens. */
   broker?: { url: string; capability: string } | null;
   /** Including credentials. */
@@ -29,7 +31,8 @@ export function backendEnvironment(
   inherited: NodeJS.ProcessEnv,
   { port, secrets, folders, surroundings }: BackendStart,
 ): NodeJS.ProcessEnv {
-  const { pageOrigin, serverUrl, browserPort, browserCookies, broker, proxy } = surroundings;
+  const { pageOrigin, serverUrl, browserPort, browserCookies, browser, broker, proxy } =
+    surroundings;
   const values: Record<keyof typeof BACKEND_ENVIRONMENT, string | number | null | undefined> = {
     port,
     pageOrigins: pageOrigin,
@@ -40,6 +43,7 @@ export function backendEnvironment(
     serverUrl,
     browserPort,
     browserCookies,
+    browser,
     brokerUrl: broker?.url,
   };
 

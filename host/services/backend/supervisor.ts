@@ -2,10 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import type { BackendStartResult } from '#bridge/records.ts';
+import { findFreePort } from '#disk/free-port.ts';
 import { maskProxy } from '#host/log.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { type BackendSurroundings, backendEnvironment } from './environment.ts';
-import { findFreePort } from './free-port.ts';
 import { createBackendRecord } from './left-over.ts';
 import { type Program, type RunningProgram, startProgram } from './program.ts';
 

@@ -88,29 +88,33 @@ async function startAccount() {
 }
 
 async function startBackend(): Promise<string> {
-  const { app, close } = createBackend({
-    port: 0,
-    pageOrigins: [PAGE_HEADERS.Origin],
-    capability: PAGE_HEADERS[CAPABILITY_HEADER] ?? '',
-    home: join(folder, 'home'),
-    data: join(folder, 'data'),
-    serverUrl: null,
-    browserPort: null,
-    browserCookies: null,
-    broker: null,
-    services: findOutsideServices({
-      QUELIX_QUERIT_URL: outside,
-      QUELIX_GOOGLE_SEARCH_URL: `${outside}/`,
-      QUELIX_EXA_URL: outside,
-      QUELIX_LARK_URL: outside,
-    }),
-    isControlled: false,
-  });
+  const { app, close } = createBackend(
+    {
+      port: 0,
+      pageOrigins: [PAGE_HEADERS.Origin],
+      capability: PAGE_HEADERS[CAPABILITY_HEADER] ?? '',
+      home: join(folder, 'home'),
+      data: join(folder, 'data'),
+      serverUrl: null,
+      browserPort: null,
+      browserCookies: join(folder, 'cookies.json'),
+      browser: null,
+      broker: null,
+      services: findOutsideServices({
+        QUELIX_QUERIT_URL: outside,
+        QUELIX_GOOGLE_SEARCH_URL: `${outside}/`,
+        QUELIX_EXA_URL: outside,
+        QUELIX_LARK_URL: outside,
+      }),
+      isControlled: false,
+    },
+    '',
+  );
   const { server, port } = await listen(app, 0);
   endings.push(() => {
     server.close();
     server.closeAllConnections();
-    close();
+    void close();
   });
   return `http://127.0.0.1:${port}`;
 }

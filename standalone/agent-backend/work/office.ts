@@ -3,6 +3,7 @@ import type {
   McpServer,
   NewAgent,
   PermissionProfile,
+  PoolBrowser,
   SkillSummary,
 } from '#api/backend.ts';
 import type { OutsideServices } from '../outside-services.ts';
@@ -46,6 +47,8 @@ export interface Workplace {
   /** Those that the user added to the backend itself. */
   ownConnectors(): Promise<Record<string, McpServer>>;
   services: OutsideServices;
+  /** Those that the user connected, beside the views of a run. */
+  poolBrowsers(): Promise<PoolBrowser[]>;
   /** The file in which a run keeps what it needs to go on after it was cut off. */
   logOf(runId: string): string;
   /** What was said in the session before, the newest last. */
@@ -83,7 +86,7 @@ export async function openOffice(
 ): Promise<Office | null> {
   const { question, auth_source } = run.request;
   const model = (await connectModel(run.request)) ?? literalModel(question);
-  if (model) return new Office(run, place, folder, model);
+  if (model) return new Office(run, place, folder, model, await place.poolBrowsers());
   const message = auth_source
     ? "The agents can't use a subscription yet. Choose another model in Agents > Models."
     : NEEDS_MODEL;
@@ -105,10 +108,11 @@ class Office {
     private readonly place: Workplace,
     private readonly folder: string,
     private readonly model: Model,
+    poolBrowsers: PoolBrowser[],
   ) {
     this.log = new WorkLog(place.logOf(run.id));
     this.permissions = new Permissions(run, place.permissionOf(run.request));
-    this.browsers = new Browsers(run.request);
+    this.browsers = new Browsers(run.request, poolBrowsers);
     this.earlier = place.earlier(run);
     this.integrations = findIntegrations(run, place.services);
     // Whoever needs them hears of the failure.

@@ -9,43 +9,71 @@ const REACTION_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
 const LONGEST_PAGE = 40_000;
 
+type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
+
 /** The pages that the agents of a run may use: views that the user can watch, and browsers of the user's. */
 export class Browsers {
-  private readonly offered: RunBrowser[];
+  private readonly views: RunBrowser[];
+  private readonly own: Driven[];
+  /** The one whose turn it is. */
+  private turn = 0;
   private readonly connected: Browser[] = [];
   /** The first addresses of the views that an agent has; it may not have left them yet. */
   private readonly taken = new Set<string>();
 
-  constructor({ cdp_browsers = [], browser_port }: ChatRunRequest) {
-    this.offered = [...cdp_browsers];
+  constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
+    this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
+    this.views = cdp_browsers.filter(({ isExternal }) => !isExternal);
     // A view that nobody uses yet is found there, too.
-    if (browser_port) this.offered.push({ id: '', port: browser_port, isExternal: false });
+    if (browser_port) this.views.push({ id: '', port: browser_port, isExternal: false });
   }
 
   get isOffered(): boolean {
-    return this.offered.length > 0;
+    return this.own.length + this.views.length > 0;
   }
 
   /** A page for one agent alone. */
   async take(): Promise<Page> {
-    const { connect } = await import('puppeteer-core');
-    while (this.offered[0]) {
-      const { port, endpoint, isExternal, targetUrl } = this.offered[0];
-      if (targetUrl) this.offered.shift();
-      const browserURL = endpoint ?? `http://127.0.0.1:${port}`;
-      const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
-      if (browser) this.connected.push(browser);
+    // Whoever connects a browser wants it to be used.
+    const page = (await this.openInOwn()) ?? (await this.takeView());
+    if (page) return page;
+    throw new Error('No browser is free. Work without one, or tell the user.');
+  }
+
+  private async openInOwn(): Promise<Page | null> {
+    for (const _ of this.own) {
+      const browser = await this.connect(this.own[this.turn++ % this.own.length]);
+      const page = await browser?.newPage().catch(() => null);
+      if (page) return page;
+    }
+    return null;
+  }
+
+  private async takeView(): Promise<Page | null> {
+    while (this.views[0]) {
+      const { targetUrl } = this.views[0];
+      const connecting = this.connect(this.views[0]);
+      if (targetUrl) this.views.shift();
       const isFree = (address: string) =>
         targetUrl
           ? address === targetUrl
           : address.startsWith('about:blank#') && !this.taken.has(address);
+      const browser = await connecting;
       const view = browser?.targets().find((one) => one.type() === 'page' && isFree(one.url()));
       if (view) this.taken.add(view.url());
-      const page = isExternal ? await browser?.newPage() : await view?.page();
+      const page = await view?.page();
       if (page) return page;
-      if (!targetUrl) this.offered.shift();
+      if (!targetUrl) this.views.shift();
     }
-    throw new Error('No browser is free. Work without one, or tell the user.');
+    return null;
+  }
+
+  private async connect(driven: Driven | undefined): Promise<Browser | null> {
+    const { connect } = await import('puppeteer-core');
+    const browserURL = driven?.endpoint ?? `http://127.0.0.1:${driven?.port}`;
+    const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
+    if (browser) this.connected.push(browser);
+    return browser;
   }
 
   /** The pages stay as they are, for the user to see. */

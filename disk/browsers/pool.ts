@@ -1,32 +1,45 @@
 import { join } from 'node:path';
+import type { PoolBrowser } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
-import type { CdpBrowserEntry, IpcResult } from '#bridge/records.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
-import { findFreePort } from '../backend/free-port.ts';
-import type { Service, ServiceContext } from '../service.ts';
+import { findFreePort } from '../free-port.ts';
+import { writeWholeFile } from '../whole-file.ts';
 import { answersOn, closeBrowser } from './devtools.ts';
-import { createEntry, isPort, readEntries } from './entries.ts';
-import { launchBrowser } from './launch.ts';
+import { createEntry, isPort, takeUpEntries } from './entries.ts';
+import { type BrowserPrograms, launchBrowser } from './launch.ts';
 
 const CHECK_MS = 3000;
 const FIRST_PORT = 9224;
 const LAST_PORT = 9299;
 
-interface BrowserPoolOptions {
+type Result<Details> = ({ success: true } & Details) | { success: false; error: string };
+
+interface PoolOptions {
+  /** Where the list is kept. */
+  file: string;
+  /** Holds the profiles of launched browsers. */
+  profiles: string;
+  programs: BrowserPrograms;
   /** The port of the application's own browser, which nobody may close. */
-  ownPort(): number | null;
-  /** The script that starts a browser and keeps it. */
-  launcher: string;
+  ownPort?(): number | null;
+  onChange?(browsers: PoolBrowser[]): void;
+  log?: Record<'warn' | 'error', (text: string) => void>;
 }
 
+export type Pool = ReturnType<typeof openPool>;
+
 /** The browsers beside the application's own that agents may drive. */
-export function createBrowserPool(
-  { folders, log, notify }: ServiceContext,
-  { ownPort, launcher }: BrowserPoolOptions,
-): Service & { start(): Promise<void>; stop(): Promise<void> } {
-  let browsers: CdpBrowserEntry[] = [];
+export function openPool({
+  file,
+  profiles,
+  programs,
+  ownPort = () => null,
+  onChange,
+  log = console,
+}: PoolOptions) {
+  let browsers: PoolBrowser[] = [];
   const savingInTurn = createTurns();
   let lastSaving = Promise.resolve();
+  let started: Promise<void> | undefined;
   let regularCheck: NodeJS.Timeout | undefined;
   let isChecking = false;
   /** Ids of those that did not answer the last check. */
@@ -34,18 +47,18 @@ export function createBrowserPool(
   let lastPort = FIRST_PORT - 1;
   const searchInTurn = createTurns();
 
-  function change(next: CdpBrowserEntry[]): Promise<void> {
+  function change(next: PoolBrowser[]): Promise<void> {
     browsers = next;
-    notify('cdp-pool-changed', browsers);
-    lastSaving = savingInTurn(() =>
-      writeWholeFile(folders.browserPool, JSON.stringify(browsers, null, 2)),
-    ).catch((error) => log.error(`[CDP POOL] Could not save the list: ${error}`));
+    onChange?.(browsers);
+    lastSaving = savingInTurn(() => writeWholeFile(file, JSON.stringify(browsers, null, 2))).catch(
+      (error) => log.error(`[CDP POOL] Could not save the list: ${error}`),
+    );
     return lastSaving;
   }
 
   async function add(
-    browser: Omit<CdpBrowserEntry, 'id' | 'addedAt'>,
-  ): Promise<IpcResult<{ browser: CdpBrowserEntry }>> {
+    browser: Omit<PoolBrowser, 'id' | 'addedAt'>,
+  ): Promise<Result<{ browser: PoolBrowser }>> {
     if (!isPort(browser.port)) return { success: false, error: 'Invalid port' };
     if (browsers.some(({ port }) => port === browser.port)) {
       return { success: false, error: 'Browser with this port already exists' };
@@ -53,6 +66,21 @@ export function createBrowserPool(
     const entry = createEntry(browser);
     await change([...browsers, entry]);
     return { success: true, browser: entry };
+  }
+
+  async function remove(
+    id: string,
+    closesBrowser = true,
+  ): Promise<Result<{ browser: PoolBrowser }>> {
+    const browser = browsers.find((other) => other.id === id);
+    if (!browser) return { success: false, error: 'Browser not found' };
+    await change(browsers.filter((other) => other !== browser));
+    if (closesBrowser && browser.port !== ownPort()) {
+      await closeBrowser(browser.port).catch((error: Error) =>
+        log.warn(`[CDP POOL] Could not close port ${browser.port}: ${error.message}`),
+      );
+    }
+    return { success: true, browser };
   }
 
   /** One that misses a single check may only be busy. */
@@ -84,14 +112,14 @@ export function createBrowserPool(
     return null;
   }
 
-  async function launch(): Promise<IpcResult<{ port: number; data: CdpBrowserEntry }>> {
+  async function launch(): Promise<Result<{ port: number; data: PoolBrowser }>> {
     // Searches at the same time would find the same port.
     const port = await searchInTurn(findPort);
     if (!port) {
       return { success: false, error: `No available port in ${FIRST_PORT}-${LAST_PORT}` };
     }
     try {
-      await launchBrowser(launcher, port, join(folders.userData, 'profiles', `pool-${port}`));
+      await launchBrowser(programs, port, join(profiles, `pool-${port}`));
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }
@@ -99,35 +127,27 @@ export function createBrowserPool(
     return added.success ? { success: true, port, data: added.browser } : added;
   }
 
+  async function takeUp(): Promise<void> {
+    regularCheck = setInterval(dropEnded, CHECK_MS);
+    try {
+      browsers = await takeUpEntries(file);
+    } catch (error) {
+      log.error(`[CDP POOL] ${(error as Error).message}`);
+    }
+  }
+
   return {
-    operations: {
-      'get-cdp-browsers': () => browsers,
-      'add-cdp-browser': (port, isExternal, name = '') => add({ port, isExternal, name }),
-      async 'remove-cdp-browser'(id, closesBrowser = true) {
-        const browser = browsers.find((other) => other.id === id);
-        if (!browser) return { success: false, error: 'Browser not found' };
-        await change(browsers.filter((other) => other !== browser));
-        if (closesBrowser && browser.port !== ownPort()) {
-          await closeBrowser(browser.port).catch((error: Error) =>
-            log.warn(`[CDP POOL] Could not close port ${browser.port}: ${error.message}`),
-          );
-        }
-        return { success: true, browser };
-      },
-      'launch-cdp-browser': launch,
-    },
+    list: () => browsers,
+    add,
+    remove,
+    launch,
     /** Takes up the browsers of earlier runs, and keeps watching all of them. */
-    async start() {
-      if (regularCheck) return;
-      regularCheck = setInterval(dropEnded, CHECK_MS);
-      try {
-        browsers = await readEntries(folders.browserPool);
-      } catch (error) {
-        log.error(`[CDP POOL] ${(error as Error).message}`);
-      }
+    start(): Promise<void> {
+      started ??= takeUp();
+      return started;
     },
     /** The browsers go on. */
-    async stop() {
+    async stop(): Promise<void> {
       clearInterval(regularCheck);
       await lastSaving;
     },

@@ -7,8 +7,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { CdpBrowserEntry } from '#bridge/records.ts';
-import type { Service, ServiceContext } from '../service.ts';
-import { createBrowserPool } from './index.ts';
+import { createBrowserPool } from './browser-pool.ts';
+import type { Service, ServiceContext } from './service.ts';
 
 /** Answers as a browser with a debugging port does, and goes when it is asked to. */
 class FakeBrowser {
@@ -75,7 +75,7 @@ async function startHost(): Promise<void> {
   const context = { notify, log, folders: { browserPool: file, userData: folder } };
   const service = createBrowserPool(context as unknown as ServiceContext, {
     ownPort: () => own,
-    launcher: '',
+    programs: { browser: null, launcher: '', cookies: '' },
   });
   await service.start();
   pool = service.operations as typeof pool;

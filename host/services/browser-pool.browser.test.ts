@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { BrowserPrograms } from '#disk/browsers/launch.ts';
 import { findBrowser } from '#host/platform/index.ts';
-import type { Service, ServiceContext } from '../service.ts';
-import { createBrowserPool } from './index.ts';
+import { createBrowserPool } from './browser-pool.ts';
+import type { Service, ServiceContext } from './service.ts';
 
-const root = fileURLToPath(new URL('../../..', import.meta.url));
+const root = fileURLToPath(new URL('../..', import.meta.url));
 // Within the repository, so that the bundle finds its packages.
 const launcher = join(root, 'node_modules', '.cache', `launched-browser-${process.pid}.mjs`);
 
@@ -25,6 +26,7 @@ beforeAll(() =>
 );
 afterAll(() => rm(launcher, { force: true }));
 
+const programs: BrowserPrograms = { browser: null, launcher, cookies: '' };
 let folder: string;
 let pool: Required<Service['operations']>;
 
@@ -37,12 +39,11 @@ beforeEach(async () => {
   };
   const service = createBrowserPool(context as unknown as ServiceContext, {
     ownPort: () => null,
-    launcher,
+    programs,
   });
   pool = service.operations as typeof pool;
 });
 afterEach(async () => {
-  vi.unstubAllEnvs();
   vi.restoreAllMocks();
   await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
@@ -51,7 +52,7 @@ async function useBrowser(script: string): Promise<void> {
   const path = join(folder, 'browser');
   await writeFile(path, `#!/bin/sh\n${script}\n`);
   await chmod(path, 0o755);
-  vi.stubEnv('QUELIX_BROWSER', path);
+  programs.browser = path;
 }
 
 test.skipIf(process.platform === 'win32')(
@@ -93,7 +94,7 @@ test.skipIf(process.platform === 'win32')('a browser that stays silent is ended'
 });
 
 test('without a browser on this computer nothing is started', async () => {
-  vi.stubEnv('QUELIX_BROWSER', join(folder, 'missing'));
+  programs.browser = null;
   expect(await pool['launch-cdp-browser']()).toEqual({
     success: false,
     error: 'No Chromium browser was found on this computer',

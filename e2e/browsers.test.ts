@@ -1,0 +1,111 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import { findFreePort } from '../disk/free-port.ts';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { freePort } from '../tools/services.mjs';
+import { test as base, type DesktopApplication, expect } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { Session } from './session.ts';
+import { SettingsScreen } from './settings-screen.ts';
+import { SignIn } from './sign-in.ts';
+
+interface Site {
+  address: string;
+  visits: IncomingMessage['headers'][];
+}
+
+/** Signs in whoever asks for "/sign-in". */
+const test = base.extend<{ site: Site }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
+  site: async ({}, use) => {
+    const visits: Site['visits'] = [];
+    const server = createServer(({ url, headers }, response) => {
+      if (url === '/') visits.push(headers);
+      if (url === '/sign-in') response.setHeader('Set-Cookie', 'who=ann; Max-Age=3600');
+      response.setHeader('Content-Type', 'text/html');
+      response.end('<title>Shop</title>Welcome');
+    });
+    server.listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    const { port } = server.address() as AddressInfo;
+    await use({ address: `http://127.0.0.1:${port}/`, visits });
+    server.closeAllConnections();
+    server.close();
+  },
+});
+
+async function openSettings({ page }: DesktopApplication, section: string) {
+  await new SignIn(page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(page).pass();
+  const screen = new SettingsScreen(page);
+  await screen.open();
+  await screen.openSection(section);
+  return screen;
+}
+
+test("agents use the user's own browser, which stays open until it is removed", async ({
+  quelix,
+  site,
+}) => {
+  const port = await freePort();
+  const browser = spawn(findBrowserPath(process) ?? '', [
+    ...['--headless', '--no-sandbox', '--no-first-run', `--remote-debugging-port=${port}`],
+    `--user-data-dir=${join(quelix.home, 'own')}`,
+    'about:blank',
+  ]);
+  const ended = once(browser, 'exit');
+  const pages = async () => (await fetch(`http://127.0.0.1:${port}/json/list`)).text();
+  await expect.poll(() => pages().catch(() => '')).toContain('about:blank');
+
+  await quelix.start();
+  const screen = await openSettings(quelix, 'Browser');
+  await screen.press('Connect Existing Browser');
+  await screen.fill('Enter Port Number', String(await freePort()));
+  await screen.press('Check & Connect');
+  await screen.expectNotice('No browser found on port');
+  await screen.fill('Enter Port Number', String(port));
+  await screen.press('Check & Connect');
+  await screen.expectNotice(`Connected to browser on port ${port}`);
+
+  await screen.leave();
+  const session = new Session(quelix.page);
+  await session.say(`Open ${site.address}`);
+  await session.expectToSee('Welcome');
+  await expect.poll(pages).toContain(site.address);
+
+  await screen.open();
+  await screen.openSection('Browser');
+  await screen.press('Remove Browser');
+  await screen.expectNotice(`on port ${port}. Are you sure?`);
+  await screen.press('Remove');
+  await ended;
+  await screen.expectNotice('No browsers in pool');
+});
+
+test('agents are signed in where the user signed in for them', async ({ quelix, site }) => {
+  await quelix.start();
+  const screen = await openSettings(quelix, 'Cookies');
+  const port = await findFreePort(9300);
+  await screen.press('Open Browser');
+  await screen.expectNotice('Browser opened successfully for login');
+  const login = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [window] = login.contexts()[0]?.pages() ?? [];
+  await window?.goto(`${site.address}sign-in`);
+  await expect(async () => {
+    await screen.press('Refresh');
+    await expect(quelix.page.getByText('1 Cookies')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await window?.close();
+  await screen.expectNotice('Added 1 cookie(s)');
+  await quelix.restartBy(() => screen.press('Yes, Restart'));
+
+  const session = new Session(quelix.page);
+  await new FirstRun(quelix.page).expectOver();
+  await session.say(`Open ${site.address}`);
+  await session.expectToSee('Welcome');
+  expect(site.visits.map(({ cookie }) => cookie)).toEqual(['who=ann']);
+});

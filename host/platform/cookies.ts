@@ -1,0 +1,9 @@
+import type { CDPSession } from 'puppeteer-core';
+import type { BrowserCookie } from './views.ts';
+
+export async function putInCookies(control: CDPSession, cookies: BrowserCookie[]): Promise<void> {
+  // One by one: a single bad one would keep out all.
+  await Promise.allSettled(
+    cookies.map((cookie) => control.send('Storage.setCookies', { cookies: [cookie] })),
+  );
+}

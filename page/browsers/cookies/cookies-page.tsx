@@ -1,0 +1,131 @@
+import { Cookie, RefreshCw, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { websitePage } from '#page/foundation/settings.ts';
+import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import {
+  SettingsRow,
+  SettingsRowGroup,
+  SettingsSectionLoading,
+  SettingsSectionPage,
+} from '#page/kit/components/settings-layout.tsx';
+import { EmptyList } from '../empty-list.tsx';
+import { groupCookies } from './cookie-groups.ts';
+import { useSavedCookies } from './use-saved-cookies.ts';
+
+export default function CookiesSettingsPage() {
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const [asksForRestart, setAsksForRestart] = useState(false);
+  // Elsewhere there is no application to restart: browsers have the cookies from their next start on.
+  const cookies = useSavedCookies(() => setAsksForRestart(desktopApi !== undefined));
+  const { domains, isLoading, deleting } = cookies;
+  const groups = groupCookies(domains);
+  const privacyPolicy = websitePage('/privacy-policy');
+
+  return (
+    <SettingsSectionPage>
+      <SettingsRowGroup>
+        <SettingsRow
+          title={t('layout.domains')}
+          description={t('layout.browser-cookies-description')}
+          action={
+            <Button disabled={cookies.isOpening} onClick={() => void cookies.openBrowser()}>
+              {t(cookies.isOpening ? 'layout.opening' : 'layout.open-browser')}
+            </Button>
+          }
+        />
+        <SettingsRow
+          title={
+            <span className="flex items-center gap-ds-8">
+              {t('layout.saved-cookies')}
+              {groups.length > 0 && (
+                <Badge variant="secondary" size="xs">
+                  {groups.length}
+                </Badge>
+              )}
+            </span>
+          }
+          description={t('layout.saved-cookies-description')}
+          action={
+            <div className="flex items-center gap-ds-8">
+              <Button
+                variant="text"
+                tone="error"
+                size="sm"
+                disabled={deleting === '' || domains.length === 0}
+                onClick={() => void cookies.removeAll()}
+              >
+                {t(deleting === '' ? 'layout.deleting' : 'layout.delete-all')}
+              </Button>
+              <TooltipButton
+                label={t('setting.refresh')}
+                disabled={isLoading}
+                onClick={cookies.reload}
+              >
+                <RefreshCw aria-hidden className={isLoading ? 'animate-spin' : undefined} />
+              </TooltipButton>
+            </div>
+          }
+        >
+          {isLoading && groups.length === 0 ? (
+            <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />
+          ) : groups.length > 0 ? (
+            <ul className="flex flex-col gap-ds-8">
+              {groups.map((group) => (
+                <li
+                  key={group.mainDomain}
+                  className="flex items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default px-ds-12 py-ds-8"
+                >
+                  <div className="min-w-0 flex-1">
+                    <div dir="ltr" className="truncate text-start text-ds-text-base">
+                      {group.mainDomain}
+                    </div>
+                    <div className="text-ds-ink-muted-default text-ds-text-meta">
+                      {t('layout.cookie-count', { count: group.totalCookies })}
+                    </div>
+                  </div>
+                  <TooltipButton
+                    label={t('layout.delete-cookies-for-domain', { domain: group.mainDomain })}
+                    disabled={deleting === group.mainDomain}
+                    onClick={() => void cookies.removeGroup(group)}
+                  >
+                    <Trash2 aria-hidden />
+                  </TooltipButton>
+                </li>
+              ))}
+            </ul>
+          ) : (
+            <EmptyList
+              Icon={Cookie}
+              title={t('layout.no-cookies-saved-yet')}
+              hint={t('layout.no-cookies-saved-yet-description')}
+            />
+          )}
+        </SettingsRow>
+      </SettingsRowGroup>
+      {privacyPolicy && (
+        <p className="text-center text-ds-ink-muted-default text-ds-text-meta">
+          {t('layout.for-more-info')}{' '}
+          <a href={privacyPolicy} target="_blank" rel="noopener noreferrer" className="underline">
+            {t('layout.privacy-policy')}
+          </a>
+        </p>
+      )}
+      <AlertDialog
+        isOpen={asksForRestart}
+        onClose={() => setAsksForRestart(false)}
+        onConfirm={() => void desktopApi?.restartApp()}
+        title={t('layout.cookies-updated')}
+        message={t('layout.cookies-updated-message')}
+        confirmText={t('layout.yes-restart')}
+        confirmVariant="information"
+        cancelText={t('layout.no-add-more')}
+      />
+    </SettingsSectionPage>
+  );
+}

@@ -1,0 +1,3 @@
+export const loadBrowserPoolSettings = () => import('./pool/pool-page.tsx');
+export const loadBrowserPluginsSettings = () => import('./plugins-page.tsx');
+export const loadCookiesSettings = () => import('./cookies/cookies-page.tsx');

@@ -1,0 +1,156 @@
+import { Globe, Link, Plus, Trash2 } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useSearchParams } from 'react-router';
+import type { PoolBrowser } from '#api/backend.ts';
+import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import {
+  SettingsRow,
+  SettingsRowGroup,
+  SettingsSectionLoading,
+  SettingsSectionPage,
+} from '#page/kit/components/settings-layout.tsx';
+import { EmptyList } from '../empty-list.tsx';
+import { ConnectDialog } from './connect-dialog.tsx';
+import { useBrowserPool } from './use-browser-pool.ts';
+
+export default function BrowserPoolSettingsPage() {
+  const { t } = useTranslation();
+  const pool = useBrowserPool();
+  const { browsers, isLoading, isClosingAll } = pool;
+  const [isConnecting, setIsConnecting] = useState(false);
+  const [removed, setRemoved] = useState<PoolBrowser | null>(null);
+  const nameOf = ({ name, port }: PoolBrowser) => name || t('layout.browser-name', { port });
+  useLaunchOnRequest(pool.launch);
+
+  return (
+    <SettingsSectionPage>
+      <SettingsRowGroup>
+        <SettingsRow
+          title={t('layout.browser')}
+          description={t('layout.cdp-browser-pool-description')}
+          action={
+            <div className="flex flex-wrap justify-end gap-ds-8">
+              <Button onClick={() => void pool.launch()}>
+                <Plus aria-hidden />
+                {t('layout.open-new-browser')}
+              </Button>
+              <Button variant="outline" onClick={() => setIsConnecting(true)}>
+                <Link aria-hidden />
+                {t('layout.connect-existing-browser')}
+              </Button>
+            </div>
+          }
+        />
+        <SettingsRow
+          title={
+            <span className="flex items-center gap-ds-8">
+              {t('layout.browser-pool')}
+              <Badge variant="secondary" size="xs">
+                {browsers.length}
+              </Badge>
+            </span>
+          }
+          description={t('layout.browser-pool-description')}
+          action={
+            <Button
+              variant="ghost"
+              size="sm"
+              disabled={isClosingAll || isLoading || browsers.length === 0}
+              onClick={() => void pool.closeAll()}
+            >
+              {t(isClosingAll ? 'layout.closing' : 'layout.close-all')}
+            </Button>
+          }
+        >
+          {isLoading ? (
+            <SettingsSectionLoading label={t('layout.loading-browser-connections')} rows={2} />
+          ) : pool.loadError ? (
+            <div role="alert" className="flex items-center gap-ds-12 text-ds-error-text">
+              {pool.loadError}
+              <Button variant="outline" size="sm" onClick={pool.reload}>
+                {t('layout.retry')}
+              </Button>
+            </div>
+          ) : browsers.length > 0 ? (
+            <ul className="flex flex-col gap-ds-8">
+              {browsers.map((browser) => (
+                <li
+                  key={browser.id}
+                  className="flex items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default px-ds-12 py-ds-8"
+                >
+                  <span
+                    aria-hidden
+                    className="size-2 shrink-0 rounded-full bg-ds-bg-success-default-default"
+                  />
+                  <div className="min-w-0 flex-1">
+                    <div dir="auto" className="truncate text-ds-text-base">
+                      {nameOf(browser)}
+                    </div>
+                    <div className="text-ds-ink-muted-default text-ds-text-meta">
+                      {t('layout.port')} {browser.port}
+                    </div>
+                  </div>
+                  <TooltipButton
+                    label={t('layout.remove-browser')}
+                    disabled={pool.removingId === browser.id}
+                    onClick={() => setRemoved(browser)}
+                  >
+                    <Trash2 aria-hidden />
+                  </TooltipButton>
+                </li>
+              ))}
+            </ul>
+          ) : (
+            <EmptyList
+              Icon={Globe}
+              title={t('layout.no-browsers-in-pool')}
+              hint={t('layout.add-browsers-hint')}
+            />
+          )}
+        </SettingsRow>
+      </SettingsRowGroup>
+      <ConnectDialog
+        open={isConnecting}
+        onClose={() => setIsConnecting(false)}
+        browsers={browsers}
+        connect={pool.connect}
+      />
+      <AlertDialog
+        isOpen={removed !== null}
+        onClose={() => setRemoved(null)}
+        onConfirm={() => removed && void pool.remove(removed)}
+        title={t('layout.remove-browser')}
+        message={
+          removed &&
+          t('layout.remove-browser-confirm', { name: nameOf(removed), port: removed.port })
+        }
+        confirmText={t('layout.remove')}
+        confirmVariant="primary"
+        confirmTone="error"
+      />
+    </SettingsSectionPage>
+  );
+}
+
+/** A link can open the section together with a new browser. */
+function useLaunchOnRequest(launch: () => Promise<void>): void {
+  const [query, setQuery] = useSearchParams();
+  const isAsked = query.get('browserAction') === 'launch';
+  const answer = useEffectEvent(() => {
+    setQuery(
+      (current) => {
+        current.delete('browserAction');
+        return current;
+      },
+      { replace: true },
+    );
+    void launch();
+  });
+  useEffect(() => {
+    if (isAsked) answer();
+  }, [isAsked]);
+}

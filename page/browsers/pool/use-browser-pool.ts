@@ -1,0 +1,99 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { PoolBrowser } from '#api/backend.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { settingsCountsStore } from '#page/settings/index.ts';
+import { accessPool } from './pool-access.ts';
+
+const QUERY_KEY = ['browser-pool'];
+/** Where nobody tells of browsers that have gone. */
+const CHECK_MS = 5000;
+const LAUNCH_TOAST = { id: 'launch-browser' };
+
+export function useBrowserPool() {
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const cache = useQueryClient();
+  const pool = useMemo(() => accessPool(desktopApi), [desktopApi]);
+  const list = useQuery({
+    queryKey: QUERY_KEY,
+    queryFn: pool.list,
+    retry: false,
+    refetchInterval: pool.watch ? false : CHECK_MS,
+  });
+  const [removingId, setRemovingId] = useState<string | null>(null);
+  const [isClosingAll, setIsClosingAll] = useState(false);
+  const browsers = list.data ?? [];
+
+  useEffect(
+    () =>
+      pool.watch?.((changed) => {
+        // The answer to an earlier question is older than this.
+        void cache.cancelQueries({ queryKey: QUERY_KEY });
+        cache.setQueryData(QUERY_KEY, changed);
+      }),
+    [pool, cache],
+  );
+  useEffect(() => {
+    if (list.data) settingsCountsStore.getState().setCount('browser-connections', list.data.length);
+  }, [list.data]);
+  useEffect(() => {
+    if (list.error) console.error('Failed to load CDP browsers:', list.error);
+  }, [list.error]);
+
+  async function refresh(): Promise<void> {
+    if (!pool.watch) await list.refetch();
+  }
+
+  return {
+    browsers,
+    isLoading: list.isPending,
+    /** Null while there is something to show. */
+    loadError:
+      list.error && browsers.length === 0
+        ? list.error.message || t('layout.failed-to-load-browsers')
+        : null,
+    reload: () => void list.refetch(),
+    removingId,
+    isClosingAll,
+
+    async launch(): Promise<void> {
+      toast.loading(t('layout.launching-browser', { port: '' }), LAUNCH_TOAST);
+      try {
+        const port = await pool.launch();
+        await refresh();
+        toast.success(t('layout.browser-launched', { port }), LAUNCH_TOAST);
+      } catch (error) {
+        const { message } = error as Error;
+        toast.error(message || t('layout.failed-to-launch-browser'), LAUNCH_TOAST);
+      }
+    },
+    /** Throws when the browser can't be added. */
+    async connect(port: number): Promise<void> {
+      await pool.connect(port, t('layout.external-browser-name', { port }));
+      await refresh();
+    },
+    async remove(browser: PoolBrowser): Promise<void> {
+      setRemovingId(browser.id);
+      try {
+        await pool.remove(browser);
+        await refresh();
+        toast.success(t('layout.browser-removed'));
+      } catch (error) {
+        toast.error((error as Error).message || t('layout.failed-to-remove-browser'));
+      }
+      setRemovingId(null);
+    },
+    async closeAll(): Promise<void> {
+      setIsClosingAll(true);
+      const results = await Promise.allSettled(browsers.map(pool.remove));
+      const failed = results.find((result) => result.status === 'rejected');
+      await refresh();
+      if (failed) toast.error(failed.reason.message || t('layout.failed-to-close-all-browsers'));
+      else toast.success(t('layout.closed-all-browsers'));
+      setIsClosingAll(false);
+    },
+  };
+}

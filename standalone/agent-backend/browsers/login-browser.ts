@@ -1,0 +1,105 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Browser, CDPSession } from 'puppeteer-core';
+import { createTurns } from '#api/turns.ts';
+import { type BrowserPrograms, launchBrowser } from '#disk/browsers/launch.ts';
+import { findFreePort } from '#disk/free-port.ts';
+import type { Cookie, SavedCookies } from './saved-cookies.ts';
+
+/** Beyond those of the browsers that agents drive. */
+const FIRST_PORT = 9300;
+const CHECK_MS = 500;
+
+interface Opened {
+  browser: Browser;
+  control: CDPSession;
+  /** Resolves when the user has closed it and its cookies are saved. */
+  closed: Promise<void>;
+}
+
+/**
+ * A window in which the user signs in to sites for the agents. It begins with the saved cookies and
+ * nothing else; while it is open, what is saved follows it.
+ */
+export class LoginBrowser {
+  private opened: Promise<Opened> | null = null;
+  private readonly inTurn = createTurns();
+
+  constructor(
+    private readonly cookies: SavedCookies,
+    private readonly programs: BrowserPrograms,
+    /** For its profile, of which nothing is kept. */
+    private readonly folder: string,
+  ) {}
+
+  get isOpen(): boolean {
+    return this.opened !== null;
+  }
+
+  async open(): Promise<void> {
+    this.opened ??= this.start().catch((error) => {
+      this.opened = null;
+      throw error;
+    });
+    await this.opened;
+  }
+
+  /** Replaces what is saved, and what the open window would save next. */
+  keepOnly(isKept: (cookie: Cookie) => boolean): Promise<void> {
+    return this.inTurn(async () => {
+      const { control } = (await this.opened) ?? {};
+      const left = (await this.cookies.read()).filter(isKept);
+      await control?.send('Storage.clearCookies');
+      await control?.send('Storage.setCookies', { cookies: left });
+      await this.cookies.write(left);
+    });
+  }
+
+  async close(): Promise<void> {
+    const opened = await this.opened?.catch(() => null);
+    await opened?.browser.close().catch(() => {});
+    await opened?.closed;
+  }
+
+  private async start(): Promise<Opened> {
+    // Left by a browser that this program didn't live to see closed.
+    await rm(this.folder, { recursive: true, force: true });
+    await mkdir(this.folder, { recursive: true, mode: 0o700 });
+    const profile = await mkdtemp(join(this.folder, 'profile-'));
+    const port = await findFreePort(FIRST_PORT);
+    await launchBrowser(this.programs, port, profile);
+    const { connect } = await import('puppeteer-core');
+    const browser = await connect({
+      browserURL: `http://127.0.0.1:${port}`,
+      // Sites must not notice that anybody watches their pages.
+      targetFilter: (target) => target.type() === 'browser',
+    });
+    const control = await browser.target().createCDPSession();
+    const closed = this.follow(control)
+      // The window is gone.
+      .catch(() => {})
+      .then(() => browser.close())
+      .catch(() => {})
+      .then(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }))
+      .catch(() => {})
+      .then(() => {
+        this.opened = null;
+      });
+    return { browser, control, closed };
+  }
+
+  /** Until its last page is closed, with which not every system ends the browser. */
+  private async follow(control: CDPSession): Promise<void> {
+    let last = '';
+    for (let isShown = true; isShown; ) {
+      const { cookies } = await control.send('Storage.getCookies');
+      const text = JSON.stringify(cookies);
+      if (text !== last) await this.cookies.write(cookies);
+      last = text;
+      const { targetInfos } = await control.send('Target.getTargets');
+      isShown = targetInfos.some(({ type }) => type === 'page');
+      if (isShown) await sleep(CHECK_MS);
+    }
+  }
+}

@@ -1,0 +1,55 @@
+import type { BackendRequests } from '#api/backend.ts';
+import { answersOn } from '#disk/browsers/devtools.ts';
+import type { Pool } from '#disk/browsers/pool.ts';
+import { Refused, type Routes } from '../../http/routes.ts';
+import type { LoginBrowser } from './login-browser.ts';
+import type { SavedCookies } from './saved-cookies.ts';
+
+/** For a page without a host, which keeps the browsers otherwise. */
+export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
+  return {
+    'GET /browser/cdp/list': async () => {
+      await pool.start();
+      return pool.list();
+    },
+    'POST /browser/cdp/launch': async () => {
+      await pool.start();
+      return pool.launch();
+    },
+    'POST /browser/cdp/connect': async ({ body: { port, name } }) => {
+      await pool.start();
+      if (!(await answersOn(port))) throw new Refused(404, `No browser answers on port ${port}`);
+      const added = await pool.add({ port, isExternal: true, name });
+      return added.success ? { success: true } : added;
+    },
+    'DELETE /browser/cdp/{port}': async ({ parameters }) => {
+      await pool.start();
+      const browser = pool.list().find(({ port }) => port === Number(parameters.port));
+      const removed = await pool.remove(browser?.id ?? '');
+      return removed.success ? { success: true } : removed;
+    },
+  };
+}
+
+export function cookieRoutes(
+  cookies: SavedCookies,
+  login: LoginBrowser,
+): Routes<BackendRequests, null> {
+  return {
+    'POST /browser/login': () =>
+      login.open().then(
+        () => ({ success: true }),
+        (error: Error) => ({ success: false, error: error.message }),
+      ),
+    'GET /browser/status': () => ({ is_open: login.isOpen }),
+    'GET /browser/cookies': async () => ({ success: true, domains: await cookies.count() }),
+    'DELETE /browser/cookies': async () => {
+      await login.keepOnly(() => false);
+      return { success: true };
+    },
+    'DELETE /browser/cookies/{domain}': async ({ parameters }) => {
+      await login.keepOnly(({ domain }) => domain !== parameters.domain);
+      return { success: true };
+    },
+  };
+}
