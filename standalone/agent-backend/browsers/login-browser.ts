@@ -37,12 +37,14 @@ export class LoginBrowser {
     return this.opened !== null;
   }
 
+  /** Brings it to the front if it is open already. */
   async open(): Promise<void> {
-    this.opened ??= this.start().catch((error) => {
+    if (this.opened) return bringToFront((await this.opened).control);
+    this.opened = this.start();
+    await this.opened.catch((error) => {
       this.opened = null;
       throw error;
     });
-    await this.opened;
   }
 
   /** Replaces what is saved, and what the open window would save next. */
@@ -92,14 +94,22 @@ export class LoginBrowser {
   /** Until its last page is closed, with which not every system ends the browser. */
   private async follow(control: CDPSession): Promise<void> {
     let last = '';
-    for (let isShown = true; isShown; ) {
+    do {
       const { cookies } = await control.send('Storage.getCookies');
       const text = JSON.stringify(cookies);
       if (text !== last) await this.cookies.write(cookies);
       last = text;
-      const { targetInfos } = await control.send('Target.getTargets');
-      isShown = targetInfos.some(({ type }) => type === 'page');
-      if (isShown) await sleep(CHECK_MS);
-    }
+      await sleep(CHECK_MS);
+    } while (await findPage(control));
   }
+}
+
+async function bringToFront(control: CDPSession): Promise<void> {
+  const targetId = await findPage(control);
+  if (targetId) await control.send('Target.activateTarget', { targetId });
+}
+
+async function findPage(control: CDPSession): Promise<string | undefined> {
+  const { targetInfos } = await control.send('Target.getTargets');
+  return targetInfos.find(({ type }) => type === 'page')?.targetId;
 }

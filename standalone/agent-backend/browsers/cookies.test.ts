@@ -1,0 +1,52 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Hono } from 'hono';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { addRoutes } from '../../http/routes.ts';
+import { LoginBrowser } from './login-browser.ts';
+import { cookieRoutes } from './routes.ts';
+import { SavedCookies } from './saved-cookies.ts';
+
+let folder: string;
+let file: string;
+let app: Hono;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-cookies-'));
+  file = join(folder, 'cookies.json');
+  app = new Hono();
+  const cookies = new SavedCookies(file);
+  const programs = { browser: null, launcher: '', cookies: file };
+  addRoutes(app, () => null, cookieRoutes(cookies, new LoginBrowser(cookies, programs, folder)));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+async function send(method: string, path: string) {
+  return (await app.request(path, { method })).json();
+}
+
+test('domains that are deleted at the same time are all gone, and no other', async () => {
+  const domains = ['.shop.test', 'www.shop.test', '.news.test'];
+  await writeFile(file, JSON.stringify(domains.map((domain) => ({ domain }))));
+  const gone = domains.slice(0, 2).map((domain) => send('DELETE', `/browser/cookies/${domain}`));
+  expect(await Promise.all(gone)).toEqual([{ success: true }, { success: true }]);
+  expect(await send('GET', '/browser/cookies')).toEqual({
+    success: true,
+    domains: [{ domain: '.news.test', cookie_count: 1 }],
+  });
+});
+
+test('a damaged file counts as empty, and its secrets reach no log', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  await writeFile(file, '[{"value":"secret"');
+  expect(await send('GET', '/browser/cookies')).toEqual({ success: true, domains: [] });
+  expect(log.mock.calls.join()).not.toContain('secret');
+  await send('DELETE', '/browser/cookies');
+  expect(await readFile(file, 'utf8')).toBe('[]');
+});
+
+test('a browser that cannot be opened is no success', async () => {
+  const refused = { success: false, error: 'No Chromium browser was found on this computer' };
+  expect(await send('POST', '/browser/login')).toEqual(refused);
+  expect(await send('GET', '/browser/status')).toEqual({ is_open: false });
+});
