@@ -62,6 +62,8 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
   try {
     while (!signal.aborted) {
       try {
+        // Asked for again, a run that is at work may be started twice or refused.
+        if (lostSince && (await hasBegun(run))) return followJournal(run);
         await connect(run, body, () => {
           lostSince = undefined;
         });
@@ -78,8 +80,6 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
         console.warn(`The stream of task ${run.taskId} was lost:`, error);
       }
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      // Asked for again, a run that is at work may be started twice or refused.
-      if (!signal.aborted && (await hasBegun(run))) return followJournal(run);
     }
   } catch (error) {
     run.admission.reject(error);
@@ -121,9 +121,12 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
   });
 }
 
-/** Throws nothing: a backend that doesn't answer is asked again with the run itself. */
+/** Fails only while the backend is away. One that keeps no list is asked again with the run itself. */
 async function hasBegun({ projectId, taskId, resumedTaskId, entry }: RunStream): Promise<boolean> {
-  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
+  const { runs } = await fetchProjectRuns(projectId).catch((error) => {
+    if (isLostConnection(error)) throw error;
+    return { runs: [] };
+  });
   const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
   // A resumed run has long been listed, and goes on only once its stream has been asked for.
   const isResuming = taskId === resumedTaskId && !entry.isOpen;
