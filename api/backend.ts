@@ -1,3 +1,4 @@
+import type { MemoryRequests } from './memory.ts';
 import type {
   Artifact,
   ArtifactManifest,
@@ -9,7 +10,7 @@ import type {
 import type { WorkspaceConfigurationDraft } from './workspace-configuration.ts';
 
 /** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface BackendRequests {
+export interface BackendRequests extends MemoryRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them

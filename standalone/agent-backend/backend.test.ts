@@ -42,7 +42,6 @@ async function start(): Promise<void> {
       browserCookies: join(folder, 'cookies.json'),
       browser: null,
       broker: null,
-      subscriptionApiUrl: null,
       services: findOutsideServices({}),
       isControlled: true,
     },

@@ -14,6 +14,9 @@ import { connectorRoutes, readConnectors } from './library/connectors.ts';
 import { skillRoutes } from './library/skill-routes.ts';
 import { SkillSwitches } from './library/skill-settings.ts';
 import { Skills } from './library/skills.ts';
+import { Notes } from './memory/notes.ts';
+import { memoryRoutes } from './memory/routes.ts';
+import { TaskMemory } from './memory/task-memory.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
@@ -38,6 +41,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const records = new Records(join(folder, 'records'));
   const skills = new Skills(join(home, 'skills'));
   const skillSwitches = new SkillSwitches(records);
+  const notes = new Notes(records);
   const runs = new RunStore(records, join(folder, 'runs'));
   const workspaces = new Workspaces(records, data);
   const followUps = new FollowUps(records);
@@ -52,8 +56,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
       permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
       skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
       skillFolder: skills.folder,
-      subscription: environment,
       connectors,
+      memoryOf: (request) => new TaskMemory(notes, request),
       ownConnectors: () => readConnectors(mcpFile),
       services: environment.services,
       poolBrowsers: () => readEntries(poolFile).catch(() => []),
@@ -98,6 +102,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...connectorRoutes(mcpFile, connectors),
     ...poolRoutes(pool),
     ...cookieRoutes(cookies, login),
+    ...memoryRoutes(notes),
     ...trialRoutes,
   };
   addRoutes(app, () => null, routes);

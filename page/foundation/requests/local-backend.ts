@@ -7,6 +7,7 @@ import { type FormCall, type HeaderMap, type RequestOptions, typed } from './typ
 export const localGet = typed<BackendRequests, 'GET'>(localRequest, 'GET');
 export const localPost = typed<BackendRequests, 'POST'>(localRequest, 'POST');
 export const localPut = typed<BackendRequests, 'PUT'>(localRequest, 'PUT');
+export const localPatch = typed<BackendRequests, 'PATCH'>(localRequest, 'PATCH');
 export const localDelete = typed<BackendRequests, 'DELETE'>(localRequest, 'DELETE');
 
 async function localRequest(

@@ -26,20 +26,22 @@ afterAll(async () => {
   await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
-async function send(method: string, path: string, body: object): Promise<void> {
+async function send(method: string, path: string, body?: object) {
   const response = await fetch(backend.address + path, {
     method,
     headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    body: body && JSON.stringify(body),
   });
   expect(response.ok, `${method} ${path}: ${response.status}`).toBe(true);
+  return response.json();
 }
 
 /** What the agent is told before the user's words, and the whole of the last request. */
 async function askAgent(...turns: Turns) {
   const api_url = models.play('model', [...turns, say('Done.')]);
   const user = { reply: () => '', allows: () => true };
-  const chat = new Chat(backend.address, { api_url, user_id: 7, space_root_path: folder }, user);
+  const request = { api_url, user_id: 7, space_id: 'space', space_root_path: folder };
+  const chat = new Chat(backend.address, request, user);
   await chat.ask('Make tea');
   chat.close();
   const requests = models.requestsTo('model');
@@ -70,4 +72,41 @@ test('an agent is offered the skills that are switched on for it, and no others'
   const offered = skills.map(([name]) => name).filter((name) => instructions.includes(`#${name}`));
   expect(offered).toEqual(['Tea', 'Cocoa', 'constructor']);
   expect(result).toContain('Stir the Cocoa');
+});
+
+test('an agent knows the notes in use, and adds some only where the user lets it', async () => {
+  const write = async (type: string, id: string, content: string) =>
+    send('POST', `/memory/entries?scope_type=${type}&scope_id=${id}`, {
+      request_id: content,
+      content,
+      kind: 'preference',
+      reason: '',
+    });
+  const change = (type: string, id: string, settings: object) =>
+    send('PATCH', `/memory/scopes/${type}/${id}/settings`, { expected_revision: 0, ...settings });
+  const { memory_id, version } = await write('user', '7', 'Coffee is too strong');
+  await write('user', '7', 'Tea at four');
+  await write('user', '8', 'Somebody else drinks rum');
+  await write('space', 'space', 'The pot is blue');
+  const archive = { request_id: '1', expected_version: version, reason: '' };
+  await send('DELETE', `/memory/entries/${memory_id}`, archive);
+
+  const note = { content: 'No sugar', kind: 'preference' };
+  const first = await askAgent(call('remember', { ...note, place: 'personal' }));
+  expect(first.instructions).toMatch(/Tea at four[\s\S]*The pot is blue/);
+  expect(first.instructions).not.toMatch(/too strong|rum/);
+  expect(first.result).toContain('There is no tool remember');
+
+  await change('space', 'space', { use_enabled: false });
+  await change('user', '7', { capture_enabled: true });
+  const second = await askAgent(
+    call('remember', { ...note, place: 'session' }),
+    call('remember', { ...note, place: 'personal' }),
+  );
+  expect(second.instructions).not.toContain('The pot is blue');
+  const { items } = await send('GET', '/memory/entries?scope_type=user&scope_id=7');
+  expect(items).toMatchObject([
+    { content: 'No sugar', confirmed_by_user: false, created_by: 'single_agent' },
+    { content: 'Tea at four' },
+  ]);
 });

@@ -16,13 +16,21 @@ const RULES = `- Do what the user asks, completely, and nothing else. Look befor
 
 const SURROUNDINGS = `The user is at this computer (${platform()}, home folder ${homedir()}).`;
 
-export function instructionsForOne(folder: string, skills: SkillSummary[]): string {
+/** What agents know before their task. */
+export interface Knowledge {
+  folder: string;
+  skills: SkillSummary[];
+  /** What the user wants remembered; may be empty. */
+  notes: string;
+}
+
+export function instructionsForOne(known: Knowledge): string {
   return `You are an assistant that works on the user's computer with the tools you have, until the task is done. Then answer without calling a tool: your answer is what the user reads.
 For work of more than a few steps keep a list with update_todos.
 
 ${RULES}
 
-${surroundings(folder, skills)}`;
+${surroundings(known)}`;
 }
 
 export interface Member {
@@ -30,7 +38,10 @@ export interface Member {
   description: string;
 }
 
-export function instructionsForCoordinator(folder: string, members: Member[]): string {
+export function instructionsForCoordinator(
+  members: Member[],
+  known: Omit<Knowledge, 'skills'>,
+): string {
   return `You lead a small team of agents that work on the user's computer. You have no other tools than those to plan and to ask.
 Answer at once, without a plan, what needs no work: a greeting, a question that you can answer from what you know or from the conversation.
 For everything else call make_plan: as few tasks as the work needs, one is often enough. Each agent knows only the text of its task and the results of the tasks it depends on, so put everything it must know there. Let tasks depend on others only where they need their results or the same files.
@@ -41,27 +52,26 @@ ${members.map(({ name, description }) => `- ${name}: ${description}`).join('\n')
 
 ${RULES}
 
-${surroundings(folder, [])}`;
+${surroundings({ ...known, skills: [] })}`;
 }
 
-export function instructionsForMember(
-  { name, description }: Member,
-  folder: string,
-  skills: SkillSummary[],
-): string {
+export function instructionsForMember({ name, description }: Member, known: Knowledge): string {
   return `You are ${name} in a small team of agents that work on the user's computer: ${description}
 Carry out your task with the tools you have. Then answer without calling a tool: your answer is handed to those who go on with it, so it must hold the whole result.
 
 ${RULES}
 
-${surroundings(folder, skills)}`;
+${surroundings(known)}`;
 }
 
-function surroundings(folder: string, skills: SkillSummary[]): string {
+function surroundings({ folder, skills, notes }: Knowledge): string {
   const parts = [`${SURROUNDINGS} Today is ${new Date().toDateString()}. You work in ${folder}`];
   if (skills.length > 0) {
     const list = skills.map((one) => `- ${one.name} (#${one.skillDirName}): ${one.description}`);
     parts.push(`Skills that use_skill reads; the user may name one as #name:\n${list.join('\n')}`);
+  }
+  if (notes) {
+    parts.push(`What the user keeps for you to remember. What they say now counts more.\n${notes}`);
   }
   return parts.join('\n\n');
 }

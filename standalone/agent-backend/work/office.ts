@@ -6,6 +6,7 @@ import type {
   PoolBrowser,
   SkillSummary,
 } from '#api/backend.ts';
+import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
@@ -20,13 +21,13 @@ import {
 } from './briefing.ts';
 import { literalModel } from './model/literal-model.ts';
 import { connectModel, type Model } from './model/model.ts';
-import { type SubscriptionAccess, subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
 import { commandTools } from './tools/commands.ts';
 import type { Connectors } from './tools/connectors.ts';
 import { fileTools } from './tools/files.ts';
 import { findIntegrations } from './tools/integrations.ts';
+import { memoryTools } from './tools/memory.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
@@ -44,7 +45,7 @@ export interface Workplace {
   permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
   skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
   skillFolder: string;
-  subscription: SubscriptionAccess;
+  memoryOf(request: ChatRunRequest): TaskMemory;
   connectors: Connectors;
   /** Those that the user added to the backend itself. */
   ownConnectors(): Promise<Record<string, McpServer>>;
@@ -87,13 +88,10 @@ export async function openOffice(
   folder: string,
 ): Promise<Office | null> {
   const { question, auth_source } = run.request;
-  const own = auth_source
-    ? subscriptionModel(run.request, place.subscription)
-    : await connectModel(run.request);
-  const model = own ?? literalModel(question);
+  const model = (await connectModel(run.request)) ?? literalModel(question);
   if (model) return new Office(run, place, folder, model, await place.poolBrowsers());
   const message = auth_source
-    ? "The agents can't use your subscription here. Choose another model in Agents > Models."
+    ? "The agents can't use a subscription yet. Choose another model in Agents > Models."
     : NEEDS_MODEL;
   run.step('error', { message, retryable: false, settings: 'models' });
   return null;
@@ -105,6 +103,7 @@ class Office {
   private readonly permissions;
   private readonly browsers;
   private readonly earlier;
+  private readonly memory;
   private readonly told = new Set<string>();
   private readonly integrations;
 
@@ -122,6 +121,7 @@ class Office {
     this.integrations = findIntegrations(run, place.services);
     // Whoever needs them hears of the failure.
     this.integrations.catch(() => {});
+    this.memory = place.memoryOf(run.request);
   }
 
   /** Works out the user's request; `isDirect` tells that a team answered it without a plan. */
@@ -162,7 +162,7 @@ class Office {
     const answer = await carryOut({
       name,
       task: question,
-      instructions: instructionsForOne(folder, skills),
+      instructions: instructionsForOne({ folder, skills, notes: this.notes }),
       model,
       tools,
       conversation,
@@ -190,16 +190,21 @@ class Office {
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
     if (conversation.isEmpty) await this.begin(conversation);
+    const { notes } = this;
     const members = () => this.members();
     const answer = await carryOut({
       name,
       task: question,
       // The user may add workers on the way.
       get instructions() {
-        return instructionsForCoordinator(folder, members());
+        return instructionsForCoordinator(members(), { folder, notes });
       },
       model,
-      tools: { make_plan: team.planTool, ask_user: this.askTool(name) },
+      tools: {
+        make_plan: team.planTool,
+        ask_user: this.askTool(name),
+        ...memoryTools(this.memory, name),
+      },
       conversation,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () =>
         team.hasPlan ? '' : null,
@@ -230,13 +235,21 @@ class Office {
     return {
       name,
       task: content,
-      instructions: instructionsForMember({ name, description }, folder, skills),
+      instructions: instructionsForMember(
+        { name, description },
+        { folder, skills, notes: this.notes },
+      ),
       model: (ownModel && (await connectModel(ownModel))) || this.model,
       tools,
       conversation,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
     };
+  }
+
+  /** As they are now: an agent before may have added some. */
+  private get notes(): string {
+    return this.memory.brief().text;
   }
 
   private members(): typeof MEMBERS {
@@ -271,6 +284,7 @@ class Office {
       ...searchTools(this.run.request.search_config, place.services),
       ...(browsers.isOffered && pageTools(browsers)),
       ...(skills.length > 0 && skillTools(skills)),
+      ...memoryTools(this.memory, agent),
       ...remoteAgentTools(this.run.request.remote_sub_agent_config),
       ask_user: this.askTool(agent),
     };

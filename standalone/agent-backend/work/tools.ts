@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
+import { MEMORY_PLACES } from '../memory/task-memory.ts';
 
 /**
  * What a model can ask for, by the names and arguments that it sees. The tools of MCP servers join them
@@ -122,6 +124,24 @@ export const TOOLS = {
       'Hand a task to an agent of an outside service that works in a sandbox of its own, such as thorough research. It sees none of your files and nothing of this conversation. It may take many minutes; you get its answer.',
     input: z.object({ task: z.string().min(1).describe('Everything that it must know') }),
   },
+  remember: {
+    description:
+      'Keep a note for future tasks: only what the user explicitly wants remembered, or a lasting preference, fact or decision that they stated. Never secrets, nothing that holds for this task only.',
+    input: z.object({
+      content: z.string().min(1).max(1000).describe('One sentence that makes sense by itself'),
+      kind: z.enum(MEMORY_ENTRY_KINDS),
+      place: z
+        .enum(MEMORY_PLACES)
+        .describe(
+          'personal: for all work of the user; space: for this project; session: for this chat',
+        ),
+    }),
+  },
+  search_notes: {
+    description:
+      "Find notes that the user keeps for you and that you weren't told, by their words.",
+    input: z.object({ words: z.string().min(1) }),
+  },
   make_plan: {
     description:
       'Share the work among the agents of the team. Tasks that depend on none of the others are worked on side by side; the results of those that a task depends on are handed to its agent, who knows nothing else of them. Afterwards you get all results.',
@@ -154,13 +174,16 @@ const WORKING: ToolName[] = [
   'ask_user',
   'use_skill',
   'ask_remote_agent',
+  'remember',
+  'search_notes',
 ];
 const WRITING: ToolName[] = ['write_file', 'edit_file'];
 const BROWSING: ToolName[] = ['open_page', 'read_page', 'click', 'type_text'];
 
 /**
  * Who can ask for what. Tools that can't work in a run aren't offered there: those for pages without a
- * browser, `use_skill` without skills, `ask_remote_agent` unless the user has set it up.
+ * browser, `use_skill` without skills, `ask_remote_agent` unless the user has set it up, those for notes
+ * when there are none to find or the user wants none.
  */
 export const TOOLS_OF = {
   single_agent: [...WORKING, ...WRITING, ...BROWSING, 'update_todos'],
