@@ -12,14 +12,7 @@ export default defineConfig({
     projects: [
       { extends: true, test: { name: 'unit', exclude: [browserTests] } },
       // Each of them starts a browser.
-      {
-        extends: true,
-        test: {
-          name: 'browser',
-          include: [browserTests],
-          globalSetup: 'page/testing/built-screens.ts',
-        },
-      },
+      { extends: true, test: { name: 'browser', include: [browserTests] } },
     ],
   },
 });

@@ -76,11 +76,9 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   const getCipher = shareCipher(openSecretCipher);
   const vault = createSecretVault(context, getCipher);
-  // Nobody should sign in for agents that can't use it.
-  const canUseSubscription = settings.agentBackend ?? settings.subscriptionApiUrl;
   const subscription = createSubscription(context, {
     provider: {
-      authorizeUrl: canUseSubscription && settings.subscriptionAuthorizeUrl,
+      authorizeUrl: settings.subscriptionAuthorizeUrl,
       tokenUrl: settings.subscriptionTokenUrl,
       clientId: settings.subscriptionClientId,
       scope: settings.subscriptionScope,
@@ -119,7 +117,6 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       browserCookies: folders.browserCookies,
       browser,
       broker,
-      subscriptionApiUrl: settings.subscriptionApiUrl,
       proxy,
     }),
   });

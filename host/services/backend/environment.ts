@@ -15,7 +15,6 @@ export interface BackendSurroundings {
   browser?: string | null;
   /** Where the backend gets secrets and subscription tokens. */
   broker?: { url: string; capability: string } | null;
-  subscriptionApiUrl?: string | null;
   /** Including credentials. */
   proxy?: string | null;
 }
@@ -46,7 +45,6 @@ export function backendEnvironment(
     browserCookies,
     browser,
     brokerUrl: broker?.url,
-    subscriptionApiUrl: surroundings.subscriptionApiUrl,
   };
 
   const env = { ...inherited };

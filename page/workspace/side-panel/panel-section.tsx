@@ -3,9 +3,9 @@ import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
 import { ARRIVING_CLASS } from '../arriving.ts';
 import { Fold } from '../chat/messages/cards/fold.tsx';
-import { LongList } from '../chat/messages/work-log/long-list.tsx';
 import { type SessionItem, splitByScope } from './model/session-items.ts';
 
 const ROW_HEIGHT = 40;

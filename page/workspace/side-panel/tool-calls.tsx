@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
 import { renderToolkitIcon } from '../agents/toolkit-icons.tsx';
 import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
-import { LongList } from '../chat/messages/work-log/long-list.tsx';
 import type { SessionContextItem } from './model/session-items.ts';
 
 /** About as high as a call with a short request and response. */

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
 import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import type {
@@ -14,7 +15,6 @@ import type {
   ShownBlock,
   WorkLogItem,
 } from './log-records.ts';
-import { LongList } from './long-list.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
 import { foldRepeatedToolCalls, summarizeAgentGroup, summarizeWorkLogBlock } from './work-log.ts';

@@ -1,12 +1,12 @@
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import type { RepeatedToolItem, ToolItem } from './log-records.ts';
 import { getSearchProviderLabel } from './log-text.ts';
-import { LongList } from './long-list.tsx';
 
 interface ToolRowProps {
   item: ToolItem;

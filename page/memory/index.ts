@@ -1,0 +1,3 @@
+export { fetchMemoryEntries } from './memory-api.ts';
+
+export const loadMemoryCenter = () => import('./memory-center.tsx');

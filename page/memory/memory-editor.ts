@@ -1,0 +1,125 @@
+import { createStore } from 'zustand/vanilla';
+import type {
+  MemoryEntry,
+  MemoryReconciliationItem,
+  MemoryScope,
+  MemoryScopeState,
+} from '#api/memory.ts';
+import { createTurns } from '#api/turns.ts';
+import {
+  fetchMemoryEntries,
+  fetchMemoryReconciliation,
+  type MemorySetting,
+  updateMemoryScopeSettings,
+} from './memory-api.ts';
+
+interface EditorState {
+  entries: MemoryEntry[];
+  /** Notes that were changed on another device too. */
+  conflicts: MemoryReconciliationItem[];
+  /** Null until the first answer. */
+  scopeState: MemoryScopeState | null;
+  syncState: string;
+  loading: boolean;
+  /** Why the last thing that the user wanted could not be done. */
+  error: string;
+  showsArchived: boolean;
+}
+
+export type MemoryEditor = ReturnType<typeof createMemoryEditor>;
+
+/** The notes of one scope, and what the user does to them. */
+export function createMemoryEditor(scope: MemoryScope) {
+  const store = createStore<EditorState>(() => ({
+    entries: [],
+    conflicts: [],
+    scopeState: null,
+    syncState: 'unknown',
+    loading: true,
+    error: '',
+    showsArchived: false,
+  }));
+  const { getState, setState } = store;
+  const inTurn = createTurns();
+  let newest = 0;
+
+  async function reload({ keepsError = false } = {}): Promise<void> {
+    newest += 1;
+    const load = newest;
+    setState(keepsError ? { loading: true } : { loading: true, error: '' });
+    try {
+      const found = await fetchMemoryEntries(scope, getState().showsArchived);
+      if (load !== newest) return;
+      const { items: entries, scope_state: scopeState, sync_status } = found;
+      setState({ entries, scopeState, syncState: sync_status?.state ?? 'unknown' });
+      const conflicts = await fetchMemoryReconciliation(scope).then(
+        ({ items }) => items,
+        () => [],
+      );
+      if (load === newest) setState({ conflicts });
+    } catch (error) {
+      if (load === newest) setState({ error: messageOf(error) });
+    } finally {
+      if (load === newest) setState({ loading: false });
+    }
+  }
+
+  /** After a refusal, shows what another window has made of it. */
+  async function tell(error: unknown): Promise<void> {
+    setState({ error: messageOf(error) });
+    if ((error as { status?: number }).status === 409) await reload({ keepsError: true });
+  }
+
+  return {
+    store,
+    reload: () => reload(),
+
+    /** Makes a change and shows its result. Resolves to whether it was made. */
+    async act(change: () => Promise<unknown>): Promise<boolean> {
+      setState({ error: '' });
+      try {
+        await change();
+      } catch (error) {
+        await tell(error);
+        return false;
+      }
+      await reload();
+      return true;
+    },
+
+    showArchived(showsArchived: boolean): void {
+      setState({ showsArchived });
+      void reload();
+    },
+
+    /** Shown at once. The changes are sent one after the other, because each needs the last revision. */
+    changeSetting(setting: MemorySetting, value: boolean): Promise<void> {
+      const show = (shown: boolean) =>
+        setState(({ scopeState }) => ({
+          scopeState: scopeState && { ...scopeState, [setting]: shown },
+        }));
+      setState({ error: '' });
+      show(value);
+      return inTurn(async () => {
+        const { scopeState } = getState();
+        if (!scopeState) return;
+        try {
+          const saved = await updateMemoryScopeSettings(scope, scopeState.revision, {
+            [setting]: value,
+          });
+          // The other switch may have been changed since.
+          setState(({ scopeState: shown }) => ({
+            scopeState: shown && { ...shown, revision: saved.revision },
+          }));
+        } catch (error) {
+          show(!value);
+          await tell(error);
+        }
+      });
+    },
+  };
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

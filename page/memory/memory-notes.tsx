@@ -1,0 +1,245 @@
+import { Archive, Plus } from 'lucide-react';
+import { useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { MEMORY_ENTRY_KINDS, type MemoryKind, type MemoryScope } from '#api/memory.ts';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
+import { createMemoryEntry } from './memory-api.ts';
+import type { MemoryEditor } from './memory-editor.ts';
+import { NoteRow } from './note-row.tsx';
+import { Placeholder } from './placeholder.tsx';
+import { SCOPE_WORDS } from './scope-texts.ts';
+import { kindLabel, type MemoryOrder, visibleEntries } from './visible-entries.ts';
+
+const LONGEST_NOTE = 8192;
+
+interface MemoryNotesProps {
+  editor: MemoryEditor;
+  scope: MemoryScope;
+  isNamedSession: boolean;
+}
+
+/** The notes themselves, with a field for new ones. */
+export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps) {
+  const { t } = useTranslation();
+  const { entries, scopeState, loading, error, showsArchived } = useStore(editor.store);
+  const [search, setSearch] = useState('');
+  const [order, setOrder] = useState<MemoryOrder>('added-time');
+  const [edits, setEdits] = useState<ReadonlyMap<string, string>>(new Map());
+  const word = SCOPE_WORDS[scope.scope_type];
+  const isFirstLoad = loading && !scopeState;
+  const savedCount = entries.filter((entry) => !entry.deleted_at).length;
+
+  const edit = useCallback((id: string, text: string | undefined) => {
+    setEdits((others) => {
+      const next = new Map(others);
+      if (text === undefined) next.delete(id);
+      else next.set(id, text);
+      return next;
+    });
+  }, []);
+
+  // Typing stays quick with thousands of notes.
+  const wanted = useDeferredValue(search);
+  const visible = useMemo(
+    () => visibleEntries(entries, wanted, order, t),
+    [entries, wanted, order, t],
+  );
+
+  return (
+    <SettingsRowGroup>
+      <SettingsRow
+        title={
+          <span className="flex items-center gap-ds-8">
+            {t(
+              isNamedSession
+                ? 'setting.memory-session-saved-title'
+                : `setting.memory-${word}-collection-title`,
+            )}
+            {!isFirstLoad && (
+              <Badge variant="secondary" size="sm">
+                {savedCount}
+              </Badge>
+            )}
+          </span>
+        }
+        description={t(`setting.memory-${word}-collection-description`)}
+      >
+        <div className="flex flex-col gap-ds-12">
+          <Composer
+            editor={editor}
+            scope={scope}
+            placeholder={t(`setting.memory-${word}-composer-placeholder`)}
+          />
+          {(entries.length > 0 || search || showsArchived) && (
+            <div className="flex flex-wrap items-center gap-ds-8">
+              <div className="min-w-40 flex-1">
+                <SearchInput
+                  value={search}
+                  onChange={({ target }) => setSearch(target.value)}
+                  placeholder={t('setting.memory-search')}
+                  color="subtle-default"
+                  clearOnEscape
+                />
+              </div>
+              <Select value={order} onValueChange={(value) => setOrder(value as MemoryOrder)}>
+                <SelectTrigger size="xs" variant="secondary" aria-label={t('setting.memory-order')}>
+                  <SelectValue />
+                </SelectTrigger>
+                <SelectContent>
+                  <SelectItem value="added-time">{t('setting.memory-order-added-time')}</SelectItem>
+                  <SelectItem value="type">{t('setting.memory-order-type')}</SelectItem>
+                </SelectContent>
+              </Select>
+              <TooltipButton
+                label={t(
+                  showsArchived ? 'setting.memory-hide-archived' : 'setting.memory-show-archived',
+                )}
+                aria-pressed={showsArchived}
+                className="aria-pressed:bg-ds-neutral-muted-default"
+                onClick={() => editor.showArchived(!showsArchived)}
+              >
+                <Archive aria-hidden />
+              </TooltipButton>
+            </div>
+          )}
+          {error && (
+            <p role="alert" className="text-ds-error-text text-ds-text-base">
+              {error}
+            </p>
+          )}
+        </div>
+      </SettingsRow>
+      {isFirstLoad ? (
+        <div
+          role="status"
+          aria-label={t('setting.memory-saved-loading')}
+          className="flex flex-col gap-ds-12 p-ds-16"
+        >
+          {[1, 2, 3].map((row) => (
+            <Placeholder key={row} className="h-12 w-full" />
+          ))}
+        </div>
+      ) : visible.length === 0 ? (
+        <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />
+      ) : (
+        // The last row's line would stand at the edge.
+        <div className="-mb-px">
+          <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
+            {(part) => (
+              <ul>
+                {part.map((entry) => (
+                  <NoteRow
+                    key={entry.memory_id}
+                    entry={entry}
+                    editor={editor}
+                    editedText={edits.get(entry.memory_id)}
+                    onEdit={edit}
+                  />
+                ))}
+              </ul>
+            )}
+          </LongList>
+        </div>
+      )}
+    </SettingsRowGroup>
+  );
+}
+
+interface ComposerProps {
+  editor: MemoryEditor;
+  scope: MemoryScope;
+  placeholder: string;
+}
+
+function Composer({ editor, scope, placeholder }: ComposerProps) {
+  const { t } = useTranslation();
+  const [text, setText] = useState('');
+  const [kind, setKind] = useState<MemoryKind>('fact');
+
+  async function add(): Promise<void> {
+    const content = text.trim();
+    await editor.act(async () => {
+      await createMemoryEntry(scope, { content, kind });
+      // What was typed in the meantime is the next note.
+      setText((now) => (now.trim() === content ? '' : now));
+    });
+  }
+  return (
+    <div className="flex flex-col gap-ds-8">
+      <Textarea
+        aria-label={t('setting.memory-new')}
+        placeholder={placeholder}
+        maxLength={LONGEST_NOTE}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        className="resize-y bg-ds-neutral-subtle-default"
+      />
+      <div className="flex flex-wrap items-center justify-end gap-ds-8">
+        <Select value={kind} onValueChange={(value) => setKind(value as MemoryKind)}>
+          <SelectTrigger size="xs" variant="secondary" aria-label={t('setting.memory-type')}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            {MEMORY_ENTRY_KINDS.map((one) => (
+              <SelectItem key={one} value={one}>
+                {kindLabel(one, t)}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+        <Button size="sm" disabled={!text.trim()} onClick={() => void add()}>
+          <Plus aria-hidden />
+          {t('setting.add')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+interface NoNotesProps {
+  editor: MemoryEditor;
+  isSearching: boolean;
+  word: 'personal' | 'space' | 'session';
+}
+
+function NoNotes({ editor, isSearching, word }: NoNotesProps) {
+  const { t } = useTranslation();
+  const showsArchived = useStore(editor.store, (state) => state.showsArchived);
+  const reason = isSearching ? 'no-matching' : showsArchived ? 'no-archived' : `${word}-empty`;
+  const hasMore = !isSearching && !showsArchived;
+  return (
+    <div className="flex flex-col items-center gap-ds-6 px-ds-16 py-10 text-center text-ds-ink-muted-default text-ds-text-base">
+      <p className="font-semibold text-ds-ink-default-default">
+        {t(`setting.memory-${reason as 'no-matching'}-title`)}
+      </p>
+      <p className="max-w-md">{t(`setting.memory-${reason as 'no-matching'}-description`)}</p>
+      {hasMore && (
+        <>
+          <p className="max-w-md text-ds-text-meta">{t('setting.memory-history-not-stored')}</p>
+          <Button
+            variant="ghost"
+            size="sm"
+            className="mt-2"
+            onClick={() => editor.showArchived(true)}
+          >
+            {t('setting.memory-view-archived')}
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import type { MemoryScopeSummary } from '#api/memory.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import {
+  isEmptyBlankSpace,
+  listVisibleSpaceProjects,
+  type ProjectsBySpaceId,
+} from '#page/foundation/spaces/placeholders.ts';
+import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { fetchMemoryEntries, fetchMemoryScopeSummaries, toScope } from './memory-api.ts';
+
+/** A Space or session that may have notes. */
+interface MemoryPlace {
+  scopeId: string;
+  spaceId: string;
+  name: string;
+  updatedAt: number;
+  /** Only for a session: the name of its Space. */
+  parentName?: string;
+  /** Only for a Space. */
+  sessionCount?: number;
+}
+
+export interface DirectoryRow extends MemoryPlace {
+  noteCount: number;
+  tokens: number;
+  limit: number;
+}
+
+const MOST_AT_ONCE = 4;
+
+export function listMemoryScopes(
+  type: 'space' | 'project',
+  stored: { spaces: Record<string, Space>; projectsBySpaceId: ProjectsBySpaceId },
+): MemoryPlace[] {
+  const { projectsBySpaceId } = stored;
+  return Object.values(stored.spaces)
+    .filter((space) => space.status === 'active' && !isEmptyBlankSpace(space, projectsBySpaceId))
+    .sort((a, b) => a.name.localeCompare(b.name))
+    .flatMap(({ id: spaceId, name, updatedAt }): MemoryPlace[] => {
+      const sessions = listVisibleSpaceProjects(projectsBySpaceId, spaceId);
+      if (type === 'space') {
+        return [{ scopeId: spaceId, spaceId, name, updatedAt, sessionCount: sessions.length }];
+      }
+      return sessions.map((session) => ({
+        scopeId: session.id,
+        spaceId,
+        name: session.name,
+        updatedAt: session.updatedAt,
+        parentName: name,
+      }));
+    });
+}
+
+/** Older backends can't count the notes of many scopes at once. */
+export async function loadScopeSummaries(
+  type: 'space' | 'project',
+  ids: string[],
+): Promise<MemoryScopeSummary[]> {
+  try {
+    const { items } = await fetchMemoryScopeSummaries(ids.map((id) => toScope(type, id)));
+    return items;
+  } catch (error) {
+    if (!isNotFound(error)) throw error;
+  }
+  const waiting = [...ids];
+  const found: MemoryScopeSummary[] = [];
+  async function work(): Promise<void> {
+    for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
+      const scope = toScope(type, id);
+      const { items, scope_state } = await fetchMemoryEntries(scope);
+      found.push({ ...scope, entry_count: items.length, scope_state });
+    }
+  }
+  await Promise.all(Array.from({ length: MOST_AT_ONCE }, work));
+  return found;
+}
+
+/** Those that fit the search; the ones with most notes first. */
+export function visibleRows(rows: DirectoryRow[], search: string): DirectoryRow[] {
+  const wanted = search.trim().toLocaleLowerCase();
+  return rows
+    .filter(({ name, parentName = '' }) =>
+      [name, parentName].some((text) => text.toLocaleLowerCase().includes(wanted)),
+    )
+    .sort(
+      (a, b) =>
+        b.noteCount - a.noteCount || b.updatedAt - a.updatedAt || a.name.localeCompare(b.name),
+    );
+}
+
+/** The home page with the notes of one Space or session. */
+export function memoryScopeHref({ spaceId, scopeId }: MemoryPlace): string {
+  const path = spaceDetailPath(spaceId, 'memory');
+  if (scopeId === spaceId) return path;
+  return `${path}&memoryScope=project&projectId=${encodeURIComponent(scopeId)}`;
+}

@@ -1,0 +1,136 @@
+import { Ellipsis, Star } from 'lucide-react';
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { MemoryEntry } from '#api/memory.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import {
+  archiveMemoryEntry,
+  confirmMemoryEntry,
+  pinMemoryEntry,
+  restoreMemoryEntry,
+  updateMemoryEntry,
+} from './memory-api.ts';
+import type { MemoryEditor } from './memory-editor.ts';
+import { kindLabel, trustLabel } from './visible-entries.ts';
+
+interface NoteRowProps {
+  entry: MemoryEntry;
+  editor: MemoryEditor;
+  /** Undefined while it isn't being edited. */
+  editedText?: string;
+  onEdit: (id: string, text: string | undefined) => void;
+}
+
+export const NoteRow = memo(function NoteRow({ entry, editor, editedText, onEdit }: NoteRowProps) {
+  const { t } = useTranslation();
+  const { memory_id: id, content, created_by, confirmed_by_user, pinned_by_user } = entry;
+  const isArchived = Boolean(entry.deleted_at);
+  const isEdited = editedText !== undefined;
+  const facts = [
+    kindLabel(entry.kind, t),
+    t(confirmed_by_user ? 'setting.memory-confirmed-by-you' : 'setting.memory-unconfirmed'),
+    t('setting.memory-source', { source: created_by }),
+    ...(isArchived ? [t('setting.memory-archived')] : []),
+  ];
+  const act = (change: (note: MemoryEntry) => Promise<unknown>) =>
+    void editor.act(() => change(entry));
+
+  async function save(text: string): Promise<void> {
+    if (await editor.act(() => updateMemoryEntry(entry, text.trim()))) onEdit(id, undefined);
+  }
+  return (
+    <li
+      className={joinClassNames(
+        'flex items-start gap-ds-8 border-ds-hairline-subtle-default border-b px-ds-16 py-ds-12',
+        isArchived && 'opacity-60',
+      )}
+    >
+      <div className="min-w-0 flex-1">
+        <p
+          title={t('setting.memory-entry-source-title', {
+            trust: trustLabel(entry, t),
+            creator: created_by,
+          })}
+          className="truncate text-ds-ink-muted-default text-ds-text-meta"
+        >
+          {facts.join(' · ')}
+        </p>
+        {isEdited ? (
+          <Textarea
+            autoFocus
+            aria-label={t('setting.memory-edit')}
+            value={editedText}
+            onChange={({ target }) => onEdit(id, target.value)}
+            onKeyDown={({ key }) => key === 'Escape' && onEdit(id, undefined)}
+            className="mt-1 resize-y bg-ds-neutral-subtle-default"
+          />
+        ) : (
+          <p
+            dir="auto"
+            title={content}
+            className="wrap-anywhere mt-1 line-clamp-4 whitespace-pre-wrap text-ds-ink-default-default text-ds-text-base"
+          >
+            {content}
+          </p>
+        )}
+      </div>
+      <div className="flex shrink-0 items-center gap-ds-xs">
+        {isEdited && (
+          <Button
+            variant="secondary"
+            size="xs"
+            disabled={!editedText.trim()}
+            onClick={() => void save(editedText)}
+          >
+            {t('setting.save')}
+          </Button>
+        )}
+        {!isEdited && !isArchived && (
+          <Button variant="ghost" size="xs" onClick={() => onEdit(id, content)}>
+            {t('setting.edit')}
+          </Button>
+        )}
+        {!isArchived &&
+          (pinned_by_user ? (
+            <Star
+              role="img"
+              aria-label={t('setting.memory-starred')}
+              className="mx-1.5 size-icon-sm fill-current text-ds-warning-text"
+            />
+          ) : (
+            <IconButton label={t('setting.memory-star')} onClick={() => act(pinMemoryEntry)}>
+              <Star aria-hidden />
+            </IconButton>
+          ))}
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <IconButton label={t('setting.memory-more-actions')}>
+              <Ellipsis aria-hidden />
+            </IconButton>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            {!isArchived && !confirmed_by_user && (
+              <DropdownMenuItem onSelect={() => act(confirmMemoryEntry)}>
+                {t('setting.memory-confirm')}
+              </DropdownMenuItem>
+            )}
+            <DropdownMenuItem
+              onSelect={() => act(isArchived ? restoreMemoryEntry : archiveMemoryEntry)}
+            >
+              {t(isArchived ? 'setting.memory-restore' : 'setting.memory-archive')}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </div>
+    </li>
+  );
+});
