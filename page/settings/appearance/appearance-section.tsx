@@ -2,21 +2,14 @@ import { Monitor, Moon, RotateCcw, Sun } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { AppearanceMode } from '#page/foundation/appearance/theme-choice.ts';
-import type { WorkspaceBackground } from '#page/foundation/appearance/workspace-background.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
+import { ChoiceField } from '../choice-field.tsx';
 import { ThemeColorRow, ThemeContrastRow } from './theme-rows.tsx';
 import { THEME_OPTION_IDS, useThemeEditor } from './use-theme-editor.ts';
 
@@ -119,27 +112,15 @@ function BackgroundRow() {
       description={t('setting.workspace-main-background-description')}
       actionClassName="w-[280px]"
       action={
-        <Select
+        <ChoiceField
+          aria-label={t('setting.workspace-main-background')}
           value={background}
-          onValueChange={(id) =>
-            getAuthStore().setWorkspaceMainBackground(id as WorkspaceBackground)
-          }
-        >
-          <SelectTrigger
-            variant="secondary"
-            aria-label={t('setting.workspace-main-background')}
-            wrapperClassName="w-full"
-          >
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {BACKGROUNDS.map((id) => (
-              <SelectItem key={id} value={id}>
-                {t(`setting.workspace-main-background-${id}`)}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+          onChange={getAuthStore().setWorkspaceMainBackground}
+          options={BACKGROUNDS.map((id) => ({
+            id,
+            label: t(`setting.workspace-main-background-${id}`),
+          }))}
+        />
       }
     />
   );

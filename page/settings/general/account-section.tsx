@@ -6,19 +6,13 @@ import { websitePage } from '#page/foundation/settings.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
-import {
   SettingsRow,
   SettingsRowGroup,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
-import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
+import { LANGUAGE_MENU_OPTIONS } from '#page/locales/languages.ts';
 import { logOut } from '#page/run-engine/control/index.ts';
+import { ChoiceField } from '../choice-field.tsx';
 import { ProxyRow } from './proxy-row.tsx';
 
 export function AccountSettingsSection() {
@@ -79,25 +73,17 @@ function LanguageRow() {
       description={t('setting.language-description')}
       actionClassName="w-[280px]"
       action={
-        <Select
+        <ChoiceField
+          aria-label={t('setting.language')}
+          placeholder={t('setting.select-language')}
           value={language}
-          onValueChange={(choice) => applyLanguageChoice(choice as LanguageChoice)}
-        >
-          <SelectTrigger
-            variant="secondary"
-            aria-label={t('setting.language')}
-            wrapperClassName="w-full"
-          >
-            <SelectValue placeholder={t('setting.select-language')} />
-          </SelectTrigger>
-          <SelectContent>
-            {LANGUAGE_MENU_OPTIONS.map(({ key, label }) => (
-              <SelectItem key={key} value={key} lang={label ? key : undefined}>
-                {label || t('setting.system-default')}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+          onChange={applyLanguageChoice}
+          options={LANGUAGE_MENU_OPTIONS.map(({ key, label }) => ({
+            id: key,
+            label: label || t('setting.system-default'),
+            lang: label ? key : undefined,
+          }))}
+        />
       }
     />
   );
