@@ -54,7 +54,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   for (const end of endings.splice(0).reverse()) await end();
-  await rm(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function startAccount() {

@@ -1,0 +1,171 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { startModelServer } from '../standalone/agent-backend/tasks/model/model-server.ts';
+import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+import { Session } from './session.ts';
+import { expect, test, type WebApplication } from './web-application.ts';
+
+const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
+const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
+/** It leaves its process id behind. */
+const TEA_SERVER = `
+  import { writeFileSync } from 'node:fs';
+  import { McpServer } from '${SDK}';
+  import { StdioServerTransport } from '${STDIO}';
+  writeFileSync(process.env.PID_FILE, String(process.pid));
+  const server = new McpServer({ name: 'tea', version: '1' });
+  const brew = () => ({ content: [{ type: 'text', text: 'A cup of ' + process.argv[2] }] });
+  server.registerTool('brew_tea', { annotations: { readOnlyHint: true } }, brew);
+  await server.connect(new StdioServerTransport());
+`;
+
+/** The user's connectors, in the settings. */
+class Connectors {
+  constructor(private readonly page: Page) {}
+
+  async open(): Promise<void> {
+    const { origin } = new URL(this.page.url());
+    await this.page.goto(`${origin}/home?section=settings&tab=connectors`);
+    await expect(this.page.getByRole('heading', { name: 'Connectors', exact: true })).toBeVisible();
+  }
+
+  async add(tab: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Add connector' }).first().click();
+    await this.page.getByRole('tab', { name: tab }).click();
+  }
+
+  async importServers(document: object): Promise<void> {
+    await this.add('Custom local');
+    await this.page.getByRole('textbox', { name: 'MCP configuration' }).focus();
+    await this.page.keyboard.press('Control+A');
+    await this.page.keyboard.insertText(JSON.stringify(document));
+    await this.install();
+  }
+
+  async install(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Install' }).click();
+  }
+
+  async choose(action: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'More actions' }).click();
+    await this.page.getByRole('menuitem', { name: action }).click();
+  }
+
+  async expectDetail(name: string, ...texts: string[]): Promise<void> {
+    await expect(this.page.getByRole('heading', { name, exact: true })).toBeVisible();
+    for (const text of texts)
+      await expect(this.page.getByText(text, { exact: true })).toBeVisible();
+  }
+
+  async expectListed(name: string, status: string): Promise<void> {
+    await expect(
+      this.page.getByRole('row', { name: new RegExp(`${name}.*${status}`) }),
+    ).toBeVisible();
+  }
+
+  async expectNotListed(name: string): Promise<void> {
+    await expect(this.page.getByRole('row', { name: /Web search/ })).toBeVisible();
+    await expect(this.page.getByRole('row', { name })).toHaveCount(0);
+  }
+}
+
+async function enter(quelix: WebApplication): Promise<Connectors> {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  return new Connectors(quelix.page);
+}
+
+test('a server of the user’s shows its tools, serves a task, is changed, and goes without a trace', async ({
+  quelix,
+  addresses,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-tea-'));
+  const program = join(folder, 'tea.mjs');
+  const PID_FILE = join(folder, 'pid');
+  await writeFile(program, TEA_SERVER);
+  const isRunning = async () => {
+    try {
+      return process.kill(Number(await readFile(PID_FILE, 'utf8')), 0);
+    } catch {
+      return false;
+    }
+  };
+  const models = await startModelServer();
+  const connectors = await enter(quelix);
+  const { page } = quelix;
+
+  await connectors.open();
+  const tea = { command: process.execPath, args: [program, 'green tea'], env: { PID_FILE } };
+  await connectors.importServers({ mcpServers: { tea, broken: { command: 'no-such-program' } } });
+  await connectors.expectDetail('Tea', 'Active', 'brew_tea');
+  await connectors.open();
+  await connectors.expectListed('Tea', 'Connected');
+  await connectors.expectListed('Broken', 'Not connected');
+
+  await page.getByRole('button', { name: 'Tea', exact: true }).click();
+  await connectors.choose('Edit');
+  await page.getByRole('textbox', { name: 'Args' }).fill(`${program}\nblack tea`);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await connectors.expectDetail('Tea', `${program} black tea`);
+
+  const recording = [call('tea__brew_tea'), say('Your tea is ready')];
+  await useModel(quelix, addresses.cloud, models.play('model', recording));
+  const session = new Session(page);
+  await session.begin();
+  await session.say('Make me some tea');
+  await session.expectToSee('Your tea is ready');
+  expect(JSON.stringify(models.requestsTo('model').at(-1))).toContain('A cup of black tea');
+
+  await connectors.open();
+  expect(await isRunning()).toBe(true);
+  await page.getByRole('row', { name: 'Tea' }).getByRole('switch').click();
+  await connectors.expectListed('Tea', 'Not connected');
+  await expect.poll(isRunning).toBe(false);
+  await page.getByRole('button', { name: 'Tea', exact: true }).click();
+  await connectors.choose('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await connectors.expectNotListed('Tea');
+  models.close();
+  await rm(folder, { recursive: true });
+});
+
+/** The agents ask this model from now on. */
+async function useModel(quelix: WebApplication, cloud: string, endpoint: string): Promise<void> {
+  await quelix.page.evaluate(
+    async ([service, endpoint_url]) => {
+      const { token } = JSON.parse(localStorage.getItem('auth-storage') ?? '').state;
+      const body = {
+        provider_name: 'openai-compatible-model',
+        api_key: 'sk-test',
+        endpoint_url,
+        model_type: 'recorded',
+        is_valid: 2,
+      };
+      const headers = { Authorization: `Bearer ${token}` };
+      const sent = { method: 'POST', headers, body: JSON.stringify(body) };
+      await fetch(`${service}/api/v1/provider`, sent);
+    },
+    [cloud, endpoint],
+  );
+  await quelix.changeRecords((text, name) =>
+    name === 'auth-storage' ? text.replace('"modelType":"cloud"', '"modelType":"custom"') : text,
+  );
+  await quelix.open();
+}
+
+test('a service is connected on a page of its own, and disconnected', async ({ quelix }) => {
+  const connectors = await enter(quelix);
+  const { page } = quelix;
+  await connectors.open();
+  await page.getByRole('button', { name: 'Notebook' }).click();
+  const opening = page.context().waitForEvent('page');
+  await connectors.install();
+  const consent = await opening;
+  expect(await consent.evaluate(() => window.opener)).toBeNull();
+  await consent.getByRole('button', { name: 'Allow' }).click();
+  await connectors.expectDetail('Notebook', 'Connected account', 'ann@example.test');
+  await connectors.choose('Disconnect');
+  await connectors.expectNotListed('Notebook');
+});
