@@ -42,7 +42,7 @@ export function useGatewayProviders() {
 }
 
 /** The servers that the user added. */
-function customServersQuery(email: string | null) {
+export function customServersQuery(email: string | null) {
   return {
     queryKey: ['connectors', email, 'own'],
     queryFn: async () => listOf<UserConnector>(await cloudGet('/api/v1/mcp/users')),

@@ -162,6 +162,8 @@ function Card({ icon, name, marks, description, isConnected, onChoose }: CardPro
       type="button"
       onClick={onChoose}
       className={joinClassNames(
+        // There may be thousands.
+        '[contain-intrinsic-size:auto_80px] [content-visibility:auto]',
         'flex min-h-20 min-w-0 cursor-pointer items-center gap-ds-12 rounded-card bg-ds-neutral-default-default p-ds-16 text-start hover:bg-ds-neutral-default-hover',
         FOCUS_RING_CLASS,
       )}

@@ -81,14 +81,18 @@ function normalizePage(
   };
 }
 
-/** The services that the user has connected. The gateway lists them before all others. */
+/**
+ * The services that the user has connected, as it is now: some are connected on pages elsewhere. The gateway
+ * lists them before all others.
+ */
 export async function fetchConnectedGatewayProviders(): Promise<GatewayProvider[]> {
-  const first = await listGatewayProviders({ pageSize: CATALOGUE_PAGE_SIZE });
+  const now = { bypassCache: true };
+  const first = await listGatewayProviders({ pageSize: CATALOGUE_PAGE_SIZE }, now);
   const pageSize = first.page_size || CATALOGUE_PAGE_SIZE;
   const pages = Math.ceil(first.connected_count / pageSize);
   const providers = [...first.providers];
   for (let page = 2; page <= pages; page += 1) {
-    providers.push(...(await listGatewayProviders({ page, pageSize })).providers);
+    providers.push(...(await listGatewayProviders({ page, pageSize }, now)).providers);
   }
   return uniqueProviders(providers).filter(isGatewayProviderConnected);
 }

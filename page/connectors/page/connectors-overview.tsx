@@ -1,5 +1,5 @@
 import { Plus, RefreshCw } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -41,12 +41,15 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
   const [filters, setFilters] = useState<RowFilters>({ search: '', kind: 'all', status: 'all' });
   const found = filterRows(rows, filters, t);
   const isWaiting = isLoading || isRefreshing;
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
 
   return (
     <div className="flex min-h-0 w-full flex-1 flex-col">
       <CollectionToolbar
         title={t('connectors.title')}
         headingLevel={1}
+        headingRef={heading}
         width="wide"
         aria-label={t('connectors.connector-toolbar')}
         count={

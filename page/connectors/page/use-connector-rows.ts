@@ -1,9 +1,11 @@
+import { useQueryClient } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { clearGatewayProviderCache } from '../gateway/gateway-client.ts';
-import { useConnectorSources } from '../sources.ts';
+import { customServersQuery, useConnectorSources } from '../sources.ts';
 import { buildConnectorRows } from './connector-rows.ts';
 
 const NONE: never[] = [];
@@ -17,6 +19,8 @@ export function useConnectorRows() {
     useConnectorSources();
   const { installed, configsLoading, fetchInstalled, handleUninstall } =
     useBuiltInConnectors(builtIn);
+  const client = useQueryClient();
+  const email = useAuthStore((state) => state.email);
   const [isRefreshing, setIsRefreshing] = useState(false);
   const rows = useMemo(
     () =>
@@ -40,14 +44,9 @@ export function useConnectorRows() {
   async function refresh(): Promise<UserConnector[]> {
     setIsRefreshing(true);
     clearGatewayProviderCache();
-    const [own] = await Promise.all([
-      servers.refetch(),
-      hasGateway && providers.refetch(),
-      catalogue.refetch(),
-      fetchInstalled(),
-    ]);
+    await client.invalidateQueries({ queryKey: ['connectors'] });
     setIsRefreshing(false);
-    return own.data ?? [];
+    return client.getQueryData(customServersQuery(email).queryKey) ?? [];
   }
 
   function errorText(): string | undefined {

@@ -103,6 +103,14 @@ export class Connectors {
       // The next task tries it anew.
       forget();
       void client.close();
+      // Older servers know only the protocol's first form.
+      const { code } = error as { code?: unknown };
+      const isOther = typeof code === 'number' && code >= 400 && code < 500;
+      if (server.url && !server.type && isOther) {
+        return this.start({ ...server, type: 'sse' }, forget).catch(() => {
+          throw error;
+        });
+      }
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
       throw isMissing ? new Error(`${server.command} isn't installed.`) : error;
     }
