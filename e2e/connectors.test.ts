@@ -1,6 +1,12 @@
+import { once } from 'node:events';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Page } from '@playwright/test';
 import { startModelServer } from '../standalone/agent-backend/tasks/model/model-server.ts';
 import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
@@ -20,6 +26,22 @@ const TEA_SERVER = `
   server.registerTool('brew_tea', { annotations: { readOnlyHint: true } }, brew);
   await server.connect(new StdioServerTransport());
 `;
+
+/** The same over the network. */
+async function startCoffeeServer() {
+  const server = createServer(async (request, response) => {
+    const mcp = new McpServer({ name: 'coffee', version: '1' });
+    mcp.registerTool('brew_coffee', {}, () => ({ content: [{ type: 'text', text: 'A cup' }] }));
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+    await mcp.connect(transport as Transport);
+    if (request.method === 'POST') await transport.handleRequest(request, response);
+    else response.writeHead(405).end();
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  return { address: `http://127.0.0.1:${port}/mcp`, close: () => server.close() };
+}
 
 /** The user's connectors, in the settings. */
 class Connectors {
@@ -41,6 +63,13 @@ class Connectors {
     await this.page.getByRole('textbox', { name: 'MCP configuration' }).focus();
     await this.page.keyboard.press('Control+A');
     await this.page.keyboard.insertText(JSON.stringify(document));
+    await this.install();
+  }
+
+  async addRemote(name: string, address: string): Promise<void> {
+    await this.add('Custom remote');
+    await this.page.getByLabel('Connector name').fill(name);
+    await this.page.getByLabel('Remote MCP URL').fill(address);
     await this.install();
   }
 
@@ -154,6 +183,15 @@ async function useModel(quelix: WebApplication, cloud: string, endpoint: string)
   );
   await quelix.open();
 }
+
+test('a server elsewhere is added by its address', async ({ quelix }) => {
+  const coffee = await startCoffeeServer();
+  const connectors = await enter(quelix);
+  await connectors.open();
+  await connectors.addRemote('coffee', coffee.address);
+  await connectors.expectDetail('Coffee', coffee.address, 'brew_coffee');
+  coffee.close();
+});
 
 test('a service is connected on a page of its own, and disconnected', async ({ quelix }) => {
   const connectors = await enter(quelix);
