@@ -9,4 +9,9 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
+  projects: [
+    // Takes longest, so it begins first.
+    { name: 'mirror', testMatch: 'mirror.test.ts' },
+    { name: 'journeys', testIgnore: 'mirror.test.ts' },
+  ],
 });

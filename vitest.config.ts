@@ -12,7 +12,14 @@ export default defineConfig({
     projects: [
       { extends: true, test: { name: 'unit', exclude: [browserTests] } },
       // Each of them starts a browser.
-      { extends: true, test: { name: 'browser', include: [browserTests] } },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: [browserTests],
+          globalSetup: 'page/testing/built-screens.ts',
+        },
+      },
     ],
   },
 });

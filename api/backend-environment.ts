@@ -22,6 +22,8 @@ export const BACKEND_ENVIRONMENT = {
   /** The host's own service for secrets and subscription tokens. */
   brokerUrl: 'QUELIX_BROKER_URL',
   brokerCapability: 'QUELIX_BROKER_CAPABILITY',
+  /** Where the models of the user's subscription answer. */
+  subscriptionApiUrl: 'QUELIX_SUBSCRIPTION_API_URL',
 } as const;
 
 /** One JSON object on the standard input. */

@@ -1,3 +1,4 @@
+import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { CLOUD_ENVIRONMENT } from '#api/cloud-environment.ts';
 
 /**
@@ -21,6 +22,7 @@ const VARIABLES = {
   subscriptionClientId: 'QUELIX_SUBSCRIPTION_CLIENT_ID',
   subscriptionScope: 'QUELIX_SUBSCRIPTION_SCOPE',
   subscriptionRedirectUrl: 'QUELIX_SUBSCRIPTION_REDIRECT_URL',
+  subscriptionApiUrl: BACKEND_ENVIRONMENT.subscriptionApiUrl,
   userDataFolder: 'QUELIX_USER_DATA',
   /** For tests: run without a visible window, and let others control the page. */
   headless: 'QUELIX_TEST_HEADLESS',

@@ -11,20 +11,22 @@ import { setUp } from './setup.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const filters = process.argv.slice(2);
 const total = { passed: 0, failed: 0 };
+/** Until everything that the steps say has been printed. */
+let saying = Promise.resolve();
 
 endWithNpm();
 await setUp('tests');
 
 /** @type {import('./private-desktop.mjs').PrivateDesktop | undefined} */
 let desktop;
-/** @type {import('node:child_process').ChildProcess | undefined} */
-let running;
+/** @type {Set<import('node:child_process').ChildProcess>} */
+const running = new Set();
 /** @type {NodeJS.Signals | undefined} */
 let stoppedBy;
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
   process.on(signal, () => {
     stoppedBy ??= signal;
-    running?.kill('SIGTERM');
+    for (const child of running) child.kill('SIGTERM');
     // Ends what the tests started, too, should they not get to it.
     void desktop?.close();
   });
@@ -36,11 +38,16 @@ const reports = await mkdtemp(join(tmpdir(), 'quelix-reports-'));
 try {
   desktop = await openPrivateDesktop();
   // Whoever names single files wants to know about them alone, and soon.
-  if (filters.length === 0) await run('npm run check', ['npm', 'run', '--silent', 'check']);
+  const checked = filters.length === 0 && run('npm run check', ['npm', 'run', '--silent', 'check']);
   if (await run('npm run build', build)) {
-    await runUnitTests(join(reports, 'unit.json'));
-    await runEndToEndTests(join(reports, 'end-to-end.json'));
+    // Most of them wait for something most of the time, so that there is room for both.
+    await Promise.all([
+      runUnitTests(join(reports, 'unit.json')),
+      runEndToEndTests(join(reports, 'end-to-end.json')),
+    ]);
   }
+  await checked;
+  await saying;
 } finally {
   await desktop?.close();
   await rm(reports, { recursive: true, force: true });
@@ -91,19 +98,42 @@ async function readReport(file) {
  */
 async function run(title, [program = '', ...parameters], env, count) {
   if (stoppedBy) return false;
-  running = spawn(program, parameters, {
+  const child = spawn(program, parameters, {
     cwd: root,
-    env: { ...desktop?.env, ...env },
-    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...desktop?.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
     // On Windows npm is a script, which only a shell can run.
     shell: program === 'npm' && process.platform === 'win32',
   });
-  const [code] = await once(running, 'exit');
+  running.add(child);
+  const closed = once(child, 'close');
+  saying = passOn(title, child, closed, saying);
+  const [code] = await closed;
+  running.delete(child);
   if (stoppedBy) return false;
 
   const { passed, failed } = (await count?.().catch(() => null)) ?? { passed: 0, failed: 0 };
   total.passed += passed;
   total.failed += code === 0 ? failed : Math.max(failed, 1);
-  if (code !== 0) console.log(`\n${title}: failed\n`);
   return code === 0;
+}
+
+/**
+ * Prints what a step says once those before it have said everything.
+ * @param {string} title
+ * @param {import('node:child_process').ChildProcess} child
+ * @param {Promise<unknown[]>} closed
+ * @param {Promise<void>} turn
+ */
+async function passOn(title, { stdout, stderr }, closed, turn) {
+  /** @type {Buffer[] | null} */
+  let held = [];
+  for (const stream of [stdout, stderr]) {
+    stream?.on('data', (text) => (held ? held.push(text) : process.stdout.write(text)));
+  }
+  await turn;
+  for (const text of held) process.stdout.write(text);
+  held = null;
+  const [code] = await closed;
+  if (code !== 0 && !stoppedBy) console.log(`\n${title}: failed\n`);
 }

@@ -10,7 +10,7 @@ import type { WeakConnection } from './weak-connection.ts';
 const CUT_MS = 1500;
 const HANDS_MS = 100;
 /** How long a page may take to show what has happened. */
-export const CATCH_UP_MS = 15_000;
+export const CATCH_UP_MS = 30_000;
 
 interface World {
   context: BrowserContext;

@@ -117,7 +117,7 @@ test('a view browses, reports its state, and is painted only while it has a plac
   await stands({ url: `${site}/one`, canGoBack: false, canGoForward: true });
   await browser.load(view, `${site}/one#part`);
   await stands({ url: `${site}/one#part` });
-  expect(events).toContain('navigated-in-page');
+  await vi.waitFor(() => expect(events).toContain('navigated-in-page'));
 
   browser.go(view, 'reload');
   await stands({ url: `${site}/one#part`, title: 'Later' });

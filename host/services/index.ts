@@ -76,9 +76,11 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   const getCipher = shareCipher(openSecretCipher);
   const vault = createSecretVault(context, getCipher);
+  // Nobody should sign in for agents that can't use it.
+  const canUseSubscription = settings.agentBackend ?? settings.subscriptionApiUrl;
   const subscription = createSubscription(context, {
     provider: {
-      authorizeUrl: settings.subscriptionAuthorizeUrl,
+      authorizeUrl: canUseSubscription && settings.subscriptionAuthorizeUrl,
       tokenUrl: settings.subscriptionTokenUrl,
       clientId: settings.subscriptionClientId,
       scope: settings.subscriptionScope,
@@ -117,6 +119,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       browserCookies: folders.browserCookies,
       browser,
       broker,
+      subscriptionApiUrl: settings.subscriptionApiUrl,
       proxy,
     }),
   });

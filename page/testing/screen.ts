@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { build, type Rolldown } from 'vite';
+import { inject } from 'vitest';
 import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
 
 const ORIGIN = 'https://page.test';
@@ -10,11 +10,12 @@ type Services = (request: string, body: string | undefined) => unknown;
 export type Screen = Awaited<ReturnType<typeof startScreen>>;
 
 /**
- * A part of the page, built as the application is, in a browser of its own. What the entry exports is
- * the page's global `tested`.
+ * A part of the page, built as the application is, in a browser of its own. What its source (named
+ * "…-in-browser") exports is the page's global `tested`.
  */
-export async function startScreen(entry: string, switches: string[] = []) {
-  const [files, browser] = await Promise.all([bundle(entry), startBrowser(switches)]);
+export async function startScreen(source: string, switches: string[] = []) {
+  const [html, browser] = await Promise.all([load(`/${source}`), startBrowser(switches)]);
+  if (!html) throw new Error(`There is no screen ${source}`);
 
   /** `services` answers what the page asks of backend and cloud; nothing: the request fails. */
   async function open(services: Services = () => undefined): Promise<Page> {
@@ -24,7 +25,7 @@ export async function startScreen(entry: string, switches: string[] = []) {
       Object.assign(window, { quelixSettings });
     }, `${ORIGIN}${SERVICES}`);
     await page.setRequestInterception(true);
-    page.on('request', (request) => {
+    page.on('request', async (request) => {
       const { origin, pathname } = new URL(request.url());
       if (pathname.startsWith(SERVICES)) {
         const sent = request.postData();
@@ -34,9 +35,13 @@ export async function startScreen(entry: string, switches: string[] = []) {
         void request.respond({ status, contentType: 'application/json', body });
         return;
       }
-      const body = origin === ORIGIN ? files.get(pathname) : undefined;
+      const isPage = origin === ORIGIN && pathname === '/';
+      const body = isPage ? html : origin === ORIGIN ? await load(pathname) : undefined;
       const contentType = TYPES[pathname.split('.').at(-1) ?? ''] ?? 'text/html';
-      void request.respond(body === undefined ? { status: 404 } : { contentType, body });
+      // The page may have been closed meanwhile.
+      await request
+        .respond(body === undefined ? { status: 404 } : { contentType, body })
+        .catch(() => {});
     });
     await page.goto(ORIGIN);
     // Chromium draws only the page in front, and waits with it for keys.
@@ -46,24 +51,12 @@ export async function startScreen(entry: string, switches: string[] = []) {
   return { open, close: () => browser.close() };
 }
 
-async function bundle(entry: string) {
-  const result = (await build({
-    logLevel: 'error',
-    build: {
-      write: false,
-      rolldownOptions: { input: entry, preserveEntrySignatures: 'strict' },
-    },
-  })) as Rolldown.RolldownOutput;
-  const files = new Map<string, string>();
-  let head = '';
-  for (const file of result.output) {
-    files.set(`/${file.fileName}`, String(file.type === 'chunk' ? file.code : file.source));
-    if (file.type === 'chunk' && file.isEntry) {
-      head += `<script type="module">import * as tested from '/${file.fileName}'; Object.assign(window, { tested })</script>`;
-    }
-    if (file.fileName.endsWith('.css')) head += `<link rel="stylesheet" href="/${file.fileName}">`;
-  }
-  return files.set('/', `<!doctype html><meta charset="utf-8">${head}<body>`);
+/** Fails where the screen can't be built. */
+async function load(path: string): Promise<Buffer | undefined> {
+  const answer = await fetch(inject('screens') + path);
+  if (answer.status === 404) return;
+  if (!answer.ok) throw new Error(await answer.text());
+  return Buffer.from(await answer.arrayBuffer());
 }
 
 /** Nothing moves any more: whoever clicks hits what they see. */

@@ -42,6 +42,7 @@ async function start(): Promise<void> {
       browserCookies: join(folder, 'cookies.json'),
       browser: null,
       broker: null,
+      subscriptionApiUrl: null,
       services: findOutsideServices({}),
       isControlled: true,
     },

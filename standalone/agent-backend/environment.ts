@@ -20,6 +20,8 @@ export interface Environment {
   browser: string | null;
   broker: { url: string; capability: string } | null;
   services: OutsideServices;
+  /** Where the models of the user's subscription answer. */
+  subscriptionApiUrl: string | null;
   /** Takes the control requests of tests. */
   isControlled: boolean;
 }
@@ -60,6 +62,7 @@ export function readEnvironment(
     browser: optional('browser'),
     broker: brokerUrl && brokerCapability ? { url: brokerUrl, capability: brokerCapability } : null,
     services: findOutsideServices(env),
+    subscriptionApiUrl: optional('subscriptionApiUrl'),
     isControlled: env[TEST_CONTROL] === '1',
   };
 }

@@ -56,6 +56,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
       skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
       skillFolder: skills.folder,
+      subscription: environment,
       connectors,
       memoryOf: (request) => new TaskMemory(notes, request),
       ownConnectors: () => readConnectors(mcpFile),

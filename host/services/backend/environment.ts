@@ -15,6 +15,7 @@ export interface BackendSurroundings {
   browser?: string | null;
   /** Where the backend gets secrets and subscription tokens. */
   broker?: { url: string; capability: string } | null;
+  subscriptionApiUrl?: string | null;
   /** Including credentials. */
   proxy?: string | null;
 }
@@ -45,6 +46,7 @@ export function backendEnvironment(
     browserCookies,
     browser,
     brokerUrl: broker?.url,
+    subscriptionApiUrl: surroundings.subscriptionApiUrl,
   };
 
   const env = { ...inherited };

@@ -117,7 +117,7 @@ export function createSubscription(
         if (!user) return failure('email_required');
         if (!provider) {
           log.warn('[SUBSCRIPTION] No provider is set up');
-          return failure('oauth_callback_unavailable');
+          return failure('not_set_up');
         }
 
         const state = randomBytes(32).toString('base64url');

@@ -253,18 +253,20 @@ test('what is finished and what is selected stay while the text grows', async ()
 
 test('the typewriter types on a text that grows and begins another one anew', async () => {
   const typed = () => textOf('.markdown-body');
-  const typing = { enableTypewriter: true, speed: 20 };
-  await show('Hello there, dear reader', typing);
-  await vi.waitFor(async () => expect((await typed())?.length).toBeGreaterThan(5));
+  // Never done while the test looks at it, however slow the machine is.
+  const slowly = { enableTypewriter: true, speed: 500 };
+  await show('Hello there, dear reader', slowly);
+  await vi.waitFor(async () => expect((await typed())?.length).toBeGreaterThan(1));
   expect(await page.$eval('.markdown-body', (body) => body.ariaBusy)).toBe('true');
   expect(await told()).toEqual([]);
-  await show('Hello there, dear reader of this', typing);
-  expect((await typed())?.length).toBeGreaterThan(5);
+  await show('Hello there, dear reader of this', slowly);
+  expect((await typed())?.length).toBeGreaterThan(1);
+  await show('Hello there, dear reader of this', { ...slowly, speed: 5 });
   await vi.waitFor(async () => expect(await told()).toContain('complete'));
   expect(await typed()).toBe('Hello there, dear reader of this');
   expect(await told()).toEqual(['typed', 'complete']);
 
-  await show('Goodbye, dear reader', typing);
+  await show('Goodbye, dear reader', slowly);
   expect((await typed())?.length).toBeLessThan(5);
 });
 

@@ -344,6 +344,26 @@ test('a lost connection is taken up again, and a stream without an end gives the
   expect(services.task().messages.at(-1)?.isFailure).toBe(true);
 });
 
+test('a run whose backend comes back is looked for, and not asked for a second time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const stream = await start();
+    services.answer('GET /runs', () => {
+      if (services.requestsTo('GET /runs').length === 1) throw new TypeError('Failed to fetch');
+      return { runs: [{ run_id: services.chat.getState().activeTaskId ?? '', status: 'running' }] };
+    });
+    await stream.lose();
+    for (let second = 0; second < 3; second += 1) {
+      await vi.advanceTimersByTimeAsync(1000);
+      await settle();
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(services.requestsTo('POST /chat')).toHaveLength(1);
+  expect(services.task().status).not.toBe('finished');
+});
+
 test('a backend that stays away does not keep a task that never began', async () => {
   services.answer('POST /chat', () => Promise.reject(new TypeError('Failed to fetch')));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });

@@ -61,6 +61,20 @@ test('a run is resumed in its own task, and offered again when that fails', asyn
   });
 });
 
+test('a resumed run whose stream got lost on the way is asked for again', async () => {
+  runs = [interrupted('r3', { updated_at: 4500 })];
+  const run = await offered();
+  services.answer('POST /runs/r3/resume', () => {
+    runs = [interrupted('r3', { status: 'pending' })];
+    return {};
+  });
+  services.answer('POST /chat', () => {
+    if (services.requestsTo('POST /chat').length === 1) throw new TypeError('Failed to fetch');
+    return refusal('Asked again');
+  });
+  await expect(resumeRun(PROJECT, run)).rejects.toThrow('Asked again');
+});
+
 test('a cancel that is tried again is the same wish, and ends the task', async () => {
   runs = [interrupted('r2', { updated_at: 5000 })];
   const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true };

@@ -100,6 +100,7 @@ async function startBackend(): Promise<string> {
       browserCookies: join(folder, 'cookies.json'),
       browser: null,
       broker: null,
+      subscriptionApiUrl: null,
       services: findOutsideServices({
         QUELIX_QUERIT_URL: outside,
         QUELIX_GOOGLE_SEARCH_URL: `${outside}/`,

@@ -21,6 +21,7 @@ import {
 } from './briefing.ts';
 import { literalModel } from './model/literal-model.ts';
 import { connectModel, type Model } from './model/model.ts';
+import { type SubscriptionAccess, subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
 import { commandTools } from './tools/commands.ts';
@@ -45,6 +46,7 @@ export interface Workplace {
   permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
   skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
   skillFolder: string;
+  subscription: SubscriptionAccess;
   memoryOf(request: ChatRunRequest): TaskMemory;
   connectors: Connectors;
   /** Those that the user added to the backend itself. */
@@ -88,10 +90,13 @@ export async function openOffice(
   folder: string,
 ): Promise<Office | null> {
   const { question, auth_source } = run.request;
-  const model = (await connectModel(run.request)) ?? literalModel(question);
+  const own = auth_source
+    ? subscriptionModel(run.request, place.subscription)
+    : await connectModel(run.request);
+  const model = own ?? literalModel(question);
   if (model) return new Office(run, place, folder, model, await place.poolBrowsers());
   const message = auth_source
-    ? "The agents can't use a subscription yet. Choose another model in Agents > Models."
+    ? "The agents can't use your subscription here. Choose another model in Agents > Models."
     : NEEDS_MODEL;
   run.step('error', { message, retryable: false, settings: 'models' });
   return null;

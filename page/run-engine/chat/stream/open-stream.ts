@@ -1,4 +1,5 @@
 import type { ChatRunRequest } from '#api/backend.ts';
+import type { RunStatus } from '#api/run-stream.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns, runEventIngressRegistry } from '../../events/index.ts';
@@ -14,6 +15,8 @@ import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.
 /** A task that hasn't started after this time is given up, because the user has no way to stop it. */
 const GIVE_UP_AFTER_MS = 60_000;
 const RETRY_MS = 1000;
+
+const WAITING_TO_GO_ON: readonly RunStatus[] = ['interrupted', 'pending'];
 
 const LOST_CONNECTION =
   /Failed to fetch|ECONNREFUSED|NetworkError|ERR_NETWORK_CHANGED|ERR_INTERNET_DISCONNECTED/;
@@ -59,11 +62,13 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
   try {
     while (!signal.aborted) {
       try {
+        // Asked for again, a run that is at work may be started twice or refused.
+        if (lostSince && (await hasBegun(run))) return followJournal(run);
         await connect(run, body, () => {
           lostSince = undefined;
         });
         if (taskOf(run)?.status === 'finished') return;
-        if (await isJournaled(run)) return followJournal(run);
+        if (await hasBegun(run)) return followJournal(run);
         endUnanswered(run, translate('chat.run-no-final-response'));
         return;
       } catch (error) {
@@ -75,8 +80,6 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
         console.warn(`The stream of task ${run.taskId} was lost:`, error);
       }
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      // Asked for again, a run that is at work may be started twice or refused.
-      if (!signal.aborted && (await isJournaled(run))) return followJournal(run);
     }
   } catch (error) {
     run.admission.reject(error);
@@ -118,10 +121,16 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
   });
 }
 
-/** Throws nothing: a backend that doesn't answer is asked again with the run itself. */
-async function isJournaled({ projectId, taskId }: RunStream): Promise<boolean> {
-  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
-  return Array.isArray(runs) && runs.some(({ run_id }) => run_id === taskId);
+/** Fails only while the backend is away. One that keeps no list is asked again with the run itself. */
+async function hasBegun({ projectId, taskId, resumedTaskId, entry }: RunStream): Promise<boolean> {
+  const { runs } = await fetchProjectRuns(projectId).catch((error) => {
+    if (isLostConnection(error)) throw error;
+    return { runs: [] };
+  });
+  const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
+  // A resumed run has long been listed, and goes on only once its stream has been asked for.
+  const isResuming = taskId === resumedTaskId && !entry.isOpen;
+  return run !== undefined && !(isResuming && WAITING_TO_GO_ON.includes(run.status));
 }
 
 function followJournal(run: RunStream): void {

@@ -39,7 +39,8 @@ test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
     api_key: 'sk-secret',
     url: models.play('tea', [answer]),
   };
-  const result = await tryModel(trial, new AbortController().signal, 1000);
+  const limitMs = answer.afterMs && 1000;
+  const result = await tryModel(trial, new AbortController().signal, limitMs);
   expect(result).toEqual({
     is_valid: valid,
     is_tool_calls: tools,

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
+import { createModelSettings } from './model-settings.ts';
+
+const VALID = { is_valid: true, is_tool_calls: true, message: '' };
+const FORM = {
+  apiKey: 'sk-1',
+  apiHost: 'https://models.test/v1',
+  model_type: 'oolong',
+  modelConfigJson: ' ',
+  externalConfig: {},
+};
+
+let services: Services;
+let stored: ModelProvider[];
+let settings: ReturnType<typeof createModelSettings>;
+
+beforeEach(() => {
+  for (const method of ['error', 'warn'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  stored = [];
+  services = startServices({
+    'GET /api/v1/providers': () => ({ items: stored }),
+    'GET /api/v1/configs': [],
+    'POST /model/validate': VALID,
+    'POST /api/v1/provider': ({ body }) => store(stored.length + 1, body),
+    'PUT /api/v1/provider/{providerId}': ({ path, body }) => store(Number(path.at(-1)), body),
+    'POST /api/v1/provider/prefer': ({ body }) => {
+      stored = stored.map((one) => ({ ...one, prefer: one.id === body?.provider_id }));
+      return {};
+    },
+  });
+  authStore.setState({ modelType: 'cloud', email: 'ann@example.test' });
+  settings = createModelSettings();
+});
+afterEach(() => {
+  settings.getState().dispose();
+  queryClient.clear();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+function store(id: number, body: unknown) {
+  const provider = { ...(body as NewModelProvider), id, prefer: false };
+  stored = [...stored.filter((one) => one.id !== id), provider];
+  return provider;
+}
+const save = (entryId = 'openai', form = FORM) =>
+  settings.getState().saveCloudProvider(entryId, form);
+
+test('a provider that works is stored and used from then on', async () => {
+  settings.getState().edit('openai', { apiKey: 'sk-1' });
+  await save();
+  expect(stored).toMatchObject([{ provider_name: 'openai', api_key: 'sk-1', prefer: true }]);
+  expect(stored[0]?.encrypted_config).toEqual({});
+  expect(authStore.getState().modelType).toBe('custom');
+  const { cardStatus, drafts } = settings.getState();
+  expect({ cardStatus, drafts }).toEqual({ cardStatus: 'success', drafts: {} });
+});
+
+test('after an answer that was lost, it is not stored a second time', async () => {
+  services.answer('POST /api/v1/provider', ({ body }) => {
+    store(1, body);
+    throw new TypeError('Failed to fetch');
+  });
+  await save();
+  expect(settings.getState().fieldErrors.openai?.apiKey).toBe('Failed to save configuration.');
+  await save();
+  expect(stored).toHaveLength(1);
+  expect(authStore.getState().modelType).toBe('custom');
+});
+
+test.each([
+  ['without tools', { ...VALID, is_tool_calls: false, message: 'No tools' }, 'No tools'],
+  ['refused with details', refusal({ error: { message: 'Wrong key' } }), 'Wrong key'],
+  ['without a reason', { is_valid: false }, 'Validate failed'],
+])('a model %s is not stored', async (_, answer, reason) => {
+  services.answer('POST /model/validate', () => answer);
+  await save();
+  expect(settings.getState().fieldErrors.openai).toEqual({ apiKey: reason });
+  expect(stored).toEqual([]);
+});
+
+test('a key never gets into the account of who has signed in meanwhile', async () => {
+  const answer = heldAnswer<typeof VALID>();
+  services.answer('POST /model/validate', () => answer.promise);
+  const saving = save();
+  authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
+  answer.give(VALID);
+  await saving;
+  expect(stored).toEqual([]);
+});
+
+test('what is missing is told before anything is sent', async () => {
+  const empty = { ...FORM, apiKey: ' ', apiHost: '', model_type: '', modelConfigJson: '[1]' };
+  await save('openai', empty);
+  const errors = settings.getState().fieldErrors.openai;
+  expect(Object.keys(errors ?? {})).toEqual(['apiKey', 'apiHost', 'model_type', 'modelConfigJson']);
+  // It also takes the credentials of an account.
+  await save('aws-bedrock-converse', { ...FORM, apiKey: '' });
+  expect(services.requestsTo('POST /model/validate')).toMatchObject([{ body: { api_key: null } }]);
+});
+
+test('Ollama’s address is completed once, and then left as the user wants it', async () => {
+  const bare = { ...FORM, apiHost: 'http://localhost:11434' };
+  const { saveLocalProvider, resetLocalProvider } = settings.getState();
+  await saveLocalProvider('ollama', bare);
+  expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434/v1', prefer: true }]);
+  await saveLocalProvider('ollama', bare);
+  expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434' }]);
+  expect(authStore.getState().modelType).toBe('local');
+  await resetLocalProvider('ollama', undefined);
+  await saveLocalProvider('ollama', bare);
+  expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434/v1' }]);
+});

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startServices } from '#page/testing/services.ts';
+import { hasMissingFields, loadRemoteSubAgent, storeRemoteSubAgent } from './remote-sub-agent.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const PATH = '/api/v1/remote-sub-agent-providers';
+
+test('what was stored is changed from then on, also when its answer was lost', async () => {
+  const items: { id: number }[] = [];
+  const services = startServices({
+    [`GET ${PATH}` as const]: () => ({ items }),
+    [`POST ${PATH}` as const]: ({ body }: { body?: object }) => {
+      items.push({ ...body, id: 7 });
+      throw new TypeError('Failed to fetch');
+    },
+    [`PUT ${PATH}/{providerId}` as const]: { id: 7 },
+  });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const form = { ...(await loadRemoteSubAgent()), apiKey: 'sk', agentName: 'scout' };
+  await expect(storeRemoteSubAgent(form)).rejects.toThrow();
+  expect(await storeRemoteSubAgent(form)).toEqual({ ...form, provider_id: 7 });
+  expect(services.names.at(-1)).toBe(`PUT ${PATH}/7`);
+});
+
+test.each([
+  [{}, false],
+  [{ agentName: ' ' }, true],
+  [{ maxWallTimeSeconds: '-5' }, true],
+  [{ pollIntervalSeconds: 'abc' }, true],
+  [{ pollIntervalSeconds: '' }, true],
+])('%o lacks something: %s', async (change, expected) => {
+  startServices({ [`GET ${PATH}` as const]: { items: [] } });
+  const form = { ...(await loadRemoteSubAgent()), apiKey: 'sk', agentName: 'scout' };
+  expect(hasMissingFields({ ...form, ...change })).toBe(expected);
+});

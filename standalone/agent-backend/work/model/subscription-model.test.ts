@@ -1,0 +1,45 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { plainRequest } from '../../tasks/plain-request.ts';
+import { subscriptionModel } from './subscription-model.ts';
+
+test('asks with the token that the host has at the moment', async () => {
+  const asked: [IncomingMessage, string][] = [];
+  let token: string | null = 'first';
+  const server = createServer(async (request, response) => {
+    asked.push([request, await text(request)]);
+    if (request.url !== '/subscription-token') return response.writeHead(400).end('{}');
+    response.writeHead(token ? 200 : 404).end(JSON.stringify({ access_token: token }));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const request = plainRequest({ email: 'ann@example.test', model_platform: 'openai' });
+  const broker = { url, capability: 'known' };
+  const model = subscriptionModel(request, { broker, subscriptionApiUrl: url });
+  const ask = () =>
+    model?.ask({
+      task: 'Hi',
+      instructions: 'Be kind',
+      messages: [{ role: 'user', content: 'Hi' }],
+      tools: {},
+      signal: new AbortController().signal,
+    });
+
+  await expect(ask()).rejects.toThrow('failed');
+  token = 'second';
+  await expect(ask()).rejects.toThrow('failed');
+  expect(asked.map(([{ headers }]) => headers.authorization)).toEqual([
+    'Bearer known',
+    'Bearer first',
+    'Bearer known',
+    'Bearer second',
+  ]);
+  expect(asked[0]?.[1]).toBe('{"email":"ann@example.test"}');
+  token = null;
+  await expect(ask()).rejects.toThrow('Sign in again');
+  server.close();
+  server.closeAllConnections();
+});

@@ -1,0 +1,38 @@
+import type { ChatRunRequest } from '#api/backend.ts';
+import { connectModel, type Model, ModelFailed } from './model.ts';
+
+/** Null where the host offers none. */
+export interface SubscriptionAccess {
+  broker: { url: string; capability: string } | null;
+  subscriptionApiUrl: string | null;
+}
+
+/** A model that the user's own subscription pays for; null where none can be used. */
+export function subscriptionModel(
+  request: ChatRunRequest,
+  { broker, subscriptionApiUrl: api_url }: SubscriptionAccess,
+): Model | null {
+  if (!broker || !api_url) return null;
+
+  async function findToken(): Promise<string> {
+    const response = await fetch(`${broker?.url}/subscription-token`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${broker?.capability}` },
+      body: JSON.stringify({ email: request.email }),
+    });
+    if (response.ok) return (await response.json()).access_token;
+    throw new ModelFailed('You are not signed in with your subscription any more.', {
+      advice: 'Sign in again in Agents > Models.',
+    });
+  }
+  return {
+    name: request.model_type,
+    async ask(question) {
+      // A long task outlives several of them.
+      const api_key = await findToken();
+      const model = await connectModel({ ...request, api_key, api_url });
+      if (!model) throw new ModelFailed(`"${api_url}" is not the address of a service.`);
+      return model.ask(question);
+    },
+  };
+}
