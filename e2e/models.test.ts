@@ -44,6 +44,11 @@ inWindow('a task that lacks a model leads to one on this computer', async ({ que
   await settings.chooseModel('recorded');
   await settings.save();
   await settings.expectDefault('Local model / Ollama (recorded)');
+  await settings.choosePanel('Codex Subscription');
+  await quelix.page.getByRole('button', { name: 'Login' }).click();
+  await settings.expectToSee(
+    "Signing in with this subscription isn't set up in this copy of Quelix.",
+  );
 
   await quelix.page.goBack();
   await session.say('And now?');

@@ -19,7 +19,7 @@ export function ModelPickerMenuItem({ configured, selected, statusLabel, label, 
         aria-label={statusLabel}
         className={joinClassNames(
           'size-1.5 shrink-0 rounded-full',
-          configured ? 'bg-ds-bg-success-strong-default' : 'bg-ds-hairline-strong-default',
+          configured ? 'bg-ds-bg-success-default-default' : 'bg-ds-hairline-strong-default',
         )}
       />
       <span className={joinClassNames('truncate', !configured && 'text-ds-ink-muted-default')}>

@@ -7,7 +7,7 @@ export function StatusDot({ isOn }: { isOn: boolean }) {
       aria-hidden
       className={joinClassNames(
         'size-2 shrink-0 rounded-full',
-        isOn ? 'bg-ds-bg-success-strong-default' : 'bg-ds-hairline-strong-default',
+        isOn ? 'bg-ds-bg-success-default-default' : 'bg-ds-hairline-strong-default',
       )}
     />
   );

@@ -6,6 +6,8 @@ export class KeptFromWebPages extends Error {}
 
 /** Asks a provider or local server itself. In the application the host does it for the page. */
 export async function askServer(address: string, headers?: HeadersInit): Promise<Response> {
+  // A browser would look for it on the page's own server.
+  if (!/^https?:\/\//i.test(address)) throw new Error('');
   try {
     return await fetch(address, { headers });
   } catch (error) {

@@ -91,7 +91,7 @@ export function ByokPanel({ entry, record }: Props) {
       <Accordion value={errors.modelConfigJson ? PARAMETERS : openPart} onValueChange={setOpenPart}>
         <AccordionItem value={PARAMETERS}>
           <AccordionTrigger>{t('setting.model-parameters-setting')}</AccordionTrigger>
-          <AccordionContent>
+          <AccordionContent className="px-px pt-px">
             <Textarea
               variant="enhanced"
               aria-label={t('setting.model-parameters-setting')}

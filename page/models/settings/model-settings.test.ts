@@ -22,6 +22,7 @@ beforeEach(() => {
   for (const method of ['error', 'warn'] as const) {
     vi.spyOn(console, method).mockImplementation(() => {});
   }
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw());
   stored = [];
   services = startServices({
     'GET /api/v1/providers': () => ({ items: stored }),

@@ -213,7 +213,11 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
   });
 }
 
+/** The notice of a refusal, which stays until it is closed or the next try begins. */
+const REFUSAL = 'model-refused';
+
 async function tryModel(trial: ModelTrial): Promise<string | null> {
+  toast.dismiss(REFUSAL);
   const fault = await findFault(trial);
   if (fault !== null) return fault;
   toast.success(translate('setting.validate-success'), {
@@ -227,10 +231,11 @@ async function tryModel(trial: ModelTrial): Promise<string | null> {
 
 /** It may be the address, the model or the server itself, so it belongs to no field. */
 function tellFault(description: string): void {
-  const id = toast.error(translate('setting.validate-failed'), {
+  toast.error(translate('setting.validate-failed'), {
+    id: REFUSAL,
     description,
     duration: Number.POSITIVE_INFINITY,
-    action: { label: translate('setting.close'), onClick: () => toast.dismiss(id) },
+    action: { label: translate('setting.close'), onClick: () => toast.dismiss(REFUSAL) },
   });
 }
 

@@ -16,7 +16,7 @@ interface Props {
 export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled = false }: Props) {
   const { t } = useTranslation();
   return (
-    <div className="flex items-center gap-ds-8">
+    <div className="flex min-h-7 items-center gap-ds-8">
       <h3 className="min-w-0 truncate font-bold text-ds-ink-default-default text-ds-text-base">
         {name}
       </h3>
