@@ -1,4 +1,4 @@
-import { Cookie, RefreshCw, Trash2 } from 'lucide-react';
+import { Cookie, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
@@ -14,6 +14,7 @@ import {
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { EmptyList } from '../empty-list.tsx';
+import { EntryList } from '../entry-list.tsx';
 import { groupCookies } from './cookie-groups.ts';
 import { useSavedCookies } from './use-saved-cookies.ts';
 
@@ -75,30 +76,16 @@ export default function CookiesSettingsPage() {
           {isLoading && groups.length === 0 ? (
             <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />
           ) : groups.length > 0 ? (
-            <ul className="flex flex-col gap-ds-8">
-              {groups.map((group) => (
-                <li
-                  key={group.mainDomain}
-                  className="flex items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default px-ds-12 py-ds-8"
-                >
-                  <div className="min-w-0 flex-1">
-                    <div dir="ltr" className="truncate text-start text-ds-text-base">
-                      {group.mainDomain}
-                    </div>
-                    <div className="text-ds-ink-muted-default text-ds-text-meta">
-                      {t('layout.cookie-count', { count: group.totalCookies })}
-                    </div>
-                  </div>
-                  <TooltipButton
-                    label={t('layout.delete-cookies-for-domain', { domain: group.mainDomain })}
-                    disabled={deleting === group.mainDomain}
-                    onClick={() => void cookies.removeGroup(group)}
-                  >
-                    <Trash2 aria-hidden />
-                  </TooltipButton>
-                </li>
-              ))}
-            </ul>
+            <EntryList
+              entries={groups.map((group) => ({
+                id: group.mainDomain,
+                name: group.mainDomain,
+                detail: t('layout.cookie-count', { count: group.totalCookies }),
+                removeLabel: t('layout.delete-cookies-for-domain', { domain: group.mainDomain }),
+                isBeingRemoved: deleting === group.mainDomain,
+                onRemove: () => void cookies.removeGroup(group),
+              }))}
+            />
           ) : (
             <EmptyList
               Icon={Cookie}

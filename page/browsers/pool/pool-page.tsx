@@ -1,4 +1,4 @@
-import { Globe, Link, Plus, Trash2 } from 'lucide-react';
+import { Globe, Link, Plus } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSearchParams } from 'react-router';
@@ -6,7 +6,6 @@ import type { PoolBrowser } from '#api/backend.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
@@ -14,6 +13,7 @@ import {
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { EmptyList } from '../empty-list.tsx';
+import { EntryList } from '../entry-list.tsx';
 import { ConnectDialog } from './connect-dialog.tsx';
 import { useBrowserPool } from './use-browser-pool.ts';
 
@@ -76,34 +76,22 @@ export default function BrowserPoolSettingsPage() {
               </Button>
             </div>
           ) : browsers.length > 0 ? (
-            <ul className="flex flex-col gap-ds-8">
-              {browsers.map((browser) => (
-                <li
-                  key={browser.id}
-                  className="flex items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default px-ds-12 py-ds-8"
-                >
+            <EntryList
+              entries={browsers.map((browser) => ({
+                id: browser.id,
+                leading: (
                   <span
                     aria-hidden
                     className="size-2 shrink-0 rounded-full bg-ds-bg-success-default-default"
                   />
-                  <div className="min-w-0 flex-1">
-                    <div dir="auto" className="truncate text-ds-text-base">
-                      {nameOf(browser)}
-                    </div>
-                    <div className="text-ds-ink-muted-default text-ds-text-meta">
-                      {t('layout.port')} {browser.port}
-                    </div>
-                  </div>
-                  <TooltipButton
-                    label={t('layout.remove-browser')}
-                    disabled={pool.removingId === browser.id}
-                    onClick={() => setRemoved(browser)}
-                  >
-                    <Trash2 aria-hidden />
-                  </TooltipButton>
-                </li>
-              ))}
-            </ul>
+                ),
+                name: nameOf(browser),
+                detail: `${t('layout.port')} ${browser.port}`,
+                removeLabel: t('layout.remove-browser'),
+                isBeingRemoved: pool.removingId === browser.id,
+                onRemove: () => setRemoved(browser),
+              }))}
+            />
           ) : (
             <EmptyList
               Icon={Globe}
