@@ -12,3 +12,4 @@ export const loadSourceCodeEditor = () => import('./code-editor/source-code-edit
 export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');
 export const loadFolderBrowser = () => import('./folder/folder-browser.tsx');
 export const loadFetchedFolder = () => import('./folder/fetched-folder.tsx');
+export const loadTerminalEmulator = () => import('./terminals/emulator.ts');

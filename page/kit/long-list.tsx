@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 
-const ROWS_IN_PART = 40;
-const ROW_HEIGHT = 28;
+/** About as much as a screen shows. */
+const PART_HEIGHT = 1120;
 
 interface Props<Item> {
   items: readonly Item[];
@@ -16,10 +16,11 @@ interface Props<Item> {
  * Renders only the visible part of a list with thousands of rows. The rest is plain text that the
  * browser doesn't lay out, but which can still be searched and read aloud.
  */
-export function LongList<Item>({ items, textOf, children, rowHeight = ROW_HEIGHT }: Props<Item>) {
-  const count = Math.ceil(items.length / ROWS_IN_PART);
+export function LongList<Item>({ items, textOf, children, rowHeight = 28 }: Props<Item>) {
+  const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
+  const count = Math.ceil(items.length / rowsInPart);
   return Array.from({ length: count }, (_, index) => {
-    const part = items.slice(index * ROWS_IN_PART, (index + 1) * ROWS_IN_PART);
+    const part = items.slice(index * rowsInPart, (index + 1) * rowsInPart);
     return (
       <Part
         // biome-ignore lint/suspicious/noArrayIndexKey: what is in a part stays there.
@@ -50,8 +51,8 @@ function Part({ isSeenFirst, height, draw, outline }: PartProps) {
     const part = element.current;
     const follow = (event: Event) => {
       const { skipped } = event as ContentVisibilityAutoStateChangeEvent;
-      // Keep whatever the user has expanded.
-      setIsNear(!skipped || part?.querySelector('[aria-expanded=true]') !== null);
+      // Keep whatever the user has expanded or is using.
+      setIsNear(!skipped || part?.querySelector('[aria-expanded=true], :focus') !== null);
     };
     part?.addEventListener('contentvisibilityautostatechange', follow);
     return () => part?.removeEventListener('contentvisibilityautostatechange', follow);

@@ -17,9 +17,13 @@ export async function startScreen(source: string, switches: string[] = []) {
   const [html, browser] = await Promise.all([load(`/${source}`), startBrowser(switches)]);
   if (!html) throw new Error(`There is no screen ${source}`);
 
-  /** `services` answers what the page asks of backend and cloud; nothing: the request fails. */
-  async function open(services: Services = () => undefined): Promise<Page> {
+  /**
+   * `services` answers what the page asks of backend and cloud; nothing: the request fails. `prepare` runs
+   * in the page before its own code.
+   */
+  async function open(services: Services = () => undefined, prepare = () => {}): Promise<Page> {
     const page = await browser.newPage();
+    await page.evaluateOnNewDocument(prepare);
     await page.evaluateOnNewDocument((address) => {
       const quelixSettings = { cloudBaseUrl: address, localBackendEndpoint: address };
       Object.assign(window, { quelixSettings });

@@ -24,7 +24,6 @@ interface LaterScreens {
   WorkforceOverlay: ComponentType<{
     open: boolean;
     onClose: () => void;
-    workforcePanelKey: string;
   }> | null;
   WorkerEditor: ComponentType<{
     open: boolean;
@@ -47,7 +46,7 @@ export const laterScreens: LaterScreens = {
   SessionPreview: shownWhenLoaded(loadSessionPreviewPanel),
   hasReview: true,
   SessionSidePanel: shownWhenLoaded(() => import('./side-panel/session-side-panel.tsx')),
-  WorkforceOverlay: null,
+  WorkforceOverlay: shownWhenLoaded(() => import('./workforce/workforce-overlay.tsx')),
   WorkerEditor: null,
   hasSpaceProfile: false,
 };

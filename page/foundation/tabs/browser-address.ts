@@ -31,6 +31,12 @@ export function canonicalBrowserUrl(text: string): string | null {
   return url.href;
 }
 
+/** For texts that others wrote: the address if it is one of the web, else null. */
+export function toSafeHttpUrl(text: string): string | null {
+  const address = text.trim();
+  return HAS_WEB_SCHEME.test(address) && URL.canParse(address) ? new URL(address).href : null;
+}
+
 function schemeError(): BrowserAddress {
   return { ok: false, error: translate('layout.browser-url-scheme-unsupported') };
 }

@@ -130,7 +130,7 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   );
   for (const step of missed) {
     const told = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === step);
-    if (told) void actOnStep(task, { step, data: told.payload, before: task.transcript.task });
+    if (told) void actOnStep(task, { step, data: told.payload });
   }
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>

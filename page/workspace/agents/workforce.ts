@@ -9,13 +9,19 @@ export function agentName({ type, name }: TaskAgent): string {
 
 /** The task's agents, followed by everyone else who could help. Agents with work come first. */
 export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {
+  const hasWork = ({ tasks }: TaskAgent) => Number(tasks.length > 0);
+  return [...taskAgents, ...listOthers(taskAgents, workers)].sort(
+    (one, other) => hasWork(other) - hasWork(one),
+  );
+}
+
+/** Who could help, but isn't one of the task's agents. */
+export function listOthers(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {
   const types = new Set(taskAgents.map(({ type }) => type));
-  const others = [
+  return [
     ...DEFAULT_WORKFORCE_AGENTS,
     ...workers.map((worker) => ({ ...worker, tasks: [], log: [] })),
   ].filter(({ type }) => !types.has(type));
-  const hasWork = ({ tasks }: TaskAgent) => Number(tasks.length > 0);
-  return [...taskAgents, ...others].sort((one, other) => hasWork(other) - hasWork(one));
 }
 
 /**

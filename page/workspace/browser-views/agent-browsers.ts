@@ -1,111 +1,155 @@
 import { useEffect } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type {
-  AgentWebview,
   BrowserSnapshot,
   ChatTask,
+  TaskAgent,
 } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { findVisitor } from './find-visitor.ts';
+import { changeView, forgetView, getOpenViews, type OpenView, putView } from './open-views.ts';
 
-const CAPTURE_PERIOD_MS = 2000;
+const PERIOD_MS = 2000;
+/** A page that has just been opened is still empty. */
+const FIRST_PICTURE_MS = 200;
 const EMPTY_CAPTURE = 'data:image/jpeg;base64,';
 
-/** Shows what the agents of the active session are doing in their browsers. */
+/** Shows what the agents are doing in the application's browsers. */
 export function useAgentBrowsers(): void {
   const host = useHost();
-  const chat = useProjectStore((state) => state.getActiveChatStore());
-  useEffect(() => (chat ? captureBrowsers(chat, host) : undefined), [chat, host]);
-  useEffect(() => (chat ? placeBrowserView(chat, host) : undefined), [chat, host]);
+  useEffect(() => followAgentBrowsers(host), [host]);
 }
 
-/** Takes a picture every two seconds while an agent has pages open. */
-function captureBrowsers(chat: ChatStore, { desktopIpc }: Host): (() => void) | undefined {
-  if (!desktopIpc) return undefined;
+/** Returns a function that stops it. */
+function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => void) | undefined {
+  if (!desktopApi || !desktopIpc) return undefined;
   const { invoke } = desktopIpc;
+  /** Where each view went whose agent hasn't been heard of yet. */
+  const unexplained = new Map<string, string>();
+  const pictures = new Set<ReturnType<typeof setTimeout>>();
 
-  async function capture(taskId: string, place: ViewPlace): Promise<void> {
+  function follow(viewId: string, address: string): void {
+    // A view begins at an address of its own, and returns there when nobody needs it any more.
+    if (!/^https?:/i.test(address)) return;
+    const { views } = getOpenViews();
+    const atWork = openTasks().filter(isAtWork);
+    const known = views.find(({ id }) => id === viewId);
+    if (atWork.some(({ taskId }) => taskId === known?.taskId)) {
+      changeView(viewId, { url: address });
+    } else {
+      const visitor = findVisitor(atWork, address, ({ taskId, subtaskId }) =>
+        views.some((view) => view.taskId === taskId && view.processTaskId === subtaskId),
+      );
+      if (!visitor) {
+        forgetView(viewId);
+        unexplained.set(viewId, address);
+        return;
+      }
+      const { taskId, agentId, subtaskId } = visitor;
+      putView({ id: viewId, url: address, img: '', taskId, agentId, processTaskId: subtaskId });
+    }
+    unexplained.delete(viewId);
+    const timer = setTimeout(() => {
+      pictures.delete(timer);
+      void takePicture(viewId);
+    }, FIRST_PICTURE_MS);
+    pictures.add(timer);
+  }
+
+  async function takePicture(viewId: string): Promise<void> {
+    const view = getOpenViews().views.find(({ id }) => id === viewId);
+    if (!view || findAgent(view)?.type !== 'browser_agent') return;
     try {
-      const picture = await invoke('capture-webview', place.view.id);
-      if (picture && picture !== EMPTY_CAPTURE) addPicture(chat, taskId, place, picture);
+      const img = await invoke('capture-webview', viewId);
+      if (!img || img === EMPTY_CAPTURE) return;
+      changeView(viewId, { img });
+      keepForHistory({ ...view, img });
     } catch (error) {
       console.error('capture webview error:', error);
     }
   }
-  const timer = setInterval(() => {
-    const { tasks, activeTaskId } = chat.getState();
-    const task = tasks[activeTaskId ?? ''];
-    if (!activeTaskId || !task || task.status === 'finished' || task.type) return;
-    for (const place of listBrowserViews(task)) void capture(activeTaskId, place);
-  }, CAPTURE_PERIOD_MS);
-  return () => clearInterval(timer);
+
+  function look(): void {
+    for (const [viewId, address] of [...unexplained]) follow(viewId, address);
+    const { views, takenId } = getOpenViews();
+    const { activeTaskId } = getProjectStore().getActiveChatStore()?.getState() ?? {};
+    const shown = openTasks()
+      .filter(isAtWork)
+      .find(({ taskId }) => taskId === activeTaskId);
+    for (const view of views) {
+      if (isDoneWith(view) && view.id !== takenId) {
+        forgetView(view.id);
+        desktopApi
+          ?.webviewDestroy(view.id)
+          .catch((error) => console.error(`Could not close browser view ${view.id}:`, error));
+      } else if (view.taskId === shown?.taskId) {
+        void takePicture(view.id);
+      }
+    }
+  }
+
+  const stop = desktopApi.onWebviewNavigated(follow);
+  const timer = setInterval(look, PERIOD_MS);
+  return () => {
+    stop();
+    clearInterval(timer);
+    for (const picture of pictures) clearTimeout(picture);
+  };
 }
 
-interface ViewPlace {
-  agentId: string;
-  index: number;
-  view: AgentWebview;
+interface OpenTask {
+  projectId: string;
+  chat: ChatStore;
+  taskId: string;
+  task: ChatTask;
 }
 
-function listBrowserViews({ taskAssigning }: ChatTask): ViewPlace[] {
-  return taskAssigning
-    .filter(({ type }) => type === 'browser_agent')
-    .flatMap(({ agent_id: agentId, activeWebviewIds = [] }) =>
-      activeWebviewIds.map((view, index) => ({ agentId, index, view })),
-    );
+function openTasks(): OpenTask[] {
+  const { projects, getAllChatStores } = getProjectStore();
+  return Object.keys(projects).flatMap((projectId) =>
+    getAllChatStores(projectId).flatMap(({ chatStore: chat }) =>
+      Object.entries(chat.getState().tasks).map(([taskId, task]) => ({
+        ...{ projectId, chat },
+        ...{ taskId, task },
+      })),
+    ),
+  );
 }
 
-/** Updates the current state of the task: the agents kept working while the picture was taken. */
-function addPicture(chat: ChatStore, taskId: string, place: ViewPlace, picture: string): void {
-  const { tasks, updateTask } = chat.getState();
-  const task = tasks[taskId];
-  const views = task?.taskAssigning.find(
-    (agent) => agent.agent_id === place.agentId,
-  )?.activeWebviewIds;
-  const view = views?.[place.index];
-  if (!task || task.type || view?.id !== place.view.id || view.img === picture) return;
-  const { activeProjectId, getProjectById } = getProjectStore();
-  const spaceId = getProjectById(activeProjectId)?.spaceId ?? getSpaceStore().activeSpaceId;
+function isAtWork({ task }: OpenTask): boolean {
+  return task.status !== 'finished' && !task.type;
+}
+
+function findAgent({ taskId, agentId }: OpenView): TaskAgent | undefined {
+  const found = openTasks().find((one) => one.taskId === taskId);
+  return found?.task.taskAssigning.find(({ agent_id }) => agent_id === agentId);
+}
+
+/** An agent that works alone keeps its page for whatever comes next. */
+function isDoneWith(view: OpenView): boolean {
+  const agent = findAgent(view);
+  const subtask = agent?.tasks.find(({ id }) => id === view.processTaskId);
+  const hasEnded = subtask?.status === 'completed' || subtask?.status === 'failed';
+  return hasEnded && agent?.type !== SINGLE_AGENT_TYPE;
+}
+
+/** Who plays the task back later sees one picture of each page. */
+function keepForHistory({ taskId, processTaskId, url, img }: OpenView): void {
+  const found = openTasks().find((one) => one.taskId === taskId);
+  if (!found || found.task.snapshotsTemp.some(({ browser_url }) => browser_url === url)) return;
+  const { projectId, chat, task } = found;
+  const spaceId = getProjectStore().getProjectById(projectId)?.spaceId;
   const snapshot: BrowserSnapshot = {
     api_task_id: taskId,
     run_id: taskId,
-    space_id: spaceId ?? undefined,
-    project_id: activeProjectId ?? '',
-    zarno_task_id: view.processTaskId,
-    browser_url: view.url,
-    image_base64: picture,
+    space_id: spaceId ?? getSpaceStore().activeSpaceId ?? undefined,
+    project_id: projectId,
+    zarno_task_id: processTaskId,
+    browser_url: url,
+    image_base64: img,
   };
-  const { snapshotsTemp: taken } = task;
-  const isTaken = taken.some(({ browser_url }) => browser_url === view.url);
-  updateTask(taskId, {
-    taskAssigning: task.taskAssigning.map((agent) =>
-      agent.agent_id === place.agentId
-        ? { ...agent, activeWebviewIds: views?.with(place.index, { ...view, img: picture }) }
-        : agent,
-    ),
-    snapshotsTemp: isTaken ? taken : [...taken, snapshot],
-  });
-}
-
-/** Keeps the host's view of an agent's browser over the element that a screen reserves for it. */
-function placeBrowserView(chat: ChatStore, { desktopApi }: Host): (() => void) | undefined {
-  if (!desktopApi) return undefined;
-  let place: HTMLElement | null = null;
-  const sizes = new ResizeObserver(() => {
-    if (!place) return;
-    const { left, top, width, height } = place.getBoundingClientRect();
-    desktopApi.setSize({ x: left, y: top, width, height });
-  });
-  const watch = () => {
-    place = document.getElementById('webview-container');
-    sizes.disconnect();
-    if (place) sizes.observe(place);
-  };
-  watch();
-  const unsubscribe = chat.subscribe(watch);
-  return () => {
-    unsubscribe();
-    sizes.disconnect();
-  };
+  chat.getState().updateTask(taskId, { snapshotsTemp: [...task.snapshotsTemp, snapshot] });
 }

@@ -33,12 +33,15 @@ export async function stop(task: ShownTask): Promise<void> {
   }
 }
 
-export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume'): Promise<void> {
+/** Returns whether it worked. */
+export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume'): Promise<boolean> {
   try {
     await (action === 'pause' ? pauseTask : continueTask)(task);
+    return true;
   } catch {
     const defaultValue = `Failed to ${action} the task.`;
     toast.error(translate(`chat.${action}-task-failed`, { defaultValue }));
+    return false;
   }
 }
 

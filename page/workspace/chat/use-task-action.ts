@@ -11,7 +11,7 @@ export function useTaskAction(projectId: string) {
   // A second click may come before the button is disabled.
   const isBusy = useRef(false);
 
-  async function run(act: (shown: ShownTask) => Promise<void>): Promise<void> {
+  async function run(act: (shown: ShownTask) => Promise<unknown>): Promise<void> {
     if (!task || isBusy.current) return;
     isBusy.current = true;
     setIsRunning(true);

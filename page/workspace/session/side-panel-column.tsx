@@ -1,5 +1,5 @@
 import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionMode } from '#api/backend.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -92,7 +92,7 @@ function SummarySidePanelFrame({
           {SessionSidePanel && (
             <SessionSidePanel
               scope={scope}
-              agentHeaderAction={isTeam && <WorkforceView key={projectId} {...{ projectId }} />}
+              agentHeaderAction={isTeam && <WorkforceView key={projectId} />}
             />
           )}
         </div>
@@ -145,9 +145,12 @@ function ShowSidePanel({ onClick }: { onClick: () => void }) {
 }
 
 /** A button that opens the workforce view, and the view itself. */
-function WorkforceView({ projectId }: { projectId: string | null }) {
+function WorkforceView() {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
+  // Loaded when it is first opened; afterwards it fades out.
+  const wasOpened = useRef(false);
+  if (isOpen) wasOpened.current = true;
   if (!WorkforceOverlay) return null;
   return (
     <>
@@ -159,11 +162,7 @@ function WorkforceView({ projectId }: { projectId: string | null }) {
       >
         <Maximize2 aria-hidden />
       </TooltipButton>
-      <WorkforceOverlay
-        open={isOpen}
-        onClose={() => setIsOpen(false)}
-        workforcePanelKey={projectId ?? 'new'}
-      />
+      {wasOpened.current && <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />}
     </>
   );
 }

@@ -1,17 +1,14 @@
 import type { StepName } from '#api/run-stream.ts';
-import { getHost } from '#page/foundation/host.tsx';
 import { i18n, translate } from '#page/foundation/texts/translation.ts';
 import { asRecord } from '../../events/json-value.ts';
 import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
 import { reportRun } from '../../reports.ts';
-import { viewsOf } from '../../transcript/folds/agents.ts';
 import type { Given } from '../../transcript/folds/fold.ts';
 import { truncateSummary } from '../../transcript/folds/step-text.ts';
 import type { RunStep } from '../../transcript/run-step.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
-import type { ChatTask } from '../task/task-types.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
@@ -20,10 +17,7 @@ import { uploadTaskLog } from './task-log-upload.ts';
 
 const DEFAULT_MAX_LENGTH = 100_000;
 
-interface News extends Pick<RunStep, 'step' | 'data'> {
-  /** The task before the step. */
-  before: ChatTask;
-}
+type News = Pick<RunStep, 'step' | 'data'>;
 
 type Effects = {
   [Name in StepName]?: (task: RecordedTask, data: Given<Name>, news: News) => unknown;
@@ -48,14 +42,6 @@ const effects: Effects = {
   write_file({ projectId, taskId, chat }) {
     chat.getState().updateTask(taskId, ({ newFileCount }) => ({ newFileCount: newFileCount + 1 }));
     return reportRun('fileWritten', { projectId });
-  },
-
-  task_state(_task, { task_id }, { before }) {
-    for (const { id } of viewsOf(before, task_id ?? '')) {
-      getHost()
-        .desktopApi?.webviewDestroy(id)
-        .catch((error) => console.error(`Could not close browser view ${id}:`, error));
-    }
   },
 
   remove_task(_task, { task_id, project_id }) {

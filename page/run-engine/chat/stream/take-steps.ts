@@ -12,7 +12,6 @@ const writtenPlans = new Set<string>();
 /** Takes a step of the live stream, and does what it asks of this page. */
 export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: unknown): void {
   const { taskId, transcript } = task;
-  const before = transcript.task;
   if (!transcript.takeLive(step, data)) return;
   if (step === 'decompose_text') {
     if (writtenPlans.has(taskId)) return;
@@ -24,7 +23,7 @@ export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: un
     return;
   }
   showTask(task);
-  void actOnStep(task, { step, data, before });
+  void actOnStep(task, { step, data });
 }
 
 /** Takes what the run's journal has told since. Only what happens now asks anything of this page. */
@@ -36,8 +35,7 @@ export function takeJournal(task: RecordedTask, isLive = false): void {
     const told = stepOfEvent(event);
     if (!told) continue;
     const { step, data, at } = told;
-    const before = transcript.task;
-    if (transcript.takeJournaled(step, data, at) && isLive) news.push({ step, data, before });
+    if (transcript.takeJournaled(step, data, at) && isLive) news.push({ step, data });
   }
   showTask(task);
   for (const step of news) void actOnStep(task, step);

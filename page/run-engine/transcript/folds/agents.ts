@@ -3,7 +3,6 @@ import type {
   AgentLogEntry,
   AgentStatus,
   AgentWebview,
-  ChatTask,
   Subtask,
   SubtaskStatus,
   TaskAgent,
@@ -142,25 +141,11 @@ export const agentFolds: Folds<
     const isTold = report && state === 'FAILED' && failures >= TOLD_FAILURES;
     return {
       taskRunning,
-      taskAssigning: agents.map((one) => withoutViews(one, id)),
+      taskAssigning: agents,
       ...(isTold && { messages: [...task.messages, saidBy(step, report, { step: 'failed' })] }),
     };
   },
 };
-
-/** The pages that an agent had open for a subtask are of no use after it. */
-export function viewsOf({ taskAssigning }: ChatTask, subtaskId: string): AgentWebview[] {
-  return taskAssigning
-    .flatMap(({ activeWebviewIds = [] }) => activeWebviewIds)
-    .filter(({ processTaskId }) => processTaskId === subtaskId);
-}
-
-function withoutViews(agent: TaskAgent, subtaskId: string): TaskAgent {
-  const { type, activeWebviewIds: views = [] } = agent;
-  const open = views.filter(({ processTaskId }) => processTaskId !== subtaskId);
-  const hasEnded = type === 'browser_agent' && open.length < views.length;
-  return hasEnded ? { ...agent, activeWebviewIds: open } : agent;
-}
 
 function changeAgent(
   agents: TaskAgent[],

@@ -53,6 +53,10 @@ const ROW_STYLES: Record<SubtaskStatus, RowStyle> = {
   '': PENDING,
 };
 
+export function subtaskStyle(status: SubtaskStatus = ''): RowStyle {
+  return ROW_STYLES[status] ?? { ...RUNNING, icon: undefined };
+}
+
 interface Props {
   subtask: Subtask;
   isTaskRunning: boolean;
@@ -60,8 +64,8 @@ interface Props {
   onOpen?: () => void;
 }
 
-export function SubtaskRow({ subtask: { status = '', content }, isTaskRunning, onOpen }: Props) {
-  const style = ROW_STYLES[status] ?? { ...RUNNING, icon: undefined };
+export function SubtaskRow({ subtask: { status, content }, isTaskRunning, onOpen }: Props) {
+  const style = subtaskStyle(status);
   const rowClass = joinClassNames(
     'flex w-full gap-2.5 rounded-field border border-transparent px-3 py-2 text-start text-ds-text-base',
     style.row,

@@ -1,0 +1,93 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { AnimatePresence, motion } from 'motion/react';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { AgentAvatar } from '../agents/agent-avatar.tsx';
+import { agentName, listOthers } from '../agents/workforce.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
+import type { PanActions } from './canvas/workforce-canvas.tsx';
+import { useShownTask } from './use-shown-task.ts';
+import { hasWorkspace } from './workspaces.ts';
+
+const NO_AGENTS: TaskAgent[] = [];
+
+/** Switches between the agents' workspaces. */
+export function AgentDock({ panActions }: { panActions: PanActions | null }) {
+  const { t } = useTranslation();
+  const task = useShownTask();
+  const workers = useWorkerList();
+  const taskAgents = useActiveTask((shown) => shown?.taskAssigning ?? NO_AGENTS);
+  const workspace = useActiveTask((shown) => shown?.activeWorkspace ?? '');
+  const isMotionReduced = useReducedMotionPreference();
+  const agents = useMemo(
+    () => [...listOthers(taskAgents, workers), ...taskAgents],
+    [taskAgents, workers],
+  );
+  const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: 20 };
+
+  /** An empty id means that the user has clicked the chosen agent again. */
+  function choose(agentId: string): void {
+    task?.chat.getState().updateTask(task.taskId, { activeWorkspace: agentId || 'workflow' });
+    if (agentId) void getHost().desktopApi?.hideAllWebview();
+  }
+
+  return (
+    <footer className="flex shrink-0 items-center justify-center gap-3 pt-3">
+      <ToggleGroup
+        type="single"
+        aria-label={t('layout.aiWorkforce')}
+        value={workspace}
+        onValueChange={choose}
+        className="min-w-0 gap-2 overflow-x-auto p-1 [scrollbar-width:none]"
+      >
+        <AnimatePresence initial={false} mode="popLayout">
+          {agents.map((agent) => (
+            <motion.div
+              key={agent.agent_id}
+              layout={!isMotionReduced}
+              initial={away}
+              animate={{ opacity: 1, scale: 1, x: 0 }}
+              exit={away}
+              transition={{ duration: 0.3 }}
+              className="shrink-0"
+            >
+              <TooltipSimple content={agentName(agent)}>
+                <ToggleGroupItem
+                  value={agent.agent_id}
+                  aria-label={agentName(agent)}
+                  disabled={!hasWorkspace(agent)}
+                  className="size-10 overflow-hidden rounded-[12px] border border-ds-hairline-subtle-default p-0 disabled:opacity-30 data-[state=on]:border-ds-accent-default-default data-[state=on]:shadow-control [&_svg]:size-full!"
+                >
+                  <AgentAvatar agentType={agent.type} agentName={agent.name} fullBleed />
+                </ToggleGroupItem>
+              </TooltipSimple>
+            </motion.div>
+          ))}
+        </AnimatePresence>
+      </ToggleGroup>
+      {panActions && (
+        <div className="flex gap-1">
+          <TooltipButton
+            label={t('layout.workspace-agents-scroll-left')}
+            onClick={panActions.moveLeft}
+          >
+            <ChevronLeft aria-hidden />
+          </TooltipButton>
+          <TooltipButton
+            label={t('layout.workspace-agents-scroll-right')}
+            onClick={panActions.moveRight}
+          >
+            <ChevronRight aria-hidden />
+          </TooltipButton>
+        </div>
+      )}
+    </footer>
+  );
+}

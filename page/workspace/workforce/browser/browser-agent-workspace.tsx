@@ -1,0 +1,113 @@
+import { Hand, Undo2 } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { ShownTask } from '#page/run-engine/control/index.ts';
+import { useAgentViews } from '../../browser-views/open-views.ts';
+import { countSubtaskStates } from '../../chat/messages/task-list/subtask-states.ts';
+import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter.tsx';
+import { CardGrid } from '../card-grid.tsx';
+import { WorkspaceHeader } from '../workspace-header.tsx';
+import { LiveBrowser } from './live-browser.tsx';
+import { useTakenBrowser } from './use-taken-browser.ts';
+
+interface Props {
+  task: ShownTask;
+  agent: TaskAgent;
+  isOpen: boolean;
+}
+
+/** What a browser agent sees, and the way to take one of its browsers over. */
+export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
+  const { t } = useTranslation();
+  const { views, areOpen } = useAgentViews(task.taskId, agent);
+  const { taken, take, giveBack } = useTakenBrowser(task, isOpen);
+  if (taken) {
+    return (
+      <div className="flex min-h-0 flex-1 flex-col gap-3">
+        <header className="flex shrink-0 justify-center">
+          <Button size="sm" onClick={giveBack}>
+            <IconGlyph icon={Undo2} />
+            {t('chat.give-back-to-agent')}
+          </Button>
+        </header>
+        <LiveBrowser view={taken} />
+      </div>
+    );
+  }
+
+  const counts = countSubtaskStates(agent.tasks);
+  const pictured = views.filter(({ img }) => img);
+  const [only] = pictured;
+  const picture = (view: AgentWebview) => (
+    <BrowserPicture view={view} onTake={areOpen ? () => take(view) : undefined} />
+  );
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-3">
+      <WorkspaceHeader task={task}>
+        <h3
+          className={joinClassNames(
+            'font-semibold text-ds-text-body-large',
+            findAgentType(agent.type)?.textColor,
+          )}
+        >
+          {t('layout.browser-agent')}
+        </h3>
+        <TaskStateFilter
+          all={counts.all}
+          done={counts.done}
+          reAssignTo={counts.reassigned}
+          progress={counts.ongoing}
+          skipped={counts.pending}
+          failed={counts.failed}
+          forceVisible
+          clickable={false}
+        />
+      </WorkspaceHeader>
+      {views.length === 1 ? (
+        <div className="relative min-h-0 flex-1 overflow-hidden rounded-card">
+          {only && picture(only)}
+        </div>
+      ) : (
+        <CardGrid cards={pictured.map((view) => ({ id: view.id, content: picture(view) }))} />
+      )}
+    </div>
+  );
+}
+
+interface PictureProps {
+  view: AgentWebview;
+  /** Missing for a browser that is no longer there. */
+  onTake?: () => void;
+}
+
+function BrowserPicture({ view: { img, url }, onTake }: PictureProps) {
+  const { t } = useTranslation();
+  const picture = <img src={img} alt={url} className="size-full object-contain" />;
+  if (!onTake) return picture;
+  return (
+    <button
+      type="button"
+      aria-label={`${t('chat.take-control')}: ${url}`}
+      onClick={onTake}
+      className={joinClassNames(
+        'group/picture relative size-full cursor-pointer',
+        FOCUS_RING_CLASS,
+        '-outline-offset-2',
+      )}
+    >
+      {picture}
+      <span className="absolute inset-0 flex items-center justify-center bg-black/0 opacity-0 transition group-hover/picture:bg-black/40 group-hover/picture:opacity-100 group-focus-visible/picture:bg-black/40 group-focus-visible/picture:opacity-100">
+        <Button asChild size="md">
+          <span>
+            <IconGlyph icon={Hand} />
+            {t('chat.take-control')}
+          </span>
+        </Button>
+      </span>
+    </button>
+  );
+}

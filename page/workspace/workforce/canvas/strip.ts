@@ -1,0 +1,21 @@
+/** How the agents stand side by side, in pixels. */
+export const COLUMN_WIDTH = 342;
+const GAP = 20;
+const MARGIN = 8;
+
+/** Returns where each agent stands, and how wide they are together. */
+export function layOutStrip(widths: number[]): { places: number[]; width: number } {
+  let end = MARGIN;
+  const places = widths.map((width) => {
+    const place = end;
+    end += width + GAP;
+    return place;
+  });
+  return { places, width: widths.length > 0 ? end - GAP + MARGIN : 0 };
+}
+
+/** Keeps the strip from being moved beyond its ends. */
+export function clampToStrip(x: number, stripWidth: number, visibleWidth: number): number {
+  const leftmost = visibleWidth ? Math.min(0, visibleWidth - stripWidth) : 0;
+  return Math.min(0, Math.max(leftmost, x));
+}

@@ -1,0 +1,160 @@
+import { LoaderCircle } from 'lucide-react';
+import { memo, type RefObject, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { Subtask, ToolkitEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { ShownTask } from '#page/run-engine/control/index.ts';
+import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
+import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
+import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
+import { openOutside } from '../open-outside.ts';
+
+const ROW_HEIGHT = 52;
+/** Whoever is as near to the end follows what comes. */
+const AT_END_PX = 60;
+
+interface Props {
+  task: ShownTask;
+  subtask: Subtask;
+  isTaskRunning: boolean;
+}
+
+/** Which tools an agent used for a subtask, and what came of it. */
+export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
+  const { t } = useTranslation();
+  const { toolkits = [], report } = subtask;
+  const area = useRef<HTMLDivElement>(null);
+  useStayAtEnd(area, subtask);
+  return (
+    <div
+      ref={area}
+      className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3 [scrollbar-width:thin]"
+    >
+      <LongList
+        items={toolkits}
+        textOf={({ toolkitName, message }) => `${toolkitName} ${message}`}
+        rowHeight={ROW_HEIGHT}
+      >
+        {(part) =>
+          part.map((entry, index) => (
+            <ToolkitRow
+              // biome-ignore lint/suspicious/noArrayIndexKey: calls are only ever added.
+              key={index}
+              task={task}
+              entry={entry}
+              isTaskRunning={isTaskRunning}
+            />
+          ))
+        }
+      </LongList>
+      {report && (
+        <section className="mt-2 rounded-card bg-ds-neutral-subtle-default">
+          <header className="sticky -top-3 z-10 flex items-center justify-between gap-2 rounded-t-card bg-ds-neutral-subtle-default px-3 py-1.5">
+            <h4 className="font-semibold text-ds-text-base">{t('chat.completion-report')}</h4>
+            <CopyButton text={report} />
+          </header>
+          <CompactMarkdown
+            content={report}
+            enableTypewriter={false}
+            className="select-text px-3 pb-3"
+          />
+        </section>
+      )}
+    </div>
+  );
+}
+
+/** Shows the newest call, unless the user has scrolled up. */
+function useStayAtEnd(area: RefObject<HTMLElement | null>, { id, toolkits, report }: Subtask) {
+  const isAtEnd = useRef(true);
+  const behavior = useReducedMotionPreference() ? 'auto' : 'smooth';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another subtask is shown from its end.
+  useEffect(() => {
+    const element = area.current;
+    if (!element) return;
+    isAtEnd.current = true;
+    element.scrollTop = element.scrollHeight;
+    const note = () => {
+      const { scrollTop, clientHeight, scrollHeight } = element;
+      isAtEnd.current = scrollTop + clientHeight >= scrollHeight - AT_END_PX;
+    };
+    element.addEventListener('scroll', note, { passive: true });
+    return () => element.removeEventListener('scroll', note);
+  }, [area, id]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the content has grown.
+  useEffect(() => {
+    if (isAtEnd.current) area.current?.scrollTo({ top: area.current.scrollHeight, behavior });
+  }, [toolkits, report]);
+}
+
+interface RowProps {
+  task: ShownTask;
+  entry: ToolkitEntry;
+  isTaskRunning: boolean;
+}
+
+const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowProps) {
+  const { toolkitName, toolkitMethods: method, message, toolkitStatus } = entry;
+  if (toolkitName === 'notice') {
+    return <CompactMarkdown content={message} enableTypewriter={false} className="py-1.5" />;
+  }
+  const action = actionOf(task, entry);
+  const Row = action ? 'button' : 'div';
+  const row = (
+    <Row
+      {...(action && { type: 'button', onClick: action })}
+      className={joinClassNames(
+        'flex w-full flex-col gap-0.5 rounded-field px-2 py-1.5 text-start text-ds-text-base',
+        action && 'cursor-pointer hover:bg-ds-neutral-default-hover',
+        FOCUS_RING_CLASS,
+        '-outline-offset-2',
+      )}
+    >
+      <span className="flex items-center gap-2 font-semibold">
+        {toolkitStatus === 'running' ? (
+          <IconGlyph
+            icon={LoaderCircle}
+            className={joinClassNames(isTaskRunning && 'motion-safe:animate-spin')}
+          />
+        ) : (
+          renderToolkitIcon(toolkitName)
+        )}
+        <span className="min-w-0 truncate">{toolkitName}</span>
+      </span>
+      <span dir="auto" className="truncate ps-6 text-ds-ink-muted-default text-ds-text-meta">
+        {method.charAt(0).toUpperCase() + method.slice(1)} {message}
+      </span>
+    </Row>
+  );
+  if (!message) return row;
+  return (
+    <TooltipSimple
+      side="bottom"
+      align="start"
+      sideOffset={4}
+      className="nowheel max-h-[200px] max-w-[296px] overflow-y-auto"
+      content={<CompactMarkdown content={message} enableTypewriter={false} />}
+    >
+      {row}
+    </TooltipSimple>
+  );
+});
+
+/** What a call leads to, if anything. */
+function actionOf(task: ShownTask, entry: ToolkitEntry): (() => void) | undefined {
+  const { chat, taskId } = task;
+  switch (entry.toolkitMethods) {
+    case 'write to file':
+      return () => chat.getState().updateTask(taskId, { activeWorkspace: 'documentWorkSpace' });
+    case 'visit page':
+      return () => openOutside(entry.message.split('\n', 1)[0] ?? '');
+    case 'scrape':
+      return () => openOutside(entry.message);
+    default:
+      return undefined;
+  }
+}

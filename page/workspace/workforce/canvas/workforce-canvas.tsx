@@ -1,0 +1,190 @@
+import {
+  type Node,
+  type NodeProps,
+  ReactFlow,
+  ReactFlowProvider,
+  useReactFlow,
+} from '@xyflow/react';
+import '@xyflow/react/base.css';
+import { type FocusEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { listWorkforce } from '../../agents/workforce.ts';
+import { useActiveTask } from '../../chat/use-active-task.ts';
+import { COLUMN_WIDTH, clampToStrip, layOutStrip } from './strip.ts';
+import { WorkerCard } from './worker-card.tsx';
+
+const PAN_STEP = 200;
+const PAN_MS = 500;
+const FOCUS_DELAY_MS = 100;
+const FOCUS_MS = 250;
+const TOP = 16;
+
+type WorkerNode = Node<{
+  agent: TaskAgent;
+  isExpanded: boolean;
+  onExpand(agentId: string, isExpanded: boolean): void;
+}>;
+
+const NODE_TYPES = { node: WorkerNodeCard };
+
+export interface PanActions {
+  moveLeft(): void;
+  moveRight(): void;
+}
+
+interface Props {
+  taskAssigning: TaskAgent[];
+  /** Called with null when the canvas goes. */
+  onPanActions(actions: PanActions | null): void;
+}
+
+/** The whole team side by side, each with its subtasks. */
+export default function WorkforceCanvas(props: Props) {
+  return (
+    <ReactFlowProvider>
+      <Strip {...props} />
+    </ReactFlowProvider>
+  );
+}
+
+function Strip({ taskAssigning, onPanActions }: Props) {
+  const workers = useWorkerList();
+  const agents = useMemo(() => listWorkforce(taskAssigning, workers), [taskAssigning, workers]);
+  const activeAgentId = useActiveTask((task) => task?.activeAgent);
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  const onExpand = useCallback((agentId: string, isExpanded: boolean) => {
+    setExpanded((before) => {
+      const next = new Set(before);
+      if (isExpanded) next.add(agentId);
+      else next.delete(agentId);
+      return next;
+    });
+  }, []);
+
+  const { places, width } = useMemo(
+    () =>
+      layOutStrip(
+        agents.map(({ agent_id }) => (expanded.has(agent_id) ? 2 * COLUMN_WIDTH : COLUMN_WIDTH)),
+      ),
+    [agents, expanded],
+  );
+  const nodes = agents.map(
+    (agent, index): WorkerNode => ({
+      id: agent.agent_id,
+      type: 'node',
+      position: { x: places[index] ?? 0, y: TOP },
+      // Known before it is measured, so it is seen at once.
+      initialWidth: COLUMN_WIDTH,
+      initialHeight: 1,
+      zIndex: agent.agent_id === activeAgentId ? 1 : 0,
+      data: { agent, isExpanded: expanded.has(agent.agent_id), onExpand },
+    }),
+  );
+  const { element, panTo } = usePanning(width, onPanActions);
+  const activePlace = places[agents.findIndex(({ agent_id }) => agent_id === activeAgentId)];
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the strip moves for the agent, not whenever others grow.
+  useEffect(() => {
+    if (activePlace === undefined) return;
+    const timer = setTimeout(panTo, FOCUS_DELAY_MS, -activePlace, FOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [activeAgentId, activePlace === undefined]);
+
+  /** Whoever moves by keyboard sees where they are. */
+  function followFocus({ target }: FocusEvent): void {
+    const id = target.closest<HTMLElement>('.react-flow__node')?.dataset.id;
+    const index = agents.findIndex(({ agent_id }) => agent_id === id);
+    const place = places[index];
+    if (place !== undefined && target.matches(':focus-visible')) panTo(-place, FOCUS_MS);
+  }
+
+  return (
+    <div ref={element} className="workforce-canvas -mx-2 min-h-0 flex-1 [container-type:size]">
+      <ReactFlow
+        nodes={nodes}
+        nodeTypes={NODE_TYPES}
+        onFocus={followFocus}
+        proOptions={{ hideAttribution: true }}
+        minZoom={1}
+        maxZoom={1}
+        panOnDrag={false}
+        panOnScroll={false}
+        zoomOnScroll={false}
+        zoomOnPinch={false}
+        zoomOnDoubleClick={false}
+        panActivationKeyCode={null}
+        selectionKeyCode={null}
+        deleteKeyCode={null}
+        nodesDraggable={false}
+        nodesConnectable={false}
+        nodesFocusable={false}
+        elementsSelectable={false}
+      />
+    </div>
+  );
+}
+
+function WorkerNodeCard({ data }: NodeProps<WorkerNode>) {
+  // The canvas itself always runs from left to right.
+  const { i18n } = useTranslation();
+  return (
+    <div dir={i18n.dir()}>
+      <WorkerCard {...data} />
+    </div>
+  );
+}
+
+/** Moves the strip sideways: by the wheel, by the dock's buttons, and to an agent. */
+function usePanning(stripWidth: number, onPanActions: Props['onPanActions']) {
+  const element = useRef<HTMLDivElement>(null);
+  const { getViewport, setViewport } = useReactFlow();
+  const [visibleWidth, setVisibleWidth] = useState(0);
+  const isMotionReduced = useReducedMotionPreference();
+  const limits = useRef({ stripWidth, visibleWidth, isMotionReduced });
+  limits.current = { stripWidth, visibleWidth, isMotionReduced };
+
+  const panTo = useCallback(
+    (wanted: number, duration = 0) => {
+      const now = limits.current;
+      const x = clampToStrip(wanted, now.stripWidth, now.visibleWidth);
+      void setViewport({ x, y: 0, zoom: 1 }, { duration: now.isMotionReduced ? 0 : duration });
+    },
+    [setViewport],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the ends of the strip have moved.
+  useEffect(() => panTo(getViewport().x), [stripWidth, visibleWidth]);
+
+  useEffect(() => {
+    const canvas = element.current;
+    const onWheel = (event: WheelEvent) => {
+      // What scrolls by itself stays still when it has come to its end.
+      if (event.target instanceof Element && event.target.closest('.nowheel')) return;
+      event.preventDefault();
+      const delta = event.deltaX || event.deltaY;
+      if (!event.ctrlKey && delta) panTo(getViewport().x - delta);
+    };
+    if (!canvas) return;
+    canvas.addEventListener('wheel', onWheel, { passive: false });
+    const sizes = new ResizeObserver(() => setVisibleWidth(canvas.clientWidth));
+    sizes.observe(canvas);
+    return () => {
+      canvas.removeEventListener('wheel', onWheel);
+      sizes.disconnect();
+    };
+  }, [getViewport, panTo]);
+
+  useEffect(() => {
+    let movesUntil = 0;
+    const move = (distance: number) => {
+      if (performance.now() < movesUntil) return;
+      movesUntil = performance.now() + PAN_MS;
+      panTo(getViewport().x + distance, PAN_MS);
+    };
+    onPanActions({ moveLeft: () => move(PAN_STEP), moveRight: () => move(-PAN_STEP) });
+    return () => onPanActions(null);
+  }, [getViewport, panTo, onPanActions]);
+  return { element, panTo };
+}

@@ -1,0 +1,63 @@
+import { QueryClientProvider } from '@tanstack/react-query';
+import { useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { StepName } from '#api/run-stream.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import '#page/foundation/texts/translation.ts';
+import { Toaster } from '#page/kit/components/toaster.tsx';
+import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
+import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
+import { takeLiveStep } from '#page/run-engine/chat/stream/take-steps.ts';
+import { beginTask, findRecorded } from '#page/run-engine/chat/task/recorded-tasks.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useAgentBrowsers } from '../browser-views/agent-browsers.ts';
+import '#page/styles.css';
+import WorkforceOverlay from './workforce-overlay.tsx';
+
+// The page under test in workforce.browser.test.ts.
+
+const PROJECT_ID = 'session';
+const TASK_ID = 'task';
+
+const team = {
+  /** Begins a task, and lets its agents tell all this. */
+  begin(steps: [step: StepName, data: object][]) {
+    getProjectStore().createProject({ id: PROJECT_ID, name: 'Tea' });
+    const chat = getProjectStore().appendInitChatStore(PROJECT_ID, TASK_ID)?.chatStore;
+    if (!chat) throw new Error('The session has no chat');
+    const record = { taskId: TASK_ID, projectId: PROJECT_ID, createdAt: Date.now() };
+    void beginTask(chat, { ...record, question: 'Compare teas', attaches: [], answers: [] });
+    for (const [step, data] of steps) team.tell(step, data);
+  },
+  tell(step: StepName, data: object) {
+    const task = findRecorded(TASK_ID);
+    if (task) takeLiveStep(task, step, data);
+  },
+  task: () => getProjectStore().getActiveChatStore()?.getState().tasks[TASK_ID],
+};
+export type TestedTeam = typeof team;
+Object.assign(window, { team });
+
+function Screen() {
+  const [isOpen, setIsOpen] = useState(false);
+  useAgentBrowsers();
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Open
+      </button>
+      <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />
+    </>
+  );
+}
+
+createRoot(document.body.appendChild(document.createElement('div'))).render(
+  <QueryClientProvider client={queryClient}>
+    <ThemeProvider>
+      <TooltipProvider>
+        <Screen />
+        <Toaster />
+      </TooltipProvider>
+    </ThemeProvider>
+  </QueryClientProvider>,
+);

@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getHost } from '#page/foundation/host.tsx';
+import { Dialog, DialogContent, DialogHeader } from '#page/kit/components/dialog.tsx';
+import { StackingLevelProvider } from '#page/kit/components/surfaces.ts';
+import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { AgentDock } from './agent-dock.tsx';
+import type { PanActions } from './canvas/workforce-canvas.tsx';
+import { useShownTask } from './use-shown-task.ts';
+import { WorkspaceSwitcher } from './workspace-switcher.tsx';
+import './workforce.css';
+
+/** Right below the agents' browsers, which the host draws. */
+const LEVEL = 200;
+
+interface Props {
+  open: boolean;
+  onClose(): void;
+}
+
+/** The team at work, over the whole window. */
+export default function WorkforceOverlay({ open, onClose }: Props) {
+  const { t } = useTranslation();
+  const task = useShownTask();
+  const taskId = useActiveChat((chat) => chat?.activeTaskId);
+  const [panActions, setPanActions] = useState<PanActions | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only each opening begins with the whole team.
+  useEffect(() => {
+    if (!open || !task) return;
+    task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow', activeAgent: '' });
+    void getHost().desktopApi?.hideAllWebview();
+  }, [open]);
+
+  return (
+    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <StackingLevelProvider value={LEVEL}>
+        <DialogContent
+          aria-describedby={undefined}
+          overlayVariant="dimmed"
+          // A blur would be computed anew for each frame of what moves above it.
+          overlayClassName="backdrop-blur-none"
+          // The canvas would scroll to its first button.
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            (event.currentTarget as HTMLElement).focus();
+          }}
+          className="workforce-panel inset-8 m-0 h-auto max-h-none w-auto max-w-none"
+        >
+          <DialogHeader title={t('layout.aiWorkforce')} />
+          <div key={taskId} className="workforce-body flex min-h-0 flex-1 flex-col px-4 pb-4">
+            <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
+            <AgentDock panActions={panActions} />
+          </div>
+        </DialogContent>
+      </StackingLevelProvider>
+    </Dialog>
+  );
+}

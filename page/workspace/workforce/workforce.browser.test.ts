@@ -1,0 +1,101 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { installDesktop, type TestedDesktop } from '#page/testing/desktop.ts';
+import { type Screen, startScreen } from '#page/testing/screen.ts';
+import type { TestedTeam } from './workforce-in-browser.tsx';
+
+declare const team: TestedTeam;
+declare const desktop: TestedDesktop;
+
+let screen: Screen;
+let page: Page;
+/** Requests that the services don't grant. */
+let refused: string[];
+
+beforeAll(async () => {
+  screen = await startScreen('workspace/workforce/workforce-in-browser.tsx');
+});
+afterAll(() => screen.close());
+beforeEach(async () => {
+  refused = [];
+  const answer = (request: string) => (refused.includes(request) ? undefined : {});
+  page = await screen.open(answer, installDesktop);
+  return () => page.close();
+});
+
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
+const click = async (selector: string) => (await page.waitForSelector(selector))?.click();
+const TAKE = '[aria-label^="Take Control"]';
+
+/** A task whose browser agent has opened a page. */
+async function beginWithBrowser(): Promise<void> {
+  await click('button');
+  await sees('AI Workforce');
+  await page.evaluate(() => {
+    const visit = { agent_name: 'browser_agent', process_task_id: '1' };
+    team.begin([
+      ['to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Look up prices' }] }],
+      ['create_agent', { agent_id: 'web', agent_name: 'browser_agent', tools: [] }],
+      ['assign_task', { assignee_id: 'web', task_id: '1', content: '', state: 'running' }],
+      [
+        'activate_toolkit',
+        {
+          ...visit,
+          toolkit_name: 'Browser Toolkit',
+          method_name: 'visit page',
+          message: 'https://shop.test/',
+        },
+      ],
+    ]);
+    desktop.navigate('3', 'https://shop.test/');
+  });
+  await sees('Look up prices');
+}
+
+const viewCalls = () => page.evaluate(() => desktop.viewCalls);
+const status = () => page.evaluate(() => team.task()?.status);
+
+test('a browser is taken over and given back', async () => {
+  await beginWithBrowser();
+  await click('footer ::-p-aria(Browser Agent)');
+  await click(TAKE);
+  await sees('Give back to Agent');
+  await eventually(async () => expect(await viewCalls()).toContain('show 3'));
+  expect(await status()).toBe('pause');
+
+  await click('::-p-text(Give back to Agent)');
+  await eventually(async () => expect(await status()).toBe('running'));
+  expect((await viewCalls()).at(-1)).toBe('hide');
+
+  // Closed while the agents wait, the whole view goes, and they go on.
+  await click(TAKE);
+  await eventually(async () => expect(await status()).toBe('pause'));
+  await page.keyboard.press('Escape');
+  await eventually(async () => expect(await status()).toBe('running'));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect((await viewCalls()).at(-1)).toBe('hide');
+});
+
+test('a browser is not taken over while the agents go on', async () => {
+  await beginWithBrowser();
+  await click('footer ::-p-aria(Browser Agent)');
+  refused = ['PUT /task/session/take-control'];
+  await click(TAKE);
+  await sees('Failed to pause the task.');
+  await page.waitForSelector(TAKE);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await viewCalls()).not.toContain('show 3');
+  expect(await status()).toBe('running');
+});
+
+test('a page is closed when its subtask has ended, unless the user works in it', async () => {
+  await beginWithBrowser();
+  await click('footer ::-p-aria(Browser Agent)');
+  await click(TAKE);
+  await page.evaluate(() => team.tell('task_state', { task_id: '1', state: 'DONE', result: '' }));
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  expect(await viewCalls()).not.toContain('close 3');
+  await click('::-p-text(Give back to Agent)');
+  await eventually(async () => expect(await viewCalls()).toContain('close 3'));
+});

@@ -1,0 +1,23 @@
+import { ArrowLeft } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import type { ShownTask } from '#page/run-engine/control/index.ts';
+
+/** The head of one agent's workspace, with the way back to the whole team. */
+export function WorkspaceHeader({ task, children }: { task: ShownTask; children?: ReactNode }) {
+  const { t } = useTranslation();
+  return (
+    <header className="flex shrink-0 flex-wrap items-center gap-3">
+      <TooltipButton
+        label={t('layout.back')}
+        onClick={() =>
+          task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow' })
+        }
+      >
+        <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
+      </TooltipButton>
+      {children}
+    </header>
+  );
+}

@@ -1,0 +1,47 @@
+import { lazy, type ReactNode, Suspense } from 'react';
+import { loadFolderBrowser } from '#page/files/index.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
+import { BrowserAgentWorkspace } from './browser/browser-agent-workspace.tsx';
+import WorkforceCanvas, { type PanActions } from './canvas/workforce-canvas.tsx';
+import { DeveloperAgentWorkspace } from './terminal/developer-agent-workspace.tsx';
+import { useShownTask } from './use-shown-task.ts';
+import { WorkspaceHeader } from './workspace-header.tsx';
+import { workspaceOf } from './workspaces.ts';
+
+const Folder = lazy(loadFolderBrowser);
+const NO_AGENTS: TaskAgent[] = [];
+
+interface Props {
+  isOpen: boolean;
+  onPanActions(actions: PanActions | null): void;
+}
+
+/** The whole team, or one agent's workspace. */
+export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
+  const task = useShownTask();
+  const agents = useActiveTask((shown) => shown?.taskAssigning ?? NO_AGENTS);
+  const chosen = useActiveTask((shown) => shown?.activeWorkspace);
+  const agent = agents.find(({ agent_id }) => agent_id === chosen);
+  const workspace = chosen === 'documentWorkSpace' ? 'files' : agent && workspaceOf(agent);
+
+  if (task && agent && workspace === 'browser') {
+    return <BrowserAgentWorkspace key={chosen} {...{ task, agent, isOpen }} />;
+  }
+  if (task && agent && workspace === 'terminal') {
+    return <DeveloperAgentWorkspace key={chosen} {...{ task, agent }} />;
+  }
+  if (task && workspace === 'files') {
+    return (
+      <div className="flex min-h-0 flex-1 flex-col gap-3">
+        <WorkspaceHeader task={task} />
+        <div className="flex min-h-0 flex-1 overflow-hidden rounded-card border border-ds-hairline-subtle-default">
+          <Suspense>
+            <Folder />
+          </Suspense>
+        </div>
+      </div>
+    );
+  }
+  return <WorkforceCanvas taskAssigning={agents} onPanActions={onPanActions} />;
+}

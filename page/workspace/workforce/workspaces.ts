@@ -1,0 +1,20 @@
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+
+type Workspace = 'browser' | 'terminal' | 'files';
+
+const WORKSPACES: Partial<Record<string, Workspace>> = {
+  browser_agent: 'browser',
+  developer_agent: 'terminal',
+  document_agent: 'files',
+  // What it makes are pictures, sounds and films.
+  multi_modal_agent: 'files',
+};
+
+export function workspaceOf({ type }: TaskAgent): Workspace | undefined {
+  return Object.hasOwn(WORKSPACES, type) ? WORKSPACES[type] : undefined;
+}
+
+/** Whether there is anything to be seen of the agent's work in a place of its own. */
+export function hasWorkspace(agent: TaskAgent): boolean {
+  return agent.tasks.length > 0 && workspaceOf(agent) !== undefined;
+}
