@@ -4,6 +4,7 @@ export {
   CODEX_SUBSCRIPTION_ID,
   isSubscription,
 } from './catalogue/providers.ts';
+export { CategoryIcon, type ModelCategory } from './category-icon.tsx';
 export { useCodexStatus } from './codex-subscription.ts';
 export { makeCloudDefault, makeDefault } from './default-model.ts';
 export { ModelPickerMenuItem } from './model-picker-menu-item.tsx';

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { type BuiltInConnector, isInstalled } from '../built-in/built-in-connectors.ts';
 import { installBuiltInConnector } from '../built-in/install.ts';
@@ -9,7 +10,6 @@ import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
 import { Notice } from '../display/notice.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
-import { SecretInput } from '../display/secret-input.tsx';
 import { ConnectorSourceBadge } from '../display/source-badge.tsx';
 import { ProfileFrame } from './profile-frame.tsx';
 

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
@@ -20,7 +21,6 @@ import {
   saveConfigEntry,
 } from '../built-in/config-entries.ts';
 import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
-import { SecretInput } from '../display/secret-input.tsx';
 import { WebsiteLink } from '../display/website-link.tsx';
 
 const QUERIT_KEY_PAGE = 'https://www.querit.ai';

@@ -8,11 +8,11 @@ import {
   AccordionTrigger,
 } from '#page/kit/components/accordion.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { BEDROCK_CONVERSE_ID, type CloudProviderEntry } from '../catalogue/providers.ts';
 import { makeDefault } from '../default-model.ts';
 import { FormButtons } from '../form-buttons.tsx';
-import { SecretInput } from '../secret-input.tsx';
 import { useProviderModels } from './model-lists.ts';
 import { useModelSettings } from './model-settings.ts';
 import { PanelHeader } from './panel-header.tsx';

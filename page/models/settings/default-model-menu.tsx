@@ -1,9 +1,8 @@
-import { ChevronDown, KeyRound, LoaderCircle, Server } from 'lucide-react';
+import { ChevronDown, LoaderCircle } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import {
   DropdownMenu,
@@ -16,6 +15,7 @@ import {
 import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
+import { CategoryIcon, type ModelCategory } from '../category-icon.tsx';
 import { makeCloudDefault, makeDefault } from '../default-model.ts';
 import { ModelPickerMenuItem } from '../model-picker-menu-item.tsx';
 import { entryIdOf, findProvider, isLocal, modelTypeOf } from '../provider-records.ts';
@@ -70,14 +70,7 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="min-w-56">
-        <Family
-          label={t('setting.quelix-cloud')}
-          icon={
-            <span aria-hidden className="flex">
-              <ApplicationMark className="size-icon-md" />
-            </span>
-          }
-        >
+        <Category category="cloud" label={t('setting.quelix-cloud')}>
           {cloudModels.map(({ id, display_name }) => (
             <ModelPickerMenuItem
               key={id}
@@ -88,8 +81,8 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
               onSelect={() => makeCloudDefault(id)}
             />
           ))}
-        </Family>
-        <Family label={t('setting.custom-model')} icon={<KeyRound aria-hidden />}>
+        </Category>
+        <Category category="custom" label={t('setting.custom-model')}>
           {CLOUD_MODEL_PROVIDERS.map((entry) =>
             isSubscription(entry) ? (
               <ModelPickerMenuItem
@@ -106,26 +99,26 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
               entryItem(entry)
             ),
           )}
-        </Family>
-        <Family label={t('setting.local-model')} icon={<Server aria-hidden />}>
+        </Category>
+        <Category category="local" label={t('setting.local-model')}>
           {LOCAL_MODEL_PLATFORMS.map(entryItem)}
-        </Family>
+        </Category>
       </DropdownMenuContent>
     </DropdownMenu>
   );
 }
 
-interface FamilyProps {
+interface CategoryProps {
   label: string;
-  icon: ReactNode;
+  category: ModelCategory;
   children: ReactNode;
 }
 
-function Family({ label, icon, children }: FamilyProps) {
+function Category({ label, category, children }: CategoryProps) {
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger>
-        {icon}
+        <CategoryIcon category={category} />
         {label}
       </DropdownMenuSubTrigger>
       <DropdownMenuSubContent
@@ -144,8 +137,8 @@ function useDefaultLabel(providers: readonly ModelProvider[]): string {
   const cloudModelId = useAuthStore((state) => state.cloud_model_type);
   const codexModel = useAuthStore((state) => state.codex_model_type);
   const cloudModel = useCloudModelStore((state) => state.getModelDisplayName(cloudModelId));
-  const join = (family: string, name: string, model = '') =>
-    `${family} / ${name}${model && ` (${model})`}`;
+  const join = (category: string, name: string, model = '') =>
+    `${category} / ${name}${model && ` (${model})`}`;
 
   if (modelType === 'cloud') return join(t('setting.quelix-cloud'), cloudModel);
   if (modelType === 'codex_subscription') {
@@ -154,9 +147,9 @@ function useDefaultLabel(providers: readonly ModelProvider[]): string {
   }
   const preferred = providers.find(({ prefer }) => prefer);
   if (!preferred) return t('setting.select-default-model');
-  const family = t(isLocal(preferred) ? 'setting.local-model' : 'setting.custom-model');
+  const category = t(isLocal(preferred) ? 'setting.local-model' : 'setting.custom-model');
   const entries = [...CLOUD_MODEL_PROVIDERS, ...LOCAL_MODEL_PLATFORMS];
   const entryId = entryIdOf(preferred);
   const name = entries.find(({ id }) => id === entryId)?.name ?? entryId;
-  return join(family, name, modelTypeOf(preferred));
+  return join(category, name, modelTypeOf(preferred));
 }

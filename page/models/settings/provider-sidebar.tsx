@@ -2,10 +2,10 @@ import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
-import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
+import { CategoryIcon } from '../category-icon.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
 import { findProvider } from '../provider-records.ts';
 import { StatusDot } from '../status-dot.tsx';
@@ -30,11 +30,7 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
         <ProviderNavEntry
           id="cloud"
           label={t('setting.quelix-cloud')}
-          logo={
-            <span aria-hidden className="flex">
-              <ApplicationMark className="size-icon-md" />
-            </span>
-          }
+          logo={<CategoryIcon category="cloud" />}
         />
       </div>
       <div className="flex flex-col gap-ds-4">

@@ -2,12 +2,12 @@ import { LoaderCircle } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { Input } from '#page/kit/components/input.tsx';
+import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { isRemoteSubAgentReady } from '#page/run-engine/models/remote-sub-agent.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
-import { SecretInput } from '../secret-input.tsx';
 import { StatusDot } from '../status-dot.tsx';
 import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
 

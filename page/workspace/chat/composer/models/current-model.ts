@@ -7,12 +7,12 @@ import {
   entryIdOf,
   isSubscription,
   LOCAL_MODEL_PLATFORMS,
+  type ModelCategory,
   modelTypeOf,
 } from '#page/models/index.ts';
 import type { CloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 
-export type ModelCategory = 'cloud' | 'custom' | 'local';
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
 
 /** The subscription comes first: whoever has one wants to use it. */

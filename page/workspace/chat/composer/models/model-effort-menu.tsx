@@ -1,8 +1,7 @@
-import { ChevronDown, KeyRound, Server } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
-import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceRow } from '#page/kit/components/choice-row.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -17,10 +16,15 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
-import { LOCAL_MODEL_PLATFORMS, ModelPickerMenuItem } from '#page/models/index.ts';
+import {
+  CategoryIcon,
+  LOCAL_MODEL_PLATFORMS,
+  type ModelCategory,
+  ModelPickerMenuItem,
+} from '#page/models/index.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
-import { CUSTOM_ENTRIES, type ModelCategory } from './current-model.ts';
+import { CUSTOM_ENTRIES } from './current-model.ts';
 import { useModelMenu } from './use-model-menu.ts';
 
 const THINKING_EFFORT_CHOICES = [undefined, ...THINKING_EFFORTS];
@@ -108,11 +112,6 @@ export function ModelEffortMenu({
             {...menu}
             category="cloud"
             name={t('setting.quelix-cloud')}
-            icon={
-              <span aria-hidden className="flex">
-                <ApplicationMark className="size-icon-md" />
-              </span>
-            }
             models={menu.cloudModels.map(({ id, display_name }) => ({ id, name: display_name }))}
             className="max-h-[300px] max-w-[200px]"
           />
@@ -120,7 +119,6 @@ export function ModelEffortMenu({
             {...menu}
             category="custom"
             name={t('setting.custom-model')}
-            icon={<KeyRound aria-hidden />}
             models={CUSTOM_ENTRIES}
             className="max-h-[440px] max-w-[220px]"
           />
@@ -128,7 +126,6 @@ export function ModelEffortMenu({
             {...menu}
             category="local"
             name={t('setting.local-model')}
-            icon={<Server aria-hidden />}
             models={LOCAL_MODEL_PLATFORMS}
             className="max-h-[300px] max-w-[200px]"
           />
@@ -157,7 +154,6 @@ interface ModelListProps
   extends Pick<ReturnType<typeof useModelMenu>, 'current' | 'isConfigured' | 'choose'> {
   category: ModelCategory;
   name: string;
-  icon: ReactNode;
   models: { id: string; name: string }[];
   className: string;
 }
@@ -165,7 +161,6 @@ interface ModelListProps
 function ModelList({
   category,
   name,
-  icon,
   models,
   className,
   current,
@@ -184,7 +179,7 @@ function ModelList({
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger ref={setRow}>
-        {icon}
+        <CategoryIcon category={category} />
         {name}
       </DropdownMenuSubTrigger>
       <DropdownMenuSubContent
