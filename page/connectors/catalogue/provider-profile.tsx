@@ -59,6 +59,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
       ? signingIn.error.message || t('connectors.detail-load-failed')
       : undefined);
   const { actions = [], homepageUrl } = provider;
+  const count = gatewayActionCount(provider);
 
   function finish(connected: GatewayProvider): void {
     const installed = t('connectors.installed-toast', { name: gatewayProviderName(connected) });
@@ -101,7 +102,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
         facts={
           <>
             <ConnectorSourceBadge kind="open" />
-            {t('connectors.supported-actions-count', { num: gatewayActionCount(provider) })}
+            {count > 1 && t('connectors.supported-actions-count', { num: count })}
             <WebsiteLink address={homepageUrl} />
           </>
         }

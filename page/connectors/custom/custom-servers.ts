@@ -36,8 +36,11 @@ export async function setCustomMcpServerEnabled(
   try {
     await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
     return true;
-  } catch {
-    return false;
+  } catch (error) {
+    if (!isNotFound(error)) return false;
+    // It was deleted on another page.
+    await removeMcpServer(name);
+    throw error;
   }
 }
 

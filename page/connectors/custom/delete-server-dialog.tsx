@@ -53,19 +53,11 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
         <DialogContentSection className="text-ds-text-base wrap-anywhere">
           {t('setting.are-you-sure-you-want-to-delete')} <b>{shown?.mcp_name}</b>?
         </DialogContentSection>
-        <DialogFooter
-          showCancelButton
-          cancelButtonText={t('setting.cancel')}
-          cancelButtonDisabled={isDeleting}
-          onCancel={onClose}
-        >
-          <Button
-            size="sm"
-            tone="error"
-            disabled={isDeleting}
-            className="order-last"
-            onClick={() => void remove()}
-          >
+        <DialogFooter>
+          <Button variant="outline" size="sm" disabled={isDeleting} onClick={onClose}>
+            {t('setting.cancel')}
+          </Button>
+          <Button size="sm" tone="error" disabled={isDeleting} onClick={() => void remove()}>
             {t(isDeleting ? 'setting.deleting' : 'setting.delete')}
           </Button>
         </DialogFooter>

@@ -111,13 +111,15 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
           {error && <Notice tone="error">{error}</Notice>}
         </form>
       </DialogContentSection>
-      <DialogFooter showCancelButton cancelButtonText={t('setting.cancel')} onCancel={onClose}>
+      <DialogFooter>
+        <Button variant="outline" size="sm" disabled={isBusy} onClick={onClose}>
+          {t('setting.cancel')}
+        </Button>
         <Button
           type="submit"
           form={FORM_ID}
           size="sm"
           disabled={isBusy || (isRemoteConnector(record) && !form.server_url.trim())}
-          className="order-last"
         >
           {t('setting.save')}
         </Button>

@@ -2,24 +2,46 @@ import { useQuery } from '@tanstack/react-query';
 import type { UserConnector } from '#api/cloud.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { isConnectorEnabled, serverNameOf } from './custom-servers.ts';
+import { fetchMcpServers } from './mcp-servers.ts';
 
 const STARTING_POLL_MS = 1000;
+const QUIETLY = { retry: false, refetchOnWindowFocus: false };
 
-/** What a server offers, or why it doesn't work. Asking starts it, which also spares the next task the wait. */
+/** What a server offers, and whether it works. Asking starts it, which also spares the next task the wait. */
 export function useServerTools(record: UserConnector) {
-  const { data, isLoading } = useQuery({
+  const name = serverNameOf(record);
+  const isEnabled = isConnectorEnabled(record);
+  // Enabled on another computer, it isn't known to the agents of this one.
+  const { data: servers, isLoading: isListing } = useQuery({
+    queryKey: ['connectors', 'servers'],
+    queryFn: fetchMcpServers,
+    ...QUIETLY,
+  });
+  const isHere = servers !== undefined && Object.hasOwn(servers, name);
+  const { data, isError, isLoading } = useQuery({
     // A changed record is another server.
-    queryKey: ['connector-tools', record],
-    queryFn: () => localGet(at('/mcp/{name}/tools', { name: serverNameOf(record) })),
-    enabled: isConnectorEnabled(record),
+    queryKey: ['connectors', 'tools', record],
+    queryFn: () => fetchServerTools(name),
+    enabled: isEnabled && isHere,
     refetchInterval: ({ state }) => Boolean(state.data?.isStarting) && STARTING_POLL_MS,
-    retry: false,
-    refetchOnWindowFocus: false,
+    ...QUIETLY,
   });
   return {
     tools: data?.tools ?? [],
     error: data?.error,
-    isStarting: isLoading || data?.isStarting === true,
+    isStarting: isEnabled && (isListing || isLoading || data?.isStarting === true),
+    isConnected: isEnabled && isHere && !isError && !data?.error,
   };
+}
+
+async function fetchServerTools(name: string) {
+  try {
+    return await localGet(at('/mcp/{name}/tools', { name }));
+  } catch (error) {
+    // Not every backend can tell.
+    if (isNotFound(error)) return { tools: [] };
+    throw error;
+  }
 }

@@ -53,10 +53,14 @@ export function CatalogSkeletonGrid({ count = 8 }: { count?: number }) {
   );
 }
 
+/** What takes less time needs no notice. */
+const PATIENCE_S = 0.3;
+
 /** Without a label there is nothing to tell. */
 export function CatalogLoadingBanner({ label }: { label?: string }) {
   const isMotionReduced = useReducedMotionPreference();
   const shift = (y: number) => (isMotionReduced ? 0 : y);
+  const transition = { duration: isMotionReduced ? 0.16 : 0.2, ease: KIT_EASE_OUT };
   return (
     <AnimatePresence initial={false}>
       {label && (
@@ -64,9 +68,9 @@ export function CatalogLoadingBanner({ label }: { label?: string }) {
           key="banner"
           role="status"
           initial={{ opacity: 0, y: shift(-8) }}
-          animate={{ opacity: 1, y: 0 }}
+          animate={{ opacity: 1, y: 0, transition: { ...transition, delay: PATIENCE_S } }}
           exit={{ opacity: 0, y: shift(-12) }}
-          transition={{ duration: isMotionReduced ? 0.16 : 0.2, ease: KIT_EASE_OUT }}
+          transition={transition}
           className="pointer-events-none absolute inset-x-0 top-2 z-10 flex justify-center"
         >
           <span className="flex items-center gap-ds-6 rounded-full bg-ds-neutral-subtle-default px-ds-12 py-1 text-ds-ink-muted-default text-ds-text-meta shadow-popover">

@@ -101,10 +101,11 @@ function BuiltInDetail({ item, onConfigure }: BuiltInDetailProps) {
 function CustomDetail({ record }: { record: UserConnector }) {
   const { t } = useTranslation();
   const isEnabled = isConnectorEnabled(record);
-  const { tools, error, isStarting } = useServerTools(record);
+  const { tools, error, isStarting, isConnected } = useServerTools(record);
   const { command, args, server_url } = record;
   const unknown = t('connectors.not-configured');
-  const status = error
+  const hasFailed = isEnabled && !isConnected && !isStarting;
+  const status = hasFailed
     ? t('connectors.not-connected')
     : t(isEnabled ? 'connectors.active' : 'connectors.disabled');
   return (
@@ -117,7 +118,7 @@ function CustomDetail({ record }: { record: UserConnector }) {
               key="status"
               variant="secondary"
               size="sm"
-              tone={error ? 'error' : isEnabled ? 'success' : 'neutral'}
+              tone={hasFailed ? 'error' : isEnabled ? 'success' : 'neutral'}
             >
               {status}
             </Badge>,

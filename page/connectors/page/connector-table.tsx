@@ -102,7 +102,7 @@ function ConnectorTableRow({ row, actions, onOpen }: ConnectorTableRowProps) {
         {row.source === 'custom' ? (
           <span className="flex items-center gap-ds-8">
             <EnableSwitch record={row.item} actions={actions} />
-            <CustomStatus record={row.item} isActive={row.active} />
+            <CustomStatus record={row.item} />
           </span>
         ) : (
           <StatusText isConnected={row.active} />
@@ -122,13 +122,13 @@ function ConnectorTableRow({ row, actions, onOpen }: ConnectorTableRowProps) {
   );
 }
 
-function CustomStatus({ record, isActive }: { record: UserConnector; isActive: boolean }) {
+function CustomStatus({ record }: { record: UserConnector }) {
   const { t } = useTranslation();
-  const { error, isStarting } = useServerTools(record);
+  const { isConnected, isStarting } = useServerTools(record);
   if (isStarting) {
     return <span className="text-ds-ink-muted-default">{t('connectors.loading')}</span>;
   }
-  return <StatusText isConnected={isActive && !error} />;
+  return <StatusText isConnected={isConnected} />;
 }
 
 function StatusText({ isConnected }: { isConnected: boolean }) {

@@ -1,11 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useNavigate } from 'react-router';
-import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
-import { Button } from '#page/kit/components/button.tsx';
-import { RowHeader } from '#page/kit/components/row-header.tsx';
-import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
-import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
 import { DeleteMcpServerDialog } from '../custom/delete-server-dialog.tsx';
 import { EditMcpServerDialog } from '../custom/edit-server-dialog.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
@@ -16,9 +10,10 @@ import {
 } from '../navigation/connectors-navigation.tsx';
 import { AddTabs, AddTarget, useAddTarget } from './add-view.tsx';
 import { ConnectorDetail } from './connector-detail.tsx';
-import { type ConnectorRow, isWebSearch, toNavItem } from './connector-rows.ts';
+import { type ConnectorRow, toNavItem } from './connector-rows.ts';
 import { ConnectorsOverview } from './connectors-overview.tsx';
-import { EnableSwitch, RowMenu } from './row-controls.tsx';
+import { DetailFrame } from './detail-frame.tsx';
+import { DetailActions } from './row-controls.tsx';
 import { useConnectorActions } from './use-connector-actions.ts';
 import { useConnectorRows } from './use-connector-rows.ts';
 import { useConnectorsAddress } from './use-connectors-address.ts';
@@ -174,72 +169,4 @@ function usePublishedRows(
     const isNew = target && !items.some(({ id }) => id === target.id);
     publish(isNew ? [target, ...items] : items, isLoading);
   });
-}
-
-interface DetailActionsProps {
-  row: ConnectorRow;
-  actions: ReturnType<typeof useConnectorActions>;
-  onConfigure: () => void;
-}
-
-function DetailActions({ row, actions, onConfigure }: DetailActionsProps) {
-  const { t } = useTranslation();
-  const needsSearchKeys = useNeedsOwnSearchKeys();
-  const isSearch = isWebSearch(row);
-  return (
-    <>
-      {row.source === 'custom' && <EnableSwitch record={row.item} actions={actions} />}
-      {row.source !== 'custom' && !isSearch && (
-        <Button variant="outline" size="sm" onClick={onConfigure}>
-          {t('connectors.open')}
-        </Button>
-      )}
-      {(!isSearch || needsSearchKeys) && (
-        <RowMenu row={row} actions={actions} label={t('connectors.more-actions')} />
-      )}
-    </>
-  );
-}
-
-interface DetailFrameProps {
-  title: string;
-  /** Between the list of all and this. */
-  trail?: { label: string; onClick: () => void }[];
-  /** The content begins with a heading, which takes the focus. */
-  hasOwnHeading?: boolean;
-  actions?: ReactNode;
-  onOverview: () => void;
-  children: ReactNode;
-}
-
-function DetailFrame(props: DetailFrameProps) {
-  const { title, trail = [], hasOwnHeading = false, actions, onOverview, children } = props;
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
-  return (
-    <div className="flex min-h-0 w-full flex-1 flex-col">
-      <RowHeader
-        inset="none"
-        className="px-ds-16"
-        titleAsChild
-        title={
-          <Breadcrumb
-            ariaLabel={t('layout.breadcrumb')}
-            headingRef={heading}
-            currentAsHeading={!hasOwnHeading}
-            segments={[
-              { label: t('layout.home'), onClick: () => void navigate('/home?section=spaces') },
-              { label: t('connectors.connector'), onClick: onOverview },
-              ...trail,
-              { label: title },
-            ]}
-          />
-        }
-        actions={actions}
-      />
-      <SettingsScrollArea contentClassName="max-w-[760px]">{children}</SettingsScrollArea>
-    </div>
-  );
 }

@@ -1,6 +1,7 @@
 import { ExternalLink, MoreHorizontal, Pencil, Trash2, Unplug } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { Button } from '#page/kit/components/button.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -9,8 +10,9 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
+import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
 import { isConnectorEnabled } from '../custom/custom-servers.ts';
-import type { ConnectorRow } from './connector-rows.ts';
+import { type ConnectorRow, isWebSearch } from './connector-rows.ts';
 import type { ConnectorActions } from './use-connector-actions.ts';
 
 interface EnableSwitchProps {
@@ -84,5 +86,31 @@ export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
         )}
       </DropdownMenuContent>
     </DropdownMenu>
+  );
+}
+
+interface DetailActionsProps {
+  row: ConnectorRow;
+  actions: ConnectorActions;
+  onConfigure: () => void;
+}
+
+/** In the header of a connector. */
+export function DetailActions({ row, actions, onConfigure }: DetailActionsProps) {
+  const { t } = useTranslation();
+  const needsSearchKeys = useNeedsOwnSearchKeys();
+  const isSearch = isWebSearch(row);
+  return (
+    <>
+      {row.source === 'custom' && <EnableSwitch record={row.item} actions={actions} />}
+      {row.source !== 'custom' && !isSearch && (
+        <Button variant="outline" size="sm" onClick={onConfigure}>
+          {t('connectors.open')}
+        </Button>
+      )}
+      {(!isSearch || needsSearchKeys) && (
+        <RowMenu row={row} actions={actions} label={t('connectors.more-actions')} />
+      )}
+    </>
   );
 }

@@ -23,9 +23,10 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
       await deed();
     } catch (error) {
       toast.error((error as Error).message || failure);
-    } finally {
-      setIsBusy(false);
     }
+    // Also after a failure: it may come of an outdated list.
+    await refresh();
+    setIsBusy(false);
   }
 
   function disconnect(row: ConnectorRow): Promise<void> {
@@ -33,7 +34,6 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
       if (row.source === 'open') await deleteGatewayConnection(row.item);
       if (row.source === 'builtin') await handleUninstall(row.item);
       toast.success(t('connectors.disconnected', { name: row.name }));
-      await refresh();
     }, t('connectors.disconnect-failed'));
   }
 
@@ -49,7 +49,6 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
           ),
         );
       }
-      await refresh();
     }, t('connectors.update-failed'));
   }
 

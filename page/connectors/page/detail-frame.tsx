@@ -1,0 +1,50 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
+
+interface DetailFrameProps {
+  title: string;
+  /** Between the list of all and this. */
+  trail?: { label: string; onClick: () => void }[];
+  /** The content begins with a heading, which takes the focus. */
+  hasOwnHeading?: boolean;
+  actions?: ReactNode;
+  onOverview: () => void;
+  children: ReactNode;
+}
+
+/** A view below the list of all connectors, with the way back to it. */
+export function DetailFrame(props: DetailFrameProps) {
+  const { title, trail = [], hasOwnHeading = false, actions, onOverview, children } = props;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  return (
+    <div className="flex min-h-0 w-full flex-1 flex-col">
+      <RowHeader
+        inset="none"
+        className="px-ds-16"
+        titleAsChild
+        title={
+          <Breadcrumb
+            ariaLabel={t('layout.breadcrumb')}
+            headingRef={heading}
+            currentAsHeading={!hasOwnHeading}
+            segments={[
+              { label: t('layout.home'), onClick: () => void navigate('/home?section=spaces') },
+              { label: t('connectors.connector'), onClick: onOverview },
+              ...trail,
+              { label: title },
+            ]}
+          />
+        }
+        actions={actions}
+      />
+      <SettingsScrollArea contentClassName="max-w-[760px]">{children}</SettingsScrollArea>
+    </div>
+  );
+}
