@@ -193,6 +193,40 @@ test('a server elsewhere is added by its address', async ({ quelix }) => {
   coffee.close();
 });
 
+test('agents search with the keys that the user gave', async ({ quelix, addresses, outside }) => {
+  const models = await startModelServer();
+  const connectors = await enter(quelix);
+  const { page } = quelix;
+  await connectors.open();
+  await connectors.expectListed('Web search', 'Not connected');
+  await page.getByRole('button', { name: 'Web search', exact: true }).click();
+  await page.getByRole('switch', { name: 'Use Querit search' }).click();
+  await page.getByRole('textbox', { name: 'Querit API key' }).fill(' querit-key ');
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  await connectors.expectDetail('Web search', 'Configuration saved successfully!');
+  await connectors.open();
+  await connectors.expectListed('Web search', 'Connected');
+
+  await page.getByRole('button', { name: 'Add connector' }).first().click();
+  await page.getByRole('button', { name: 'EXA Search' }).click();
+  await page.getByRole('textbox', { name: 'EXA_API_KEY' }).fill('exa-key');
+  await connectors.install();
+  await connectors.expectDetail('EXA Search', 'Local compatibility connector');
+
+  const recording = [
+    call('search_web', { query: 'milk' }),
+    call('exa_search', { query: 'coffee' }),
+    say('Coffee with milk'),
+  ];
+  await useModel(quelix, addresses.cloud, models.play('model', recording));
+  const session = new Session(page);
+  await session.begin();
+  await session.say('What shall I drink?');
+  await session.expectToSee('Coffee with milk');
+  expect(outside.seen).toMatchObject([{ key: 'Bearer querit-key' }, { key: 'exa-key' }]);
+  models.close();
+});
+
 test('a service is connected on a page of its own, and disconnected', async ({ quelix }) => {
   const connectors = await enter(quelix);
   const { page } = quelix;

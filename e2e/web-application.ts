@@ -15,6 +15,10 @@ import {
   type Route,
 } from '@playwright/test';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import {
+  type OutsideStandIn,
+  startOutsideServices,
+} from '../standalone/agent-backend/tasks/outside-stand-in.ts';
 import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
 
@@ -149,14 +153,26 @@ export class WebApplication {
 }
 
 /** One server for the tests of a worker; each test begins with empty services and a new browser. */
-export const test = base.extend<{ quelix: WebApplication }, { addresses: Addresses }>({
-  addresses: [
+export const test = base.extend<
+  { quelix: WebApplication },
+  { outside: OutsideStandIn; addresses: Addresses }
+>({
+  /** What agents find in place of the internet's services. */
+  outside: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
     async ({}, use) => {
+      const outside = await startOutsideServices();
+      await use(outside);
+      outside.close();
+    },
+    { scope: 'worker' },
+  ],
+  addresses: [
+    async ({ outside }, use) => {
       const data = await mkdtemp(join(tmpdir(), 'quelix-web-'));
       const script = fileURLToPath(new URL('../tools/web.mjs', import.meta.url));
       const server = spawn(process.execPath, [script, '--port', '0', '--data', data], {
-        env: { ...process.env, QUELIX_TEST_CONTROL: '1' },
+        env: { ...process.env, ...outside.env, QUELIX_TEST_CONTROL: '1' },
         stdio: ['ignore', 'pipe', 'inherit'],
       });
       const gone = once(server, 'exit');

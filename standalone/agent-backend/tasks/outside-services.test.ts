@@ -1,10 +1,6 @@
-import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { startCloud } from '../../cloud/server.ts';
@@ -16,41 +12,16 @@ import { Chat } from './chat.ts';
 import { textOf } from './model/conversation.ts';
 import { startModelServer } from './model/model-server.ts';
 import { call, say } from './model/recording.ts';
-
-interface Seen {
-  path: string;
-  key?: string;
-  body: string;
-}
-
-const ANSWERS: Record<string, object | undefined> = {
-  '/v1/search': undefined,
-  '/customsearch/v1': { items: [{ title: 'Tea', link: 'https://tea.test', snippet: 'Is hot.' }] },
-  '/search': { results: [{ title: 'Coffee', url: 'https://coffee.test', text: 'Is black.' }] },
-  '/open-apis/auth/v3/tenant_access_token/internal': { code: 0, tenant_access_token: 'tenant' },
-  '/open-apis/im/v1/messages': { code: 0 },
-};
+import { type OutsideStandIn, startOutsideServices } from './outside-stand-in.ts';
 
 const endings: (() => unknown)[] = [];
 let folder: string;
-let outside: string;
-let seen: Seen[];
+let outside: OutsideStandIn;
 
 beforeEach(async () => {
-  seen = [];
   folder = await mkdtemp(join(tmpdir(), 'quelix-outside-'));
-  const server = createServer(async (request, response) => {
-    const { url = '', headers } = request;
-    const key = headers['x-api-key'] ?? headers['x-goog-api-key'] ?? headers.authorization;
-    seen.push({ path: url, key: key?.toString(), body: await text(request) });
-    const answer = ANSWERS[url.split('?')[0] ?? ''];
-    response.statusCode = answer ? 200 : 503;
-    response.end(JSON.stringify(answer ?? { error_msg: 'Busy' }));
-  });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  endings.push(() => server.close());
+  outside = await startOutsideServices(['/v1/search']);
+  endings.push(outside.close);
 });
 afterEach(async () => {
   for (const end of endings.splice(0).reverse()) await end();
@@ -101,12 +72,7 @@ async function startBackend(): Promise<string> {
       browser: null,
       broker: null,
       subscriptionApiUrl: null,
-      services: findOutsideServices({
-        QUELIX_QUERIT_URL: outside,
-        QUELIX_GOOGLE_SEARCH_URL: `${outside}/`,
-        QUELIX_EXA_URL: outside,
-        QUELIX_LARK_URL: outside,
-      }),
+      services: findOutsideServices(outside.env),
       isControlled: false,
     },
     '',
@@ -174,7 +140,7 @@ test('agents use what the user connected, with the user’s keys', async () => {
     'Written as number 1.',
     expect.stringContaining('Tea at four'),
   ]);
-  expect(seen).toMatchObject([
+  expect(outside.seen).toMatchObject([
     { path: '/v1/search', key: 'Bearer querit-key', body: expect.stringContaining('"tea"') },
     { path: '/customsearch/v1?cx=engine&q=tea&num=10', key: 'google-key' },
     { path: '/search', key: 'exa-key' },
