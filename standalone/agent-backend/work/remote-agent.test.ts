@@ -23,7 +23,7 @@ beforeEach(async () => {
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;
-  access = { api_key: 'sk-1', base_url: `http://127.0.0.1:${port}/v1/`, agent_name: 'Scout' };
+  access = { api_key: 'sk-secret', base_url: `http://127.0.0.1:${port}/v1/`, agent_name: 'Scout' };
 });
 afterEach(() => {
   server.close();
@@ -53,7 +53,7 @@ test('trying it out leaves no task behind, and tells what is wrong without the k
   const { signal } = new AbortController();
   await tryRemoteAgent(access, signal);
   expect(asked).toEqual(['POST /v1/interactions', 'POST /v1/interactions/i1/cancel']);
-  answers['POST /v1/interactions'] = [400, { error: { message: 'API key sk-1 not valid' } }];
+  answers['POST /v1/interactions'] = [400, { error: { message: 'API key sk-secret not valid' } }];
   await expect(tryRemoteAgent(access, signal)).rejects.toThrow(/API key … not valid$/);
   await expect(tryRemoteAgent({ ...access, base_url: 'x' }, signal)).rejects.toThrow('address');
 });

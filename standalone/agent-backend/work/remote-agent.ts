@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { patientFetch } from './model/providers.ts';
+import { withoutKey } from './model/without-key.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
 /** In a row, before the task is given up: the connection may be back soon. */
@@ -110,7 +111,7 @@ async function request(
   }
   if (response.ok && answer.id) return answer;
   const said = answer.error?.message ?? `HTTP ${response.status}`;
-  throw new Error(`${host} refused the request: ${said.replaceAll(api_key, '…')}`);
+  throw new Error(`${host} refused the request: ${withoutKey(said, api_key)}`);
 }
 
 function textOf({ outputs, steps = [] }: Interaction): string {

@@ -2,7 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { AssistantModelMessage, LanguageModel, ModelMessage } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 import type { Tool } from '../tools/tool.ts';
-import { connectProvider } from './providers.ts';
+import { connectProvider, WebPageAnswered } from './providers.ts';
+import { withoutKey } from './without-key.ts';
 
 const RETRY_AFTER_MS = [1000, 4000, 15_000];
 const LONGEST_WAIT_MS = 60_000;
@@ -89,8 +90,7 @@ export async function connectModel(
           // Stopping fails the request in many ways.
           question.signal.throwIfAborted();
           const failure = await explain(error, name);
-          // Some services repeat the key that they refuse.
-          const reason = key ? failure.reason.replaceAll(key, '…') : failure.reason;
+          const reason = withoutKey(failure.reason, key);
           const wait = waitsMs[attempt];
           if (!failure.isPassing || wait === undefined) throw new ModelFailed(reason, failure);
           question.onRetry?.(reason);
@@ -178,6 +178,14 @@ const TOO_LONG = /context.{0,20}(length|window|size)|too (long|many tokens)|maxi
 async function explain(error: unknown, model: string): Promise<Failure> {
   const { APICallError } = await import('ai');
   const passing = { isPassing: true, retryAfterMs: 0 };
+  if (error instanceof WebPageAnswered) {
+    return {
+      ...passing,
+      isPassing: false,
+      reason: `The address of ${model} is that of a web page, not of a service for programs.`,
+      advice: 'Complete it in Agents > Models.',
+    };
+  }
   // A connection that breaks early fails with the status of success.
   if (!APICallError.isInstance(error) || error.statusCode === 200) {
     return { ...passing, reason: `${model} broke off its answer: ${reasonOf(error)}` };

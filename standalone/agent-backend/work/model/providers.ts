@@ -10,7 +10,7 @@ export async function connectProvider(config: ModelConfig): Promise<LanguageMode
   const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
   const parameters = config.model_config_dict ?? {};
   const extra = (config.extra_params ?? {}) as Record<string, string | undefined>;
-  const fetch = await patientFetch();
+  const fetch = withoutWebPages(await patientFetch());
 
   if (model_platform === 'aws-bedrock-converse' && model_type) {
     const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
@@ -59,6 +59,18 @@ function withVersion(address: string): string {
   const url = new URL(address);
   if (url.pathname === '/') url.pathname = '/v1';
   return url.href.replace(/\/+$/, '');
+}
+
+/** The address leads to a web site: often only the end of its path is missing. */
+export class WebPageAnswered extends Error {}
+
+function withoutWebPages(ask: typeof fetch): typeof fetch {
+  return async (address, options) => {
+    const response = await ask(address, options);
+    const isPage = response.ok && response.headers.get('content-type')?.includes('text/html');
+    if (isPage) throw new WebPageAnswered();
+    return response;
+  };
 }
 
 /** Goes through the user's proxy, and waits long for an answer. */

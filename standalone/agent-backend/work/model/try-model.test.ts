@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ModelServer, startModelServer } from '../../tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../tasks/model/recording.ts';
@@ -47,6 +50,18 @@ test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
     message: expect.stringMatching(says),
   });
   expect(models.requestsTo('tea')).toHaveLength(1);
+});
+
+test('an address that leads to a web page', async () => {
+  const site = createServer((_, response) => {
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome</h1>');
+  });
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const trial = { model_platform: 'openai', model_type: 'tea', api_key: 'k', url };
+  const { message } = await tryModel(trial, new AbortController().signal);
+  expect(message).toContain('The address of tea is that of a web page');
+  site.close();
 });
 
 test.each([
