@@ -4,6 +4,8 @@ import type { ModelConfig } from '#api/backend.ts';
 /** Slow models on the user's own computer read for long before they say their first word. */
 const SILENCE_LIMIT_MS = 30 * 60_000;
 const AZURE_API = 'v1';
+/** No proxy leads back to it. */
+const OWN_COMPUTER = 'localhost,127.0.0.1,::1';
 
 /** Null when the settings name no service that could be asked. */
 export async function connectProvider(config: ModelConfig): Promise<LanguageModel | null> {
@@ -76,7 +78,9 @@ function withoutWebPages(ask: typeof fetch): typeof fetch {
 /** Goes through the user's proxy, and waits long for an answer. */
 export async function patientFetch(): Promise<typeof fetch> {
   const { EnvHttpProxyAgent, fetch: proxiedFetch } = await import('undici');
+  const direct = process.env.no_proxy ?? process.env.NO_PROXY ?? '';
   const dispatcher = new EnvHttpProxyAgent({
+    noProxy: direct === '*' ? direct : `${direct},${OWN_COMPUTER}`,
     headersTimeout: SILENCE_LIMIT_MS,
     bodyTimeout: SILENCE_LIMIT_MS,
   });
