@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
+import { answersOn } from '#disk/browsers/devtools.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
@@ -41,8 +42,11 @@ export class Browsers {
   }
 
   private async openInOwn(): Promise<Page | null> {
-    for (const _ of this.own) {
-      const browser = await this.connect(this.own[this.turn++ % this.own.length]);
+    const first = this.turn++ % this.own.length;
+    for (const own of [...this.own.slice(first), ...this.own.slice(0, first)]) {
+      // Whatever has its port now might never answer.
+      if (!(await answersOn(own.port))) continue;
+      const browser = await this.connect(own);
       const page = await browser?.newPage().catch(() => null);
       if (page) return page;
     }
@@ -68,9 +72,9 @@ export class Browsers {
     return null;
   }
 
-  private async connect(driven: Driven | undefined): Promise<Browser | null> {
+  private async connect({ port, endpoint }: Driven): Promise<Browser | null> {
     const { connect } = await import('puppeteer-core');
-    const browserURL = driven?.endpoint ?? `http://127.0.0.1:${driven?.port}`;
+    const browserURL = endpoint ?? `http://127.0.0.1:${port}`;
     const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
     if (browser) this.connected.push(browser);
     return browser;
