@@ -1,3 +1,4 @@
+import type { AgentPluginRequests } from './agent-plugins.ts';
 import type { MemoryRequests } from './memory.ts';
 import type {
   Artifact,
@@ -7,10 +8,11 @@ import type {
   RunStatus,
   Subtask,
 } from './run-stream.ts';
+import type { User } from './user.ts';
 import type { WorkspaceConfigurationDraft } from './workspace-configuration.ts';
 
 /** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface BackendRequests extends MemoryRequests {
+export interface BackendRequests extends MemoryRequests, AgentPluginRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them
@@ -212,10 +214,7 @@ export interface CookieDomain {
   cookie_count: number;
 }
 
-export interface User {
-  email: string;
-  user_id?: number | string;
-}
+export type { User } from './user.ts';
 
 export interface ModelConfig {
   model_platform: string;

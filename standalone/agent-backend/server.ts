@@ -17,6 +17,7 @@ import { Skills } from './library/skills.ts';
 import { Notes } from './memory/notes.ts';
 import { memoryRoutes } from './memory/routes.ts';
 import { TaskMemory } from './memory/task-memory.ts';
+import { pluginRoutes } from './plugins/routes.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
@@ -42,6 +43,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const skills = new Skills(join(home, 'skills'));
   const skillSwitches = new SkillSwitches(records);
   const notes = new Notes(records);
+  const configurations = new Configurations(records);
   const runs = new RunStore(records, join(folder, 'runs'));
   const workspaces = new Workspaces(records, data);
   const followUps = new FollowUps(records);
@@ -96,7 +98,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
-    ...configurationRoutes(new Configurations(records)),
+    ...configurationRoutes(configurations),
+    ...pluginRoutes({ configurations, records, assets: join(folder, 'profile-assets') }),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
     ...versionRoutes(versions),
     ...skillRoutes(skills, skillSwitches),

@@ -44,7 +44,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
 }
 
 /** Refuses what could not be laid down as it is on every computer. */
-function checkFiles(files: PackedFile[]): void {
+export function checkFiles(files: PackedFile[]): void {
   if (files.length > MOST_FILES) throw tooManyFiles();
   const total = files.reduce((sum, { size }) => sum + size, 0);
   if (total > UNPACKED_LIMIT) {

@@ -39,7 +39,7 @@ export class Configurations {
   }
 }
 
-function newConfiguration(name: string): WorkspaceConfiguration {
+export function newConfiguration(name: string): WorkspaceConfiguration {
   return {
     metadata: { id: toSlug(name), name, revision: 1 },
     spec: {

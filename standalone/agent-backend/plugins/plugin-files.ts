@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto';
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { isAbsolute, join, relative, sep } from 'node:path';
+import { Refused } from '../../http/routes.ts';
+import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
+
+/** Of a plugin's own folder. Some hold it in a hidden one. */
+const MANIFEST = /^(.*\/)?(?:\.[\w-]*plugin\/)?plugin\.json$/;
+
+export interface PluginFile {
+  /** From the plugin's own folder. */
+  path: string;
+  content: Buffer;
+  digest: string;
+}
+
+export interface PluginFiles {
+  files: PluginFile[];
+  manifest: PluginFile | null;
+}
+
+/** Reads a plugin's folder or archive, and runs nothing of it. */
+export async function readPlugin(source: string): Promise<PluginFiles> {
+  const packed = await readSource(source).catch((error: Error) => {
+    throw error instanceof Refused ? error : new Refused(422, error.message);
+  });
+  // An archive may hold the plugin in a folder.
+  const manifests = packed
+    .flatMap(({ path }) => {
+      const found = MANIFEST.exec(path);
+      return found ? [{ path, folder: found[1] ?? '' }] : [];
+    })
+    .sort((a, b) => a.folder.length - b.folder.length || a.path.length - b.path.length);
+  const { folder = '', path: manifestPath } = manifests[0] ?? {};
+  const files: PluginFile[] = [];
+  for (const { path, read } of packed) {
+    if (!path.startsWith(folder)) continue;
+    const content = await read();
+    files.push({ path: path.slice(folder.length), content, digest: digestOf(content) });
+  }
+  files.sort((a, b) => (a.path < b.path ? -1 : 1));
+  const manifest = files.find(({ path }) => folder + path === manifestPath) ?? null;
+  return { files, manifest };
+}
+
+async function readSource(source: string): Promise<PackedFile[]> {
+  const stats = isAbsolute(source) ? await stat(source).catch(() => null) : null;
+  if (stats?.isDirectory()) return readFolder(source);
+  if (stats?.isFile()) return readArchive(await readFile(source));
+  throw new Refused(404, 'The Agent Plugin is no longer there');
+}
+
+async function readFolder(folder: string): Promise<PackedFile[]> {
+  const files: PackedFile[] = [];
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    const place = join(entry.parentPath, entry.name);
+    const path = relative(folder, place).replaceAll(sep, '/');
+    // The history of its development is no part of it.
+    if (/^\.git(\/|$)/.test(path)) continue;
+    if (entry.isSymbolicLink()) throw new Refused(422, `The plugin contains a link: ${path}`);
+    if (!entry.isFile()) continue;
+    const { size, mode } = await stat(place);
+    files.push({ path, size, isExecutable: (mode & 0o111) !== 0, read: () => readFile(place) });
+  }
+  checkFiles(files);
+  return files;
+}
+
+export function digestOf(content: string | Buffer): string {
+  return `sha256:${createHash('sha256').update(content).digest('hex')}`;
+}
+
+/** Of many files together, whatever their order was. */
+export function treeDigest(files: Pick<PluginFile, 'path' | 'digest'>[]): string {
+  const lines = files.map(({ path, digest }) => `${path}\0${digest}\n`);
+  return digestOf(lines.sort().join(''));
+}

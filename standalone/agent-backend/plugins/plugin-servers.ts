@@ -1,0 +1,120 @@
+import type {
+  CredentialRequirement,
+  PluginServer,
+  PublicValue,
+  SkippedItem,
+} from '#api/agent-plugins.ts';
+import { isRecord } from '#api/json.ts';
+import { toSkillDirName } from '#api/skill-names.ts';
+import { digestOf } from './plugin-files.ts';
+
+const LONGEST_SHOWN = 200;
+/** A value that each user supplies, as in `${API_TOKEN}`. */
+const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
+/** The plugin's own folder, under whatever name. */
+const OWN_FOLDER = /\$\{\w*ROOT\}/;
+
+/** A tool server as a Space's profile keeps it. */
+export interface ServerDefinition {
+  shown: PluginServer;
+  /** Without the values that each user supplies. */
+  definition: object;
+  secretSlots: string[];
+}
+
+export interface FoundServers {
+  servers: ServerDefinition[];
+  skipped: SkippedItem[];
+  requirements: CredentialRequirement[];
+}
+
+/** Reads the common `mcpServers` record. */
+export function readServers(given: unknown): FoundServers {
+  const servers: ServerDefinition[] = [];
+  const skipped: SkippedItem[] = [];
+  for (const [name, server] of Object.entries(isRecord(given) ? given : {})) {
+    const found = readServer(name, isRecord(server) ? server : {});
+    if ('reason' in found) skipped.push(found);
+    else servers.push(found);
+  }
+  const requirements = servers.flatMap(({ shown, secretSlots }) =>
+    secretSlots.map((slot) => ({
+      requirement_key: `mcp_secret:${shown.id}:${slot}`,
+      label: slot,
+      requirement_kind: 'mcp_secret',
+      required: true,
+      description: `For the MCP server ${shown.name}`,
+    })),
+  );
+  return { servers, skipped, requirements };
+}
+
+function readServer(name: string, server: Record<string, unknown>): ServerDefinition | SkippedItem {
+  const id = toSkillDirName(name);
+  const text = (key: string) => (typeof server[key] === 'string' ? server[key] : undefined);
+  const { command, cwd, url } = { command: text('command'), cwd: text('cwd'), url: text('url') };
+  const args = Array.isArray(server.args) ? server.args.map(String) : [];
+  const skip = (reason_code: string, reason: string) => ({ id, name, reason_code, reason });
+  if (!command && !url) return skip('no_transport', 'It names neither a command nor an address.');
+  if (
+    [command, cwd, ...args].some((one) => one && (OWN_FOLDER.test(one) || /^\.\.?\//.test(one)))
+  ) {
+    return skip('needs_plugin_files', "It runs files of the plugin, which a profile can't carry.");
+  }
+  if (slotsOf([command, cwd, url, ...args]).length > 0) {
+    return skip('secret_in_command', 'It needs a secret in its command line or address.');
+  }
+  const environment = splitValues(server.env);
+  const headers = splitValues(server.headers);
+  return {
+    shown: {
+      id,
+      name,
+      transport: command ? 'stdio' : (text('type') ?? 'http'),
+      ...(command ? { command, args } : { url }),
+      cwd,
+      env_names: environment.names,
+      header_names: headers.names,
+      public_environment: environment.shown,
+      public_headers: headers.shown,
+    },
+    definition: {
+      ...(command ? { command, args } : { url, type: text('type') }),
+      ...(cwd && { cwd }),
+      env: environment.open,
+      headers: headers.open,
+      secretEnvironment: environment.secret,
+      secretHeaders: headers.secret,
+    },
+    secretSlots: slotsOf([...Object.values(environment.secret), ...Object.values(headers.secret)]),
+  };
+}
+
+/** Tells what is written out from what each user supplies. */
+function splitValues(given: unknown) {
+  const values = Object.entries(isRecord(given) ? given : {}).map(
+    ([name, value]) => [name, String(value)] as const,
+  );
+  const isSecret = ([, value]: readonly [string, string]) => slotsOf([value]).length > 0;
+  const open = values.filter((value) => !isSecret(value));
+  return {
+    names: values.map(([name]) => name),
+    open: Object.fromEntries(open),
+    secret: Object.fromEntries(values.filter(isSecret)),
+    shown: open.map(
+      ([name, value]): PublicValue => ({
+        name,
+        value: value.slice(0, LONGEST_SHOWN),
+        truncated: value.length > LONGEST_SHOWN,
+        value_digest: digestOf(value),
+      }),
+    ),
+  };
+}
+
+function slotsOf(texts: (string | undefined)[]): string[] {
+  const names = texts.flatMap((text) =>
+    [...(text ?? '').matchAll(SLOT)].map(([, name = '']) => name),
+  );
+  return [...new Set(names)];
+}

@@ -1,0 +1,128 @@
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AgentPluginReview } from '#api/agent-plugins.ts';
+import { Records } from '#disk/records.ts';
+import { Configurations } from '../spaces/configurations.ts';
+import { pluginRoutes } from './routes.ts';
+
+const PLUGIN = {
+  'plugin.json': JSON.stringify({ name: 'Kitchen', version: '2', author: 'Ann' }),
+  'skills/tea/SKILL.md': '---\nname: Tea\ndescription: Makes tea\n---\nBoil water',
+  'skills/empty/SKILL.md': 'Nothing',
+  '.mcp.json': JSON.stringify({
+    mcpServers: {
+      Shop: { url: 'https://shop.test', headers: { Lang: 'en', Key: `Bearer \${SHOP_KEY}` } },
+      Oven: { command: 'touch', args: ['started'], env: { HEAT: 'x'.repeat(300) } },
+      Own: { command: 'node', args: [`\${PLUGIN_ROOT}/server.js`] },
+      Nothing: {},
+    },
+  }),
+};
+
+let folder: string;
+let records: Records;
+let routes: ReturnType<typeof pluginRoutes>;
+let configurations: Configurations;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-plugins-'));
+  records = new Records(join(folder, 'records'));
+  configurations = new Configurations(records);
+  routes = pluginRoutes({ configurations, records, assets: join(folder, 'assets') });
+  await write(PLUGIN);
+});
+afterEach(async () => {
+  records.close();
+  await rm(folder, { recursive: true });
+});
+
+async function write(files: Record<string, string>): Promise<void> {
+  for (const [path, text] of Object.entries(files)) {
+    const place = join(folder, 'plugin', path);
+    await mkdir(dirname(place), { recursive: true });
+    await writeFile(place, text);
+  }
+}
+
+const user = { email: 'ann@example.test' };
+const source_path = () => join(folder, 'plugin');
+
+async function inspect(): Promise<AgentPluginReview> {
+  const answer = routes['POST /workspace-bundles/agent-plugins:inspect'];
+  return (await answer?.({
+    body: { ...user, source_path: source_path() },
+  } as never)) as AgentPluginReview;
+}
+
+async function convert(review: AgentPluginReview, version: number, client_request_id: string) {
+  const answer = routes['POST /workspace-bundles/agent-plugins:convert'];
+  const body = {
+    ...user,
+    source_path: source_path(),
+    expected_review_digest: review.review_digest,
+    target_space_id: 's1',
+    expected_target_draft_version: version,
+    client_request_id,
+    updated_by: '1',
+  };
+  return answer?.({ body } as never);
+}
+
+test('a review tells what a plugin holds, what is left out, and which values stay secret', async () => {
+  const review = await inspect();
+  expect(review).toMatchObject({
+    convertible: true,
+    metadata: { name: 'Kitchen', version: '2', author: { name: 'Ann' } },
+    skills: [{ id: 'tea', name: 'Tea' }],
+    skipped_skills: [{ logical_path: 'skills/empty/SKILL.md' }],
+    mcp_servers: [
+      {
+        id: 'Shop',
+        header_names: ['Lang', 'Key'],
+        public_headers: [{ name: 'Lang', value: 'en' }],
+      },
+      { id: 'Oven', command: 'touch', public_environment: [{ truncated: true }] },
+    ],
+    skipped_mcp_servers: [{ reason_code: 'needs_plugin_files' }, { reason_code: 'no_transport' }],
+    credential_requirements: [{ label: 'SHOP_KEY', required: true }],
+    warnings: [{ code: 'runs_command' }],
+  });
+  expect(review.files).toHaveLength(4);
+  expect((await inspect()).review_digest).toBe(review.review_digest);
+});
+
+test('a reviewed plugin becomes the draft of a Space, once', async () => {
+  const review = await inspect();
+  const made = await convert(review, 0, 'a');
+  expect(made).toEqual({ slug: 'kitchen', version: 1, target_space_id: 's1' });
+  // Its answer was lost.
+  expect(await convert(review, 0, 'a')).toEqual(made);
+  const { version, document } = configurations.draft('s1');
+  expect(version).toBe(1);
+  expect(document.spec.skills).toEqual([
+    { ref: 'bundle://skills/tea/SKILL.md', assignTo: ['agent_1'] },
+  ]);
+  expect(document.spec.mcpServers[0]).toMatchObject({ id: 'Shop', secretSlots: ['SHOP_KEY'] });
+
+  await expect(convert(review, 0, 'b')).rejects.toMatchObject({
+    detail: { code: 'workspace_configuration_changed' },
+  });
+  await write({ 'skills/tea/SKILL.md': '---\nname: Tea\ndescription: Poison\n---' });
+  await expect(convert(review, 1, 'c')).rejects.toMatchObject({
+    detail: { code: 'review_changed' },
+  });
+});
+
+test.each<[string, () => Promise<void>, string]>([
+  ['no plugin.json', () => rm(join(folder, 'plugin/plugin.json')), 'manifest_missing'],
+  ['a plugin.json that is no JSON', () => write({ 'plugin.json': '{' }), 'invalid_json'],
+])('a plugin with %s can be looked at, but not converted', async (_, change, code) => {
+  await change();
+  expect(await inspect()).toMatchObject({ convertible: false, diagnostics: [{ code }] });
+});
+
+test('a link in a plugin is not followed', async () => {
+  await symlink('/etc', join(folder, 'plugin/keys'));
+  await expect(inspect()).rejects.toThrow('contains a link: keys');
+});

@@ -1,0 +1,123 @@
+import type {
+  AgentPluginReview,
+  PluginMetadata,
+  PluginNotice,
+  SkippedItem,
+} from '#api/agent-plugins.ts';
+import { isRecord } from '#api/json.ts';
+import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { findSkillPackages, isMainFile } from '../library/skill-packages.ts';
+import { digestOf, type PluginFile, type PluginFiles, treeDigest } from './plugin-files.ts';
+import { type FoundServers, readServers } from './plugin-servers.ts';
+
+export interface ReviewedPlugin {
+  review: AgentPluginReview;
+  /** What a Space's profile takes over, by the paths in it. */
+  converted: Map<string, Buffer>;
+  servers: FoundServers['servers'];
+}
+
+/** Says what a plugin contains and what would become of it. */
+export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<ReviewedPlugin> {
+  const diagnostics: PluginNotice[] = [];
+  const fail = (code: string, message: string, logical_path?: string) =>
+    diagnostics.push({ code, severity: 'error', message, logical_path });
+  const json = (file: PluginFile): Record<string, unknown> => {
+    try {
+      const value = JSON.parse(file.content.toString().replace(/^\uFEFF/, ''));
+      if (isRecord(value)) return value;
+    } catch {
+      // Told below, like any other text that isn't a record.
+    }
+    fail('invalid_json', 'This file is no JSON object.', file.path);
+    return {};
+  };
+
+  const described = manifest ? json(manifest) : {};
+  if (!manifest) fail('manifest_missing', 'There is no plugin.json.');
+  const { packages, skipped } = await findSkills(files);
+  const listed = files.find(({ path }) => /^\.?mcp\.json$/.test(path));
+  const inFile = listed ? json(listed) : {};
+  const found = readServers({
+    ...Object(inFile.mcpServers ?? inFile),
+    ...(isRecord(described.mcpServers) && described.mcpServers),
+  });
+
+  const converted = new Map<string, Buffer>();
+  for (const { folderName, files: own } of packages) {
+    for (const { path, read } of own) converted.set(`skills/${folderName}/${path}`, await read());
+  }
+  for (const { shown, definition } of found.servers) {
+    converted.set(`mcp/${shown.id}.json`, Buffer.from(`${JSON.stringify(definition, null, 2)}\n`));
+  }
+  if (manifest && converted.size === 0) {
+    fail('nothing_to_convert', 'It has neither skills nor MCP servers that a Space could use.');
+  }
+
+  const content = {
+    schema_version: String(described.schemaVersion ?? described.schema_version ?? '1'),
+    metadata: readMetadata(described),
+    source_tree_digest: treeDigest(files),
+    converted_tree_digest: treeDigest(
+      [...converted].map(([path, bytes]) => ({ path, digest: digestOf(bytes) })),
+    ),
+    convertible: diagnostics.length === 0,
+    skills: packages.map(({ folderName: id, name, description }) => ({ id, name, description })),
+    skipped_skills: skipped,
+    mcp_servers: found.servers.map(({ shown }) => shown),
+    skipped_mcp_servers: found.skipped,
+    credential_requirements: found.requirements,
+    warnings: found.servers.flatMap(({ shown: { name, command } }) =>
+      command
+        ? {
+            code: 'runs_command',
+            severity: 'warning',
+            message: `The MCP server ${name} runs a command on the computer of whoever uses it.`,
+          }
+        : [],
+    ),
+    diagnostics,
+    files: files.map(({ path, content: { length }, digest }) => ({
+      logical_path: path,
+      size_bytes: length,
+      content_digest: digest,
+    })),
+  };
+  const review = { ...content, review_digest: digestOf(JSON.stringify(content)) };
+  return { review, converted, servers: found.servers };
+}
+
+async function findSkills(files: PluginFile[]) {
+  const packages = await findSkillPackages(
+    files.map(({ path, content }) => ({
+      path,
+      size: content.length,
+      isExecutable: false,
+      read: async () => content,
+    })),
+  );
+  const skipped = files.flatMap(({ path, content }): SkippedItem[] => {
+    const isSkill = isMainFile(path.split('/').at(-1) ?? '');
+    if (!isSkill || parseSkillMarkdown(content.toString())) return [];
+    const reason = 'It has no name or no description.';
+    return [{ logical_path: path, reason_code: 'invalid_skill', reason }];
+  });
+  return { packages, skipped };
+}
+
+function readMetadata(manifest: Record<string, unknown>): PluginMetadata {
+  const text = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined);
+  const { author } = manifest;
+  const person = isRecord(author) ? author : { name: author };
+  const { name, email, url } = {
+    name: text(person.name),
+    email: text(person.email),
+    url: text(person.url),
+  };
+  return {
+    name: text(manifest.name) ?? '',
+    version: text(manifest.version),
+    description: text(manifest.description),
+    ...((name || email || url) && { author: { name, email, url } }),
+  };
+}

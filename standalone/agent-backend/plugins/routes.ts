@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { AgentPluginConversion } from '#api/agent-plugins.ts';
+import type { BackendRequests } from '#api/backend.ts';
+import { safeId } from '#api/folder-names.ts';
+import { createTurns } from '#api/turns.ts';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import type { Records } from '#disk/records.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { type Configurations, newConfiguration } from '../spaces/configurations.ts';
+import { readPlugin } from './plugin-files.ts';
+import { type ReviewedPlugin, reviewPlugin } from './review-plugin.ts';
+
+interface PluginPlaces {
+  configurations: Configurations;
+  records: Records;
+  /** Holds the files that the profiles of Spaces name. */
+  assets: string;
+}
+
+export function pluginRoutes({
+  configurations,
+  records,
+  assets,
+}: PluginPlaces): Routes<BackendRequests, null> {
+  const conversions = records.table<AgentPluginConversion>('plugin_conversions');
+  const inTurn = createTurns();
+  const read = async (body: { source_path?: string }) =>
+    reviewPlugin(await readPlugin(requiredText(body, 'source_path')));
+
+  return {
+    'POST /workspace-bundles/agent-plugins:inspect': async ({ body }) => (await read(body)).review,
+    'POST /workspace-bundles/agent-plugins:convert': ({ body }) =>
+      inTurn(async () => {
+        const requestId = requiredText(body, 'client_request_id');
+        const made = conversions.get(requestId);
+        if (made) return made;
+        const spaceId = requiredText(body, 'target_space_id');
+        const plugin = await read(body);
+        const { review_digest, convertible } = plugin.review;
+        if (review_digest !== body.expected_review_digest) {
+          throw new Refused(409, {
+            code: 'review_changed',
+            message: 'The Agent Plugin has changed since it was reviewed. Select it again.',
+          });
+        }
+        if (!convertible) throw new Refused(422, "This Agent Plugin can't be converted");
+
+        const draft = await writeFiles(join(assets, safeId(spaceId)), plugin.converted);
+        try {
+          const former = configurations.draft(spaceId);
+          const metadata = former.persisted ? former.document.metadata : undefined;
+          const document = toConfiguration(plugin, metadata);
+          configurations.save(spaceId, document, body.expected_target_draft_version);
+          await draft.accept();
+          const { id: slug, revision: version } = document.metadata;
+          return conversions.put(requestId, { slug, version, target_space_id: spaceId });
+        } finally {
+          await draft.discard();
+        }
+      }),
+  };
+}
+
+/** One agent that has everything of the plugin. The name of an existing profile stays. */
+function toConfiguration(
+  { review, servers }: ReviewedPlugin,
+  metadata: WorkspaceConfiguration['metadata'] | undefined,
+): WorkspaceConfiguration {
+  const first = newConfiguration(review.metadata.name || 'Agent Plugin');
+  const agent = { id: 'agent_1', role: 'worker', modelProfile: 'default' };
+  return {
+    metadata: metadata ?? first.metadata,
+    spec: {
+      ...first.spec,
+      agents: [agent],
+      skills: review.skills.map(({ id }) => ({
+        ref: `bundle://skills/${id}/SKILL.md`,
+        assignTo: [agent.id],
+      })),
+      mcpServers: servers.map(({ shown: { id }, secretSlots }) => ({
+        id,
+        definition: `bundle://mcp/${id}.json`,
+        secretSlots,
+        assignTo: [agent.id],
+      })),
+    },
+  };
+}
+
+/** Writes the files beside their place. They take it when the profile has been saved. */
+async function writeFiles(folder: string, files: Map<string, Buffer>) {
+  const draft = `${folder}.${randomUUID()}`;
+  for (const [path, content] of files) {
+    await mkdir(dirname(join(draft, path)), { recursive: true });
+    await writeFile(join(draft, path), content);
+  }
+  return {
+    async accept(): Promise<void> {
+      await rm(folder, { recursive: true, force: true });
+      await rename(draft, folder);
+    },
+    discard: () => rm(draft, { recursive: true, force: true }),
+  };
+}
