@@ -1,6 +1,6 @@
 import { useLocation, useSearchParams } from 'react-router';
 import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
-import { LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
+import { findTargetSpaceId, LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
 
 /** Opens former pages as dialogs on the home page. */
 export default function LegacyWorkflowLauncher() {
@@ -16,13 +16,17 @@ export default function LegacyWorkflowLauncher() {
     setQuery(others, { replace: true, state });
   }
 
-  if (!readLegacyWorkflow(query)) return null;
+  const workflow = readLegacyWorkflow(query);
+  if (!workflow) return null;
   return (
     <NewSpaceDialog
       open
       onOpenChange={(isOpen) => isOpen || close()}
       onStartFromScratch={createBlankSpace}
       onUseLocalFolder={createSpaceFromFolder}
+      initialPage={workflow === 'agent-plugin' ? workflow : 'options'}
+      agentPluginTargetMode="existing"
+      initialAgentPluginTargetSpaceId={findTargetSpaceId(query, state)}
     />
   );
 }

@@ -82,6 +82,12 @@ export function readLegacyWorkflow(query: URLSearchParams): LegacyWorkflow | nul
   return workflow === 'workspace-bundle' || workflow === 'agent-plugin' ? workflow : null;
 }
 
+/** The Space that a converted plugin is for. */
+export function findTargetSpaceId(query: URLSearchParams, state: NavigationState): string | null {
+  const names = ['target_space_id', 'targetSpaceId'];
+  return firstQueryText(query, names) ?? firstStateText(state, [...names, 'space_id', 'spaceId']);
+}
+
 function nonBlankText(value: unknown): string | null {
   return typeof value === 'string' && value.trim() ? value : null;
 }

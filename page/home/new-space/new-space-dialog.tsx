@@ -1,90 +1,103 @@
-import { FolderOpen, LoaderCircle, Sparkles } from 'lucide-react';
+import { LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useHost } from '#page/foundation/host.tsx';
+import { loadAgentPluginImport } from '#page/agent-plugins/index.ts';
 import {
   Dialog,
   DialogContent,
   DialogContentSection,
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { NewSpaceChoices, type NewSpacePage, type SpaceActions } from './new-space-choices.tsx';
 
-interface NewSpaceDialogProps {
+const AgentPluginImport = shownWhenLoaded(loadAgentPluginImport, <LoadingPlugin />);
+
+interface NewSpaceDialogProps extends SpaceActions {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** Like the next one, resolves to whether the new Space is now open. */
-  onStartFromScratch: () => Promise<boolean>;
-  onUseLocalFolder: () => Promise<boolean>;
+  /** Where it begins each time that it opens. */
+  initialPage?: 'options' | 'agent-plugin';
+  /** Whether a plugin gets a Space of its own. */
+  agentPluginTargetMode?: 'create-space' | 'existing';
+  initialAgentPluginTargetSpaceId?: string | null;
 }
 
-const CHOICES = [
-  {
-    id: 'onStartFromScratch',
-    Icon: Sparkles,
-    name: 'layout.workspace-start-from-scratch',
-    about: 'layout.workspace-start-from-scratch-description',
+const PAGES = {
+  options: {
+    title: 'layout.create-new-space',
+    description: 'layout.create-new-space-description',
+    before: null,
   },
-  {
-    id: 'onUseLocalFolder',
-    Icon: FolderOpen,
-    name: 'layout.workspace-use-local-folder',
-    about: 'layout.workspace-use-local-folder-description',
+  'bundle-options': {
+    title: 'layout.workspace-import-bundle',
+    description: 'layout.workspace-import-bundle-description',
+    before: 'options',
   },
-] as const;
-type ChoiceId = (typeof CHOICES)[number]['id'];
+  'agent-plugin': {
+    title: 'layout.agent-plugin-import-as-bundle',
+    description: 'layout.agent-plugin-import-as-bundle-description',
+    before: 'bundle-options',
+  },
+} as const;
 
-export function NewSpaceDialog({ open, onOpenChange, ...actions }: NewSpaceDialogProps) {
+export function NewSpaceDialog({
+  open,
+  onOpenChange,
+  initialPage = 'options',
+  agentPluginTargetMode = 'create-space',
+  initialAgentPluginTargetSpaceId,
+  ...actions
+}: NewSpaceDialogProps) {
   const { t } = useTranslation();
-  const canPickFolders = useHost().desktopApi !== undefined;
-  const [running, setRunning] = useState<ChoiceId | null>(null);
-
-  async function choose(id: ChoiceId): Promise<void> {
-    if (running) return;
-    setRunning(id);
-    const isDone = await actions[id]().finally(() => setRunning(null));
-    if (isDone) onOpenChange(false);
+  const [isRunning, setIsRunning] = useState(false);
+  const [page, setPage] = useState<NewSpacePage>(initialPage);
+  const [wasOpen, setWasOpen] = useState(open);
+  if (open !== wasOpen) {
+    setWasOpen(open);
+    if (open) setPage(initialPage);
   }
+  const { title, description, before } = PAGES[page];
+  const close = () => onOpenChange(false);
 
   return (
-    <Dialog open={open} onOpenChange={(isOpen) => !running && onOpenChange(isOpen)}>
-      <DialogContent size="sm" showCloseButton={!running}>
+    <Dialog open={open} onOpenChange={(isOpen) => !isRunning && onOpenChange(isOpen)}>
+      <DialogContent size={page === 'agent-plugin' ? 'md' : 'sm'} showCloseButton={!isRunning}>
         <DialogHeader
-          title={t('layout.create-new-space')}
-          subtitle={t('layout.create-new-space-description')}
+          title={t(title)}
+          subtitle={t(description)}
+          showBackButton={page !== initialPage && before !== null && !isRunning}
+          onBackClick={() => before && setPage(before)}
         />
         <DialogContentSection className="pt-0.5">
-          {/* biome-ignore lint/a11y/useSemanticElements: nothing here is a field. */}
-          <div role="group" aria-label={t('layout.new-space-options')} className="grid gap-2">
-            {CHOICES.map(({ id, Icon, name, about }) => {
-              const isOffered = id !== 'onUseLocalFolder' || canPickFolders;
-              return (
-                <button
-                  key={id}
-                  type="button"
-                  aria-disabled={running !== null || !isOffered}
-                  aria-busy={running === id}
-                  onClick={() => isOffered && void choose(id)}
-                  className="flex cursor-pointer items-center gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-default-default p-3 text-start outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:ring-2 focus-visible:ring-ds-ring-focus aria-disabled:cursor-default aria-disabled:not-aria-busy:bg-transparent aria-disabled:not-aria-busy:text-ds-ink-muted-default"
-                >
-                  <span className="flex size-9 shrink-0 items-center justify-center rounded-field bg-ds-neutral-subtle-default text-ds-ink-muted-default">
-                    {running === id ? (
-                      <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
-                    ) : (
-                      <Icon aria-hidden className="size-icon-md" />
-                    )}
-                  </span>
-                  <span className="min-w-0">
-                    <span className="block font-medium">{t(name)}</span>
-                    <span className="block text-ds-ink-muted-default text-ds-text-meta">
-                      {t(isOffered ? about : 'layout.workspace-folder-binding-local-only')}
-                    </span>
-                  </span>
-                </button>
-              );
-            })}
-          </div>
+          {page === 'agent-plugin' ? (
+            <AgentPluginImport
+              targetMode={agentPluginTargetMode}
+              initialTargetSpaceId={initialAgentPluginTargetSpaceId}
+              onConfigurationOpen={close}
+            />
+          ) : (
+            <NewSpaceChoices
+              key={page}
+              page={page}
+              actions={actions}
+              onRunningChange={setIsRunning}
+              onPage={setPage}
+              onDone={close}
+            />
+          )}
         </DialogContentSection>
       </DialogContent>
     </Dialog>
+  );
+}
+
+function LoadingPlugin() {
+  const { t } = useTranslation();
+  return (
+    <div role="status" className="flex justify-center p-8">
+      <LoaderCircle aria-hidden className="size-icon-xl animate-spin text-ds-ink-muted-default" />
+      <span className="sr-only">{t('layout.agent-plugin-form-loading')}</span>
+    </div>
   );
 }

@@ -1,0 +1,251 @@
+import { CircleCheck, LoaderCircle } from 'lucide-react';
+import { useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { useStore } from 'zustand';
+import type { AgentPluginConversion } from '#api/agent-plugins.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { Checkbox } from '#page/kit/components/checkbox.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import {
+  createPluginImport,
+  listPluginTargets,
+  type PluginImport,
+  type PluginTargetMode,
+} from './plugin-import.ts';
+import { PluginReview, ReviewCard } from './plugin-review.tsx';
+
+export interface AgentPluginImportWizardProps {
+  initialTargetSpaceId?: string | null;
+  targetMode?: PluginTargetMode;
+  /** The user goes to the converted draft. */
+  onConfigurationOpen: () => void;
+}
+
+/** Turns an agent plugin into the draft of a Space's profile, once the user has looked at it. */
+export default function AgentPluginImportWizard({
+  initialTargetSpaceId,
+  targetMode = 'existing',
+  onConfigurationOpen,
+}: AgentPluginImportWizardProps) {
+  const { t } = useTranslation();
+  const { desktopApi } = useHost();
+  const [plugin] = useState(() =>
+    createPluginImport({ mode: targetMode, initialTargetSpaceId, desktopApi }),
+  );
+  const { source, review, conversion, busy, error } = useStore(plugin.store);
+  if (conversion) return <Converted conversion={conversion} onOpen={onConfigurationOpen} />;
+  return (
+    <div className="flex flex-col gap-ds-12">
+      {error && (
+        <p
+          role="alert"
+          className="wrap-anywhere rounded-card bg-ds-bg-error-subtle-default p-ds-12 text-ds-error-text text-ds-text-base"
+        >
+          {error}
+        </p>
+      )}
+      <ReviewCard
+        title={t('layout.agent-plugin-import-select-title')}
+        description={t('layout.agent-plugin-import-select-description')}
+      >
+        <div className="flex flex-wrap items-center gap-ds-8">
+          <Button
+            variant={review ? 'secondary' : 'primary'}
+            size="sm"
+            disabled={busy !== null}
+            onClick={() => void plugin.choose()}
+          >
+            {busy === 'inspect' && <LoaderCircle aria-hidden className="animate-spin" />}
+            {t('layout.agent-plugin-import-select-action')}
+          </Button>
+          {source && (
+            <span className="wrap-anywhere text-ds-text-meta">
+              {source.name} · {source.kind}
+            </span>
+          )}
+        </div>
+      </ReviewCard>
+      {review && (
+        <>
+          <PluginReview review={review} />
+          <ConvertCard plugin={plugin} mode={targetMode} />
+        </>
+      )}
+    </div>
+  );
+}
+
+function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTargetMode }) {
+  const { t } = useTranslation();
+  const { review, busy, isReviewed, replaced, isReplacementAllowed, targetSpaceId, newSpaceName } =
+    useStore(plugin.store);
+  const email = useAuthStore((state) => state.email);
+  const canConvert =
+    review?.convertible && isReviewed && plugin.hasTarget() && email !== null && busy === null;
+  return (
+    <ReviewCard
+      title={t('layout.agent-plugin-import-convert-title')}
+      description={t('layout.agent-plugin-import-convert-description')}
+    >
+      {mode === 'create-space' ? (
+        <Input
+          title={t('layout.agent-plugin-import-new-space-name')}
+          value={newSpaceName}
+          disabled={busy !== null || targetSpaceId !== null}
+          onChange={({ target }) => plugin.setNewSpaceName(target.value)}
+        />
+      ) : (
+        <TargetChoice plugin={plugin} targetSpaceId={targetSpaceId} isBusy={busy !== null} />
+      )}
+      <Confirmation
+        label={t('layout.agent-plugin-import-confirm-review')}
+        text={t('layout.agent-plugin-import-review-confirmation')}
+        isGiven={isReviewed}
+        onChange={plugin.setReviewed}
+      />
+      {replaced && (
+        <div
+          role="alert"
+          className="flex flex-col gap-ds-8 rounded-field bg-ds-bg-warning-subtle-default p-ds-12 text-ds-warning-text"
+        >
+          <p className="font-semibold">{t('layout.agent-plugin-import-replace-title')}</p>
+          <p>{t('layout.agent-plugin-import-replace-description', replaced)}</p>
+          <Confirmation
+            label={t('layout.agent-plugin-import-confirm-replacement')}
+            text={t('layout.agent-plugin-import-replacement-confirmation')}
+            isGiven={isReplacementAllowed}
+            onChange={plugin.allowReplacement}
+          />
+        </div>
+      )}
+      <p className="text-ds-text-meta">{t('layout.agent-plugin-import-secret-handling')}</p>
+      <Button
+        size="sm"
+        className="self-start"
+        disabled={!canConvert}
+        onClick={() => void plugin.convert()}
+      >
+        {busy === 'convert' && <LoaderCircle aria-hidden className="animate-spin" />}
+        {t('layout.agent-plugin-import-convert-action')}
+      </Button>
+    </ReviewCard>
+  );
+}
+
+interface TargetChoiceProps {
+  plugin: PluginImport;
+  targetSpaceId: string | null;
+  isBusy: boolean;
+}
+
+const NO_SPACE = 'none';
+
+function TargetChoice({ plugin, targetSpaceId, isBusy }: TargetChoiceProps) {
+  const { t } = useTranslation();
+  const spaces = useSpaceStore((state) => state.spaces);
+  const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
+  const targets = listPluginTargets({ spaces, projectsBySpaceId });
+  return (
+    <>
+      <Select
+        value={targetSpaceId ?? NO_SPACE}
+        onValueChange={(id) => plugin.setTarget(id === NO_SPACE ? null : id)}
+      >
+        <SelectTrigger
+          size="sm"
+          title={t('layout.agent-plugin-import-target-workspace')}
+          disabled={isBusy}
+          wrapperClassName="w-full"
+        >
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          <SelectItem value={NO_SPACE}>
+            {t('layout.agent-plugin-import-select-workspace')}
+          </SelectItem>
+          {targets.map(({ id, name }) => (
+            <SelectItem key={id} value={id}>
+              {name}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+      {targets.length === 0 && (
+        <p className="text-ds-warning-text">
+          {t('layout.agent-plugin-import-create-workspace-first')}
+        </p>
+      )}
+    </>
+  );
+}
+
+interface ConfirmationProps {
+  label: string;
+  text: string;
+  isGiven: boolean;
+  onChange: (isGiven: boolean) => void;
+}
+
+function Confirmation({ label, text, isGiven, onChange }: ConfirmationProps) {
+  const id = useId();
+  return (
+    <div className="flex items-start gap-ds-8">
+      <Checkbox
+        id={id}
+        aria-label={label}
+        checked={isGiven}
+        onCheckedChange={(isChecked) => onChange(isChecked === true)}
+        className="mt-0.5"
+      />
+      <label htmlFor={id} className="cursor-pointer text-ds-ink-default-default">
+        {text}
+      </label>
+    </div>
+  );
+}
+
+interface ConvertedProps {
+  conversion: AgentPluginConversion;
+  onOpen: () => void;
+}
+
+function Converted({ conversion, onOpen }: ConvertedProps) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  function open(): void {
+    getSpaceStore().setActiveSpace(conversion.target_space_id);
+    getProjectStore().setActiveProject(null);
+    getPageTabStore().setActiveWorkspaceTab('workforce');
+    onOpen();
+    void navigate('/');
+  }
+  const { slug, version } = conversion;
+  return (
+    <div
+      role="status"
+      className="flex flex-col items-center gap-ds-12 p-ds-16 text-center text-ds-ink-muted-default text-ds-text-base"
+    >
+      <CircleCheck aria-hidden className="size-icon-xl text-ds-success-text" />
+      <p className="font-semibold text-ds-ink-default-default">
+        {t('layout.agent-plugin-import-converted-title')}
+      </p>
+      <p>{t('layout.agent-plugin-import-converted-description', { slug, version })}</p>
+      <Button size="sm" onClick={open}>
+        {t('layout.agent-plugin-import-review-draft')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,1 @@
+export const loadAgentPluginImport = () => import('./agent-plugin-import-wizard.tsx');

@@ -1,0 +1,20 @@
+import type { PluginMetadata } from '#api/agent-plugins.ts';
+
+/** Line breaks and characters that turn the text around could hide what a command does. */
+export function escapeControlCharacters(text: string): string {
+  return text.replace(
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it is about.
+    /[\u0000-\u001f\u007f-\u009f\u202a-\u202e\u2066-\u2069]/g,
+    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
+}
+
+export function formatPluginFileSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  const kilobytes = bytes / 1024;
+  return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
+}
+
+export function pluginAuthorLabel(author: PluginMetadata['author']): string | undefined {
+  return author?.name || author?.email || author?.url;
+}

@@ -1,0 +1,116 @@
+import { FolderOpen, LoaderCircle, type LucideIcon, Package, Puzzle, Sparkles } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useHost } from '#page/foundation/host.tsx';
+import { settings } from '#page/foundation/settings.ts';
+
+export type NewSpacePage = 'options' | 'bundle-options' | 'agent-plugin';
+
+/** Both resolve to whether the new Space is now open. */
+export interface SpaceActions {
+  onStartFromScratch: () => Promise<boolean>;
+  onUseLocalFolder: () => Promise<boolean>;
+}
+
+const CHOICES = {
+  scratch: {
+    Icon: Sparkles,
+    name: 'layout.workspace-start-from-scratch',
+    about: 'layout.workspace-start-from-scratch-description',
+  },
+  folder: {
+    Icon: FolderOpen,
+    name: 'layout.workspace-use-local-folder',
+    about: 'layout.workspace-use-local-folder-description',
+  },
+  bundle: {
+    Icon: Package,
+    name: 'layout.workspace-import-from-bundle',
+    about: 'layout.workspace-import-from-bundle-description',
+  },
+  plugin: {
+    Icon: Puzzle,
+    name: 'layout.agent-plugin-import-as-bundle',
+    about: 'layout.agent-plugin-import-as-bundle-description',
+  },
+} as const satisfies Record<string, { Icon: LucideIcon; name: string; about: string }>;
+type ChoiceId = keyof typeof CHOICES;
+
+interface NewSpaceChoicesProps {
+  page: Exclude<NewSpacePage, 'agent-plugin'>;
+  actions: SpaceActions;
+  onRunningChange: (isRunning: boolean) => void;
+  onPage: (page: NewSpacePage) => void;
+  onDone: () => void;
+}
+
+export function NewSpaceChoices({
+  page,
+  actions,
+  onRunningChange,
+  onPage,
+  onDone,
+}: NewSpaceChoicesProps) {
+  const { t } = useTranslation();
+  const canPickFolders = useHost().desktopApi !== undefined;
+  const [running, setRunning] = useState<ChoiceId | null>(null);
+  const canImport = settings.isRemoteControlAndPluginImportEnabled;
+  const first: ChoiceId[] = canImport ? ['scratch', 'folder', 'bundle'] : ['scratch', 'folder'];
+  const shown: ChoiceId[] = page === 'options' ? first : ['plugin'];
+
+  async function run(id: ChoiceId, action: () => Promise<boolean>): Promise<void> {
+    setRunning(id);
+    onRunningChange(true);
+    const isDone = await action().finally(() => {
+      setRunning(null);
+      onRunningChange(false);
+    });
+    if (isDone) onDone();
+  }
+  const act: Record<ChoiceId, () => void> = {
+    scratch: () => void run('scratch', actions.onStartFromScratch),
+    folder: () => void run('folder', actions.onUseLocalFolder),
+    bundle: () => onPage('bundle-options'),
+    plugin: () => onPage('agent-plugin'),
+  };
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: nothing here is a field.
+    <div
+      role="group"
+      aria-label={t(
+        page === 'options' ? 'layout.new-space-options' : 'layout.workspace-bundle-import-options',
+      )}
+      className="grid gap-2"
+    >
+      {shown.map((id) => {
+        const { Icon, name, about } = CHOICES[id];
+        const isOffered = id !== 'folder' || canPickFolders;
+        return (
+          <button
+            key={id}
+            type="button"
+            aria-disabled={running !== null || !isOffered}
+            aria-busy={running === id}
+            onClick={() => isOffered && running === null && act[id]()}
+            className="flex cursor-pointer items-center gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-default-default p-3 text-start outline-none transition-colors hover:bg-ds-neutral-default-hover focus-visible:ring-2 focus-visible:ring-ds-ring-focus aria-disabled:cursor-default aria-disabled:not-aria-busy:bg-transparent aria-disabled:not-aria-busy:text-ds-ink-muted-default"
+          >
+            <span className="flex size-9 shrink-0 items-center justify-center rounded-field bg-ds-neutral-subtle-default text-ds-ink-muted-default">
+              {running === id ? (
+                <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+              ) : (
+                <Icon aria-hidden className="size-icon-md" />
+              )}
+            </span>
+            <span className="min-w-0">
+              <span className="block font-medium">{t(name)}</span>
+              <span className="block text-ds-ink-muted-default text-ds-text-meta">
+                {t(isOffered ? about : 'layout.workspace-folder-binding-local-only')}
+              </span>
+            </span>
+          </button>
+        );
+      })}
+    </div>
+  );
+}
