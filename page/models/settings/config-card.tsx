@@ -1,5 +1,5 @@
 import { AnimatePresence, motion, type TargetAndTransition } from 'motion/react';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { ConfigCardStatus } from './model-settings.ts';
@@ -32,17 +32,21 @@ const STILL: TargetAndTransition = {
   transition: { duration: 0.2, ease: KIT_EASE_OUT },
 };
 
-/** A panel with a ring around it that shows how saving goes. */
-export function ConfigCard({
-  status,
-  children,
-}: {
+interface Props {
+  ref?: Ref<HTMLDivElement>;
   status: ConfigCardStatus;
   children: ReactNode;
-}) {
+}
+
+/** A panel with a ring around it that shows how saving goes. */
+export function ConfigCard({ ref, status, children }: Props) {
   const isMotionReduced = useReducedMotionPreference();
   return (
-    <div className="relative rounded-card bg-ds-neutral-subtle-default">
+    <div
+      ref={ref}
+      tabIndex={-1}
+      className="relative rounded-card bg-ds-neutral-subtle-default outline-none"
+    >
       <AnimatePresence>
         {status !== 'idle' && (
           <motion.div

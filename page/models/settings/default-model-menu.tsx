@@ -1,5 +1,5 @@
 import { ChevronDown, LoaderCircle } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -36,9 +36,14 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
   const cloudModelId = useAuthStore((state) => state.cloud_model_type);
   const cloudModels = useCloudModelStore((state) => state.models);
   const effectiveId = useCloudModelStore((state) => state.getEffectiveModelId(cloudModelId));
-  const openPanel = useModelSettings((state) => state.openPanel);
+  const showPanel = useModelSettings((state) => state.openPanel);
+  const hasShownPanel = useRef(false);
   const label = useDefaultLabel(providers);
 
+  function openPanel(id: string): void {
+    hasShownPanel.current = true;
+    showPanel(id);
+  }
   const entryItem = ({ id, name }: { id: string; name: string }) => {
     const record = findProvider(providers, id);
     return (
@@ -69,7 +74,15 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
           )}
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" className="min-w-56">
+      <DropdownMenuContent
+        align="end"
+        className="min-w-56"
+        onCloseAutoFocus={(event) => {
+          // The panel has the focus now.
+          if (hasShownPanel.current) event.preventDefault();
+          hasShownPanel.current = false;
+        }}
+      >
         <Category category="cloud" label={t('setting.quelix-cloud')}>
           {cloudModels.map(({ id, display_name }) => (
             <ModelPickerMenuItem

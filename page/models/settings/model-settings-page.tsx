@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
@@ -71,8 +71,16 @@ function Panel({ providers }: { providers: readonly ModelProvider[] }) {
   const entry = CLOUD_MODEL_PROVIDERS.find((one) => one.id === id);
   const platform = LOCAL_MODEL_PLATFORMS.find((one) => one.id === id);
   const record = findProvider(providers, id);
+  const element = useRef<HTMLDivElement>(null);
+  const shown = useRef(id);
+  useEffect(() => {
+    if (shown.current === id) return;
+    shown.current = id;
+    // With the keyboard, the panel would be some thirty entries away.
+    element.current?.focus({ preventScroll: true });
+  }, [id]);
   return (
-    <ConfigCard status={cardStatus}>
+    <ConfigCard ref={element} status={cardStatus}>
       {entry &&
         (isSubscription(entry) ? (
           <CodexPanel entry={entry} />
