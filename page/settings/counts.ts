@@ -1,5 +1,9 @@
+import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import type { DesktopApi } from '#bridge/contract.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
 
 type CountedSection = 'browser-connections' | 'cookies';
 
@@ -19,6 +23,33 @@ export const settingsCountsStore = createStore<SettingsCounts>()((set, get) => (
   },
 }));
 
+/** Counts the entries itself while nobody else has; null until they are counted. */
 export function useSettingsCount(section: CountedSection): number | null {
-  return useStore(settingsCountsStore, ({ counts }) => counts[section]);
+  const count = useStore(settingsCountsStore, ({ counts }) => counts[section]);
+  const isUnknown = count === null;
+  const { desktopApi } = useHost();
+  useEffect(() => {
+    if (!isUnknown) return;
+    let isGone = false;
+    countEntries[section](desktopApi).then(
+      (found) => !isGone && settingsCountsStore.getState().setCount(section, found),
+      // The sidebar does without.
+      () => {},
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [section, isUnknown, desktopApi]);
+  return count;
 }
+
+const countEntries: Record<CountedSection, (host?: DesktopApi) => Promise<number>> = {
+  async 'browser-connections'(host) {
+    const browsers = await (host?.getCdpBrowsers() ?? localGet('/browser/cdp/list'));
+    return Array.isArray(browsers) ? browsers.length : 0;
+  },
+  async cookies() {
+    const { domains } = await localGet('/browser/cookies');
+    return domains?.length ?? 0;
+  },
+};
