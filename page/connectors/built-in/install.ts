@@ -4,7 +4,12 @@ import { localDelete, localGet, localPost } from '#page/foundation/requests/loca
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { BuiltInConnector } from './built-in-connectors.ts';
-import { configEntriesOf, deleteConfigEntry, saveEnvAndConfig } from './config-entries.ts';
+import {
+  configEntriesOf,
+  deleteConfigEntry,
+  saveConfigEntry,
+  saveEnvAndConfig,
+} from './config-entries.ts';
 import { signInToBuiltInConnector } from './sign-in.ts';
 
 const AUTHORIZATION_POLL_MS = 1500;
@@ -31,17 +36,22 @@ export async function installBuiltInConnector(
   if (key === 'Notion') {
     const { success, error, toolkit_name } = await installTool('notion');
     if (!success) throw new Error(error || translate('connectors.notion-install-failed'));
-    await saveEnvAndConfig(key, 'MCP_REMOTE_CONFIG_DIR', toolkit_name || 'NotionMCPToolkit');
+    await markInstalled(key, 'MCP_REMOTE_CONFIG_DIR', toolkit_name || 'NotionMCPToolkit');
     return true;
   }
   if (key === 'Google Calendar') {
     await installGoogleCalendar(signal);
-    await saveEnvAndConfig(key, 'GOOGLE_REFRESH_TOKEN', 'exists');
+    await markInstalled(key, 'GOOGLE_REFRESH_TOKEN', 'exists');
     return true;
   }
   if (env_vars.length > 0 && key !== 'LinkedIn') return true;
   await signInToBuiltInConnector(connector);
   return false;
+}
+
+/** The backend keeps the real value itself, so this one is not for the agents' environment. */
+function markInstalled(config_group: string, config_name: string, config_value: string) {
+  return saveConfigEntry({ config_group, config_name, config_value });
 }
 
 function installTool(tool: string) {

@@ -6,7 +6,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { serverCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
 import { isWebSearchConfigured, needsOwnSearchKeys } from '#page/run-engine/search-settings.ts';
 import { type BuiltInConnector, isInstalled, SEARCH_KEY } from './built-in-connectors.ts';
-import { configEntriesQuery, saveEnvAndConfig } from './config-entries.ts';
+import { configEntriesQuery } from './config-entries.ts';
 import { uninstallBuiltInConnector } from './install.ts';
 
 const NONE: ConfigEntry[] = [];
@@ -36,11 +36,9 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
     configs,
     configsLoading: isPending,
     fetchInstalled,
-    saveEnvAndConfig,
     /** Fails when something is left of it, which is still listed then. */
     handleUninstall: (connector: BuiltInConnector) =>
       uninstallBuiltInConnector(connector).finally(fetchInstalled),
-    createMcpFromItem,
   };
 }
 
@@ -50,10 +48,4 @@ export function useNeedsOwnSearchKeys(): boolean {
   return useStore(serverCapabilitiesStore, ({ capabilities }) =>
     needsOwnSearchKeys(modelType, capabilities),
   );
-}
-
-/** What a dialog for the connector's values begins with. */
-function createMcpFromItem({ name, key, env_vars }: BuiltInConnector, id: number) {
-  const env = Object.fromEntries(env_vars.map((variable) => [variable, '']));
-  return { name, key, install_command: { env }, id };
 }

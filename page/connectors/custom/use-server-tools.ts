@@ -6,7 +6,7 @@ import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { isConnectorEnabled, serverNameOf } from './custom-servers.ts';
 import { fetchMcpServers } from './mcp-servers.ts';
 
-const STARTING_POLL_MS = 1000;
+const STARTING_POLL_MS = 500;
 const QUIETLY = { retry: false, refetchOnWindowFocus: false };
 
 /** What a server offers, and whether it works. Asking starts it, which also spares the next task the wait. */

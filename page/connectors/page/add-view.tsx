@@ -16,6 +16,7 @@ import { CatalogueGrid } from '../catalogue/catalogue-grid.tsx';
 import { ProviderProfile } from '../catalogue/provider-profile.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { findGatewayProvider, findGatewayProviderByName } from '../gateway/find-provider.ts';
+import { CATALOGUE_PAGE_SIZE, getCachedGatewayProviders } from '../gateway/gateway-client.ts';
 import type { ConnectorLists } from './use-connector-rows.ts';
 import type { AddTab } from './use-connectors-address.ts';
 
@@ -96,7 +97,9 @@ export function useAddTarget(targetId: string | null | undefined, lists: Connect
   const { builtIn, hasGateway, isLoading } = lists;
   const [kind, ...rest] = (targetId ?? '').split(':');
   const name = rest.join(':');
-  const item = kind === 'builtin' ? builtIn.find(({ key }) => key === name) : undefined;
+  // The web search has settings in place of a profile.
+  const item =
+    kind === 'builtin' && name !== SEARCH_KEY ? builtIn.find(({ key }) => key === name) : undefined;
   const { data } = useQuery({
     queryKey: ['connectors', email, 'target', targetId, hasGateway],
     async queryFn(): Promise<Target | null> {
@@ -104,9 +107,16 @@ export function useAddTarget(targetId: string | null | undefined, lists: Connect
       const provider = hasGateway ? await find(name) : null;
       return provider ? { provider } : item ? { item } : null;
     },
+    initialData() {
+      const listed = getCachedGatewayProviders({ pageSize: CATALOGUE_PAGE_SIZE })?.providers;
+      const provider = listed?.find(({ service }) => kind === 'open' && service === name);
+      return provider && { provider };
+    },
     enabled: Boolean(name) && !isLoading,
     retry: false,
-    refetchOnWindowFocus: false,
+    // What isn't there now may be there next time.
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
   });
   return name ? data : null;
 }
