@@ -1,60 +1,83 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { queryClient } from '../query-client.ts';
 import { cloudGet } from '../requests/cloud.ts';
 import { once } from '../requests/once.ts';
-import { listOf } from '../requests/service-response.ts';
+import { isList, listOf } from '../requests/service-response.ts';
 
 interface HistoryChoice {
-  includeTasks?: boolean;
+  includeTasks: boolean;
   spaceId?: string;
 }
 
 const requests = new Map<string, Promise<GroupedHistoryProject[] | null>>();
 
 /** The cloud's chat history by session; null when the service can't group it. */
-export function fetchGroupedHistoryProjects({
-  includeTasks = true,
-  spaceId,
-}: HistoryChoice = {}): Promise<GroupedHistoryProject[] | null> {
+export function fetchGroupedHistoryProjects(
+  choice: HistoryChoice,
+): Promise<GroupedHistoryProject[] | null> {
   // The next user may ask before this one's answer has arrived, and must not get it.
-  const key = JSON.stringify([getAuthStore().user_id, includeTasks, spaceId]);
-  const query = { include_tasks: includeTasks, space_id: spaceId || undefined };
-  return once(requests, key, async () => {
-    const answer = await cloudGet('/api/v1/chat/histories/grouped', query);
-    return Array.isArray(answer?.projects) ? answer.projects : null;
-  });
+  const key = JSON.stringify([getAuthStore().user_id, choice.includeTasks, choice.spaceId]);
+  return once(requests, key, () => askForGroups(choice));
 }
 
-/** Never fails: without any history the list is empty. */
-export async function fetchGroupedHistoryTasks(
-  show: (projects: GroupedHistoryProject[]) => void,
-  { spaceId }: { spaceId?: string } = {},
-): Promise<void> {
-  const grouped = await fetchGroupedHistoryProjects({ spaceId }).catch((error) => {
+async function askForGroups({ includeTasks, spaceId }: HistoryChoice) {
+  const answer = await cloudGet('/api/v1/chat/histories/grouped', {
+    include_tasks: includeTasks,
+    space_id: spaceId || undefined,
+  });
+  return Array.isArray(answer?.projects) ? answer.projects : null;
+}
+
+const HISTORY_KEY = 'history';
+
+/** For `useQuery`: the user's sessions in the cloud's history. Each user has their own. */
+export function historyQuery(userId: number | null, includeTasks: boolean) {
+  return {
+    queryKey: [HISTORY_KEY, userId, includeTasks],
+    queryFn: () => fetchHistory(includeTasks),
+  };
+}
+
+async function fetchHistory(includeTasks: boolean): Promise<GroupedHistoryProject[]> {
+  const grouped = await askForGroups({ includeTasks }).catch((error) => {
     console.warn('Failed to fetch grouped history tasks, falling back to legacy:', error);
     return null;
   });
-  show(grouped ?? (await fetchLegacyHistoryGroups(spaceId)));
+  return grouped ?? fetchLegacyHistoryGroups();
 }
 
 /** Groups the plain list, for a service that can't do it. */
-async function fetchLegacyHistoryGroups(spaceId?: string): Promise<GroupedHistoryProject[]> {
-  try {
-    const tasks = listOf<StoredHistory>(await cloudGet('/api/v1/chat/histories'));
-    return groupHistoryTasksByProject(
-      tasks.filter((task) => !spaceId || task.space_id === spaceId),
-    );
-  } catch (error) {
-    console.error('Failed to fetch grouped history tasks:', error);
-    return [];
-  }
+async function fetchLegacyHistoryGroups(): Promise<GroupedHistoryProject[]> {
+  const answer = await cloudGet('/api/v1/chat/histories');
+  if (!isList(answer)) throw new Error('The cloud service sent no history');
+  return groupHistoryTasksByProject(listOf<StoredHistory>(answer));
+}
+
+/** Changes what `historyQuery` has loaded. Answers that are on their way don't know of the change. */
+export async function changeHistory(
+  change: (sessions: GroupedHistoryProject[]) => GroupedHistoryProject[],
+): Promise<void> {
+  const filter = { queryKey: [HISTORY_KEY] };
+  const isLoading = queryClient.isFetching(filter) > 0;
+  await queryClient.cancelQueries(filter);
+  queryClient.setQueriesData<GroupedHistoryProject[]>(
+    filter,
+    (sessions) => sessions && change(sessions),
+  );
+  if (isLoading) await queryClient.invalidateQueries(filter);
+}
+
+/** Fetches it again where it is shown. */
+export function reloadHistory(): Promise<void> {
+  return queryClient.invalidateQueries({ queryKey: [HISTORY_KEY] });
 }
 
 const ONGOING = 1;
 const COMPLETED = 2;
 
 /** The newest session and the newest task in it come first. */
-export function groupHistoryTasksByProject(tasks: StoredHistory[]): GroupedHistoryProject[] {
+function groupHistoryTasksByProject(tasks: StoredHistory[]): GroupedHistoryProject[] {
   const projects = new Map<string, StoredHistory[]>();
   for (const task of tasks) {
     const others = projects.get(task.project_id);

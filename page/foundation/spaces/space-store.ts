@@ -14,6 +14,7 @@ import {
   type SavedSpaces,
   startFromSavedSpaces,
 } from './saved-spaces.ts';
+import { shareChange } from './shared-changes.ts';
 import { type ProjectMeta, SPACE_SCHEMA_VERSION, type Space } from './space-records.ts';
 import {
   freshSpaceState,
@@ -98,6 +99,7 @@ export const spaceStore = createStore<SpaceStore>()(
         const space = await request;
         if (currentUserKey() === userKey) {
           get().upsertSpaces([space], becomesActive ? space.id : undefined);
+          shareChange({ kind: 'space-changed', space });
         }
         return space.id;
       }
@@ -116,6 +118,7 @@ export const spaceStore = createStore<SpaceStore>()(
           console.warn(`[spaceStore] Failed to unbind deleted Space ${spaceId}:`, error),
         );
         get().deleteSpace(spaceId);
+        shareChange({ kind: 'space-deleted', spaceId });
       }
 
       return {

@@ -48,8 +48,8 @@ export interface SpaceSync {
   hydrateFromServer(userId?: number | null): Promise<void>;
   /** Replaces a Space's sessions with those that the cloud has. Never fails. */
   syncProjectsFromServer(spaceId: string, history?: GroupedHistoryProject[]): Promise<void>;
-  /** Syncs those of these Spaces that are due. */
-  syncProjectsForSpaces(spaceIds: string[]): Promise<void>;
+  /** Syncs those of these Spaces that are due. Asks for the history of all unless it is given. */
+  syncProjectsForSpaces(spaceIds: string[], history?: GroupedHistoryProject[]): Promise<void>;
   /** Deletes Spaces that the page created by itself and that never had a session. */
   cleanupInactiveEmptySpacesOnServer(): Promise<void>;
 }
@@ -245,16 +245,19 @@ export function createSpaceSync(
       );
     },
     syncProjectsFromServer,
-    async syncProjectsForSpaces(spaceIds) {
+    async syncProjectsForSpaces(spaceIds, given) {
       const due = [...new Set(spaceIds)].filter(isDue);
       if (due.length === 0) return;
-      const history = await fetchGroupedHistoryProjects({ includeTasks: false }).catch((error) => {
-        console.warn('[spaceStore] Failed to fetch shared history project metadata:', error);
-        return null;
-      });
+      const history =
+        given ??
+        (await fetchGroupedHistoryProjects({ includeTasks: false }).catch((error) => {
+          console.warn('[spaceStore] Failed to fetch shared history project metadata:', error);
+          return null;
+        }));
       const syncNext = async () => {
         for (let id = due.shift(); id; id = due.shift()) {
-          await syncProjectsFromServer(id, history ?? []);
+          // Another caller may have synced it meanwhile.
+          if (isDue(id)) await syncProjectsFromServer(id, history ?? []);
         }
       };
       await Promise.all(Array.from({ length: PROJECT_SYNC_CONCURRENCY }, syncNext));

@@ -1,23 +1,28 @@
 import type { StoredHistory } from '#api/cloud.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { getHost } from '#page/foundation/host.tsx';
-import { cloudDelete, cloudGet } from '#page/foundation/requests/cloud.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
+import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
-import { getProjectStore } from '../projects/project-store.ts';
-import { requireAccepted } from './refusal.ts';
+import { projectStore } from '../projects/project-store.ts';
+import { forgetSession } from '../projects/shown-changes.ts';
+import { deleteTaskFiles, deleteTaskHistory } from './delete-task.ts';
 import { stopSession } from './stop-work.ts';
 
 /**
  * Removes all that is kept of the session, as far as the services can be reached. Returns whether its
- * history is gone too; fails when the session itself stays.
+ * history is gone too; fails when the session itself stays. The Space is for a session that only the
+ * history knows.
  */
-export async function deleteSession(projectId: string): Promise<{ isHistoryGone: boolean }> {
+export async function deleteSession(
+  projectId: string,
+  historySpaceId?: string | null,
+): Promise<{ isHistoryGone: boolean }> {
   const { getProjectMeta, activeSpaceId } = getSpaceStore();
-  const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
+  const spaceId = getProjectMeta(projectId)?.spaceId ?? historySpaceId ?? activeSpaceId;
   await stopSession(projectId).catch((error) =>
     console.warn(`[SpaceSidebar] Failed to stop the work of ${projectId}:`, error),
   );
@@ -26,8 +31,10 @@ export async function deleteSession(projectId: string): Promise<{ isHistoryGone:
 
   // Listed still, it would come back with the next sync: the user had better know and try again.
   if (spaceId) await archiveProject(spaceId, projectId);
-  getProjectStore().removeProject(projectId);
-  getSpaceStore().removeProjectMeta(projectId);
+  forgetSession(projectStore, projectId);
+  shareChange({ kind: 'session-deleted', projectId });
+  // What remains is listed again, so that the user can see it and try again.
+  if (!isHistoryGone) void reloadHistory();
   return { isHistoryGone };
 }
 
@@ -50,32 +57,22 @@ async function deleteHistory(projectId: string): Promise<boolean> {
   }
   const deleted = await Promise.all(
     tasks.map(async (task) => {
-      const [isDeleted] = await Promise.all([deleteRecord(task), deleteFiles(task, projectId)]);
+      const [isDeleted] = await Promise.all([
+        isHistoryDeleted(task),
+        deleteTaskFiles({ ...task, project_id: task.project_id || projectId }),
+      ]);
       return isDeleted;
     }),
   );
   return deleted.every(Boolean);
 }
 
-async function deleteRecord({ id, task_id }: StoredHistory): Promise<boolean> {
-  if (!id) return true;
+async function isHistoryDeleted(task: StoredHistory): Promise<boolean> {
   try {
-    requireAccepted(await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId: id })));
+    await deleteTaskHistory(task);
     return true;
   } catch (error) {
-    if (isNotFound(error)) return true;
-    console.error(`[SpaceSidebar] Failed to delete history task ${task_id}:`, error);
+    console.error(`[SpaceSidebar] Failed to delete history task ${task.task_id}:`, error);
     return false;
-  }
-}
-
-async function deleteFiles({ task_id, project_id }: StoredHistory, projectId: string) {
-  const { email } = getAuthStore();
-  const { desktopIpc } = getHost();
-  if (!task_id || !email || !desktopIpc) return;
-  try {
-    await desktopIpc.invoke('delete-task-files', email, task_id, project_id || projectId);
-  } catch (error) {
-    console.warn(`[SpaceSidebar] Local file cleanup failed for task ${task_id}:`, error);
   }
 }

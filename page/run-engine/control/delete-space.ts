@@ -1,6 +1,7 @@
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getProjectStore } from '../projects/project-store.ts';
+import { getProjectStore, projectStore } from '../projects/project-store.ts';
+import { forgetSpace } from '../projects/shown-changes.ts';
 import { stopSession } from './stop-work.ts';
 
 /** The browser limits connections to the backend, and other requests need some too. */
@@ -14,16 +15,14 @@ export async function deleteSpace(spaceId: string): Promise<void> {
   const spaces = getSpaceStore();
   // Sessions of a Space that wasn't opened yet may be unknown here.
   await spaces.syncProjectsForSpaces([spaceId]);
-  const projectIds = listSessionIds(spaceId);
-  const waiting = [...projectIds];
+  const waiting = listSessionIds(spaceId);
   const stopNext = async () => {
     for (let id = waiting.pop(); id; id = waiting.pop()) await stopIfPossible(id);
   };
   await Promise.all(Array.from({ length: STOPS_AT_ONCE }, stopNext));
 
   await spaces.deleteSpaceOnServer(spaceId);
-  const { projects, removeProject } = getProjectStore();
-  for (const id of projectIds) if (projects[id]) removeProject(id);
+  forgetSpace(projectStore, spaceId);
 }
 
 function listSessionIds(spaceId: string): string[] {

@@ -10,6 +10,7 @@ export {
 } from './answers.ts';
 export { deleteSession } from './delete-session.ts';
 export { deleteSpace } from './delete-space.ts';
+export { deleteTask } from './delete-task.ts';
 export { endSession } from './end-session.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 export { logOut } from './log-out.ts';
@@ -17,6 +18,7 @@ export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 export { startSending } from './queue-sender.ts';
 export { reasonOf, Unsent } from './refusal.ts';
+export { renameSession } from './rename-session.ts';
 export { sendMessage } from './send-message.ts';
 export { resolveSessionMode } from './session-mode.ts';
 export { continueTask, pauseTask, type ShownTask, stopTask } from './stop-work.ts';

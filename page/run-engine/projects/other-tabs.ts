@@ -1,9 +1,11 @@
+import { onSharedChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { onTaskDeleted, onTaskRecord, prepareTaskRecords } from '../transcript/task-records.ts';
 import type { ProjectStoreApi, RestoredMessage } from './project-state.ts';
+import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';
 
 /** A task older than this was there before, and comes with its session. */
 const NEW_MS = 60_000;
@@ -25,7 +27,8 @@ export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord)
 }
 
 /** Shows what the user does to an open session in another tab. */
-export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
+export function followOtherTabs(store: ProjectStoreApi): void {
+  const { getState: get } = store;
   prepareTaskRecords();
   onTaskRecord((record, isForeign) => {
     const { taskId, projectId, createdAt, isWaiting, done, notice } = record;
@@ -67,16 +70,17 @@ export function followOtherTabs({ getState: get }: ProjectStoreApi): void {
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
   });
 
-  onTaskDeleted(({ projectId, taskId }) => {
-    const queue = get().projects[projectId]?.queuedMessages ?? [];
-    if (queue.some(({ task_id }) => task_id === taskId)) {
-      get().removeQueuedMessage(projectId, taskId);
-    }
-    const chat = get().getActiveChatStore(projectId)?.getState();
-    if (!chat?.tasks[taskId]) return;
-    chat.removeTask(taskId);
-    if (chat.activeTaskId === taskId) {
-      chat.setActiveTaskId(Object.keys(chat.tasks).findLast((id) => id !== taskId) ?? null);
+  onTaskDeleted((task) => forgetTask(store, task));
+  onSharedChange((change) => {
+    switch (change.kind) {
+      case 'space-changed':
+        return getSpaceStore().upsertSpaces([change.space]);
+      case 'space-deleted':
+        return forgetSpace(store, change.spaceId);
+      case 'session-renamed':
+        return showSessionName(store, change.projectId, change.name);
+      case 'session-deleted':
+        return forgetSession(store, change.projectId);
     }
   });
 }

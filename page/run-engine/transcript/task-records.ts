@@ -1,6 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
+import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TaskRecord } from './task-record.ts';
 
 type Key = [userId: number, projectId: string, taskId: string];
@@ -115,7 +116,7 @@ export async function readTaskRecord(taskId: string): Promise<TaskRecord | undef
 
 async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): Promise<void> {
   take(entry);
-  otherTabs?.postMessage([userId(), entry]);
+  otherTabs.post(entry);
   try {
     const transaction = (await openDatabase()).transaction('tasks', 'readwrite');
     const key: Key = [userId(), entry.projectId, entry.taskId];
@@ -138,18 +139,7 @@ function userId(): number {
   return getAuthStore().user_id ?? 0;
 }
 
-const otherTabs = openChannel();
-
-function openChannel(): BroadcastChannel | null {
-  // Nothing else would keep a test from ending.
-  if (typeof BroadcastChannel === 'undefined' || typeof indexedDB === 'undefined') return null;
-  const channel = new BroadcastChannel('quelix:tasks');
-  channel.addEventListener('message', ({ data }: MessageEvent<[number, Entry]>) => {
-    const [id, entry] = data;
-    if (id === userId()) take(entry, true);
-  });
-  return channel;
-}
+const otherTabs = openTabChannel<Entry>('tasks', (entry) => take(entry, true));
 
 let database: Promise<IDBPDatabase<RecordsSchema>> | undefined;
 

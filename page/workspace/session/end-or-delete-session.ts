@@ -17,11 +17,17 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
   toast.success(translate('layout.project-ended-successfully'), { closeButton: true });
 }
 
-/** Deletes the session, leaves it and tells the user how it went. */
-export async function deleteAndLeaveSession(projectId: string): Promise<void> {
+/**
+ * Deletes the session, leaves it and tells the user how it went. The Space is for a session that only the
+ * history knows.
+ */
+export async function deleteAndLeaveSession(
+  projectId: string,
+  spaceId?: string | null,
+): Promise<void> {
   let isHistoryGone: boolean;
   try {
-    ({ isHistoryGone } = await deleteSession(projectId));
+    ({ isHistoryGone } = await deleteSession(projectId, spaceId));
   } catch (error) {
     console.error(`[SpaceSidebar] Failed to archive server project ${projectId}:`, error);
     toast.error(translate('layout.failed-to-delete-project'));

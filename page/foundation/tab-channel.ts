@@ -1,0 +1,23 @@
+import { getAuthStore } from './account/auth-store.ts';
+
+/** Carries messages between the tabs of one user. */
+export interface TabChannel<Message> {
+  post(message: Message): void;
+}
+
+/** Calls the listener for what another tab has posted. */
+export function openTabChannel<Message>(
+  name: string,
+  listener: (message: Message) => void,
+): TabChannel<Message> {
+  // Nothing else would keep a test from ending.
+  if (typeof BroadcastChannel === 'undefined' || typeof indexedDB === 'undefined') {
+    return { post() {} };
+  }
+  const channel = new BroadcastChannel(`quelix:${name}`);
+  channel.addEventListener('message', ({ data }: MessageEvent<[number | null, Message]>) => {
+    const [userId, message] = data;
+    if (userId === getAuthStore().user_id) listener(message);
+  });
+  return { post: (message) => channel.postMessage([getAuthStore().user_id, message]) };
+}

@@ -1,0 +1,56 @@
+import type { StoredHistory } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudDelete } from '#page/foundation/requests/cloud.ts';
+import { localPut } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
+import { projectStore } from '../projects/project-store.ts';
+import { forgetTask } from '../projects/shown-changes.ts';
+import { deleteTaskRecord } from '../transcript/task-records.ts';
+import { requireAccepted } from './refusal.ts';
+
+/** Stops the task if it is at work, then removes it with its files. */
+export async function deleteTask(task: StoredHistory): Promise<void> {
+  const { task_id: taskId, project_id: projectId } = task;
+  await stopIfAtWork(projectId, taskId);
+  await deleteTaskHistory(task);
+  await deleteTaskFiles(task);
+  // Other tabs learn it from the record.
+  void deleteTaskRecord(taskId);
+  forgetTask(projectStore, { projectId, taskId });
+}
+
+async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
+  // A backend that is away has no agents at work.
+  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
+  const run = runs?.find(({ run_id }) => run_id === taskId);
+  if (!run || !isUnfinishedRun(run.status)) return;
+  try {
+    await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
+  } catch (error) {
+    if (!isNotFound(error)) throw error;
+  }
+}
+
+export async function deleteTaskHistory({ id }: StoredHistory): Promise<void> {
+  if (!id) return;
+  try {
+    requireAccepted(await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId: id })));
+  } catch (error) {
+    if (!isNotFound(error)) throw error;
+  }
+}
+
+/** Never fails: only this computer can have some. */
+export async function deleteTaskFiles({ task_id, project_id }: StoredHistory): Promise<void> {
+  const { email } = getAuthStore();
+  const { desktopIpc } = getHost();
+  if (!task_id || !email || !desktopIpc) return;
+  try {
+    await desktopIpc.invoke('delete-task-files', email, task_id, project_id);
+  } catch (error) {
+    console.warn(`Local file cleanup failed for task ${task_id}:`, error);
+  }
+}

@@ -1,0 +1,56 @@
+import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { ProjectStoreApi } from './project-state.ts';
+
+// Shows on this page what the cloud has taken, whichever tab has asked for it.
+
+export function showSessionName(store: ProjectStoreApi, projectId: string, name: string): void {
+  getSpaceStore().updateProjectMeta(projectId, { name });
+  store.getState().updateProject(projectId, { name });
+  void changeHistory((sessions) =>
+    sessions.map((session) =>
+      session.project_id === projectId ? { ...session, project_name: name } : session,
+    ),
+  );
+}
+
+export function forgetSession({ getState: get }: ProjectStoreApi, projectId: string): void {
+  if (get().projects[projectId]) get().removeProject(projectId);
+  // The store of this page may not have had it.
+  getSpaceStore().removeProjectMeta(projectId);
+  void changeHistory((sessions) => sessions.filter(({ project_id }) => project_id !== projectId));
+}
+
+export function forgetSpace(store: ProjectStoreApi, spaceId: string): void {
+  const sessions = Object.values(store.getState().projects).filter(
+    (one) => one.spaceId === spaceId,
+  );
+  getSpaceStore().deleteSpace(spaceId);
+  for (const { id } of sessions) store.getState().removeProject(id);
+  void changeHistory((all) => all.filter(({ space_id }) => space_id !== spaceId));
+}
+
+export function forgetTask(
+  { getState: get }: ProjectStoreApi,
+  { projectId, taskId }: { projectId: string; taskId: string },
+): void {
+  const queue = get().projects[projectId]?.queuedMessages ?? [];
+  if (queue.some(({ task_id }) => task_id === taskId)) {
+    get().removeQueuedMessage(projectId, taskId);
+  }
+  void changeHistory((sessions) =>
+    sessions.flatMap((session) => {
+      if (session.project_id !== projectId) return session;
+      const tasks = session.tasks.filter(({ task_id }) => task_id !== taskId);
+      if (tasks.length === session.tasks.length) return session;
+      const total_tokens = tasks.reduce((sum, { tokens }) => sum + (tokens || 0), 0);
+      return tasks.length > 0 ? { ...session, tasks, task_count: tasks.length, total_tokens } : [];
+    }),
+  );
+  const chat = get().getActiveChatStore(projectId)?.getState();
+  if (!chat?.tasks[taskId]) return;
+  chat.removeTask(taskId);
+  if (chat.activeTaskId === taskId) {
+    chat.setActiveTaskId(Object.keys(chat.tasks).findLast((id) => id !== taskId) ?? null);
+  }
+}
