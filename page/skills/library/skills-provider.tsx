@@ -16,7 +16,10 @@ interface SkillsProviderProps {
 
 /** Loads the list of skills for everything in it, and shows the dialogs to add and delete one. */
 export default function SkillsProvider({ active, children }: SkillsProviderProps) {
-  const library = useSkillsLibraryState();
+  // Each Space has a profile to read, which nobody waits for before the skills are shown.
+  const [wasActive, setWasActive] = useState(active);
+  if (active && !wasActive) setWasActive(true);
+  const library = useSkillsLibraryState(wasActive);
   const { uploadMode, setUploadMode, deleteTarget, setDeleteTarget } = library;
   const removeParameter = useRemoveParameter();
   useAskedDialog(active, library);

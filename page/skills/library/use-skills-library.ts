@@ -48,7 +48,7 @@ export interface SkillsLibraryState {
   setDeleteTarget(skill: SkillRecord | null): void;
 }
 
-export function useSkillsLibraryState(): SkillsLibraryState {
+export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
   const { t } = useTranslation();
   const [library] = useState(createSkillsLibrary);
   const state = useStore(library.store);
@@ -60,8 +60,8 @@ export function useSkillsLibraryState(): SkillsLibraryState {
   const { refreshKey, profiles, hasGlobalFailure, spaceFailures } = state;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key asks for another load.
   useEffect(
-    () => library.load(spaces, { email, userId }),
-    [library, spaces, email, userId, refreshKey],
+    () => (isWanted ? library.load(spaces, { email, userId }) : undefined),
+    [isWanted, library, spaces, email, userId, refreshKey],
   );
 
   const entries = useMemo(() => buildSkillLibraryEntries(skills, profiles), [skills, profiles]);
