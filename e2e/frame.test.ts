@@ -1,4 +1,5 @@
 import { FirstRun } from './first-run.ts';
+import { Home } from './home.ts';
 import { Session, scriptNextRun, sentTo } from './session.ts';
 import { SignIn } from './sign-in.ts';
 import { expect, test } from './web-application.ts';
@@ -141,8 +142,9 @@ test('each Space shows its own sessions, however it is opened', async ({ quelix,
   await quelix.expectInSpace('Ideas');
   const stops = await sentTo(addresses.backend, /^PUT .*take-control$/);
   expect(stops.map(({ body }) => body)).toEqual([{ action: 'stop' }]);
-  await page.getByRole('button', { name: 'Home' }).click();
-  await expect(page.getByRole('main').getByRole('listitem')).toHaveText(['Ideas']);
+  const home = new Home(page);
+  await home.open();
+  await home.expectSpaces('Ideas');
 });
 
 test('the keyboard never loses its place, nor a word', async ({ quelix, addresses }) => {

@@ -20,6 +20,7 @@ import {
   startOutsideServices,
 } from '../standalone/agent-backend/tasks/outside-stand-in.ts';
 import { FirstRun } from './first-run.ts';
+import { Home } from './home.ts';
 import { SignIn } from './sign-in.ts';
 
 export interface Addresses {
@@ -100,8 +101,7 @@ export class WebApplication {
   }
 
   async openFromHome(name: string): Promise<void> {
-    await this.page.getByRole('button', { name: 'Home' }).click();
-    await this.page.getByRole('main').getByRole('button', { name }).click();
+    await new Home(this.page).openWorkspace(name);
     await this.expectInSpace(name);
   }
 
@@ -172,7 +172,12 @@ export const test = base.extend<
       const data = await mkdtemp(join(tmpdir(), 'quelix-web-'));
       const script = fileURLToPath(new URL('../tools/web.mjs', import.meta.url));
       const server = spawn(process.execPath, [script, '--port', '0', '--data', data], {
-        env: { ...process.env, ...outside.env, QUELIX_TEST_CONTROL: '1' },
+        env: {
+          ...process.env,
+          ...outside.env,
+          QUELIX_TEST_CONTROL: '1',
+          QUELIX_WEBSITE_URL: 'https://website.test',
+        },
         stdio: ['ignore', 'pipe', 'inherit'],
       });
       const gone = once(server, 'exit');

@@ -134,6 +134,7 @@ async function answerWithPage(request, response, place) {
     cloudBaseUrl: cloud,
     localBackendEndpoint: backend,
     localCapability: capability,
+    websiteBaseUrl: process.env.QUELIX_WEBSITE_URL ?? '',
   });
   const html = (await readFile(place, 'utf8')).replace(
     '<head>',

@@ -1,58 +1,59 @@
-import { MoreHorizontal, Pencil, Trash2 } from 'lucide-react';
+import { Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
+import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { Button } from '#page/kit/components/button.tsx';
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '#page/kit/components/dropdown-menu.tsx';
-import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteSpace } from '#page/run-engine/control/index.ts';
+import { ItemMenu, type MenuAction, useItemMenu } from './item-menu.tsx';
+import { RenameDialog } from './rename-dialog.tsx';
 
-interface SpaceActionsMenuProps {
-  space: Space;
-  /** The Space's name as shown next to the menu. */
-  name: string;
+interface SpaceHandlers {
   onRename: (space: Space) => void;
   onDelete: (space: Space) => void;
 }
 
-export function SpaceActionsMenu({ space, name, onRename, onDelete }: SpaceActionsMenuProps) {
+export function listSpaceActions(
+  space: Space,
+  { onRename, onDelete }: SpaceHandlers,
+  t: Translate,
+): MenuAction[] {
+  const isDisabled = space.status !== 'active' || isLegacySpace(space);
+  return [
+    {
+      label: t('layout.spaces-rename-space'),
+      icon: Pencil,
+      onSelect: () => onRename(space),
+      isDisabled,
+    },
+    {
+      label: t('layout.delete'),
+      icon: Trash2,
+      onSelect: () => onDelete(space),
+      isDisabled,
+      isDestructive: true,
+    },
+  ];
+}
+
+interface SpaceActionsMenuProps extends SpaceHandlers {
+  space: Space;
+  /** The Space's name as shown next to the menu. */
+  name: string;
+}
+
+export function SpaceActionsMenu({ space, name, ...handlers }: SpaceActionsMenuProps) {
   const { t } = useTranslation();
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="xs"
-          buttonContent="icon-only"
-          buttonRadius="full"
-          aria-label={t('layout.more-actions-for', { name })}
-          className="data-[state=open]:bg-ds-neutral-strong-default"
-        >
-          <MoreHorizontal aria-hidden />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" sideOffset={6}>
-        <DropdownMenuItem onSelect={() => onRename(space)}>
-          <Pencil aria-hidden />
-          {t('layout.spaces-rename-space')}
-        </DropdownMenuItem>
-        <DropdownMenuSeparator />
-        <DropdownMenuItem className="text-ds-error-text" onSelect={() => onDelete(space)}>
-          <Trash2 aria-hidden />
-          {t('layout.delete')}
-        </DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <ItemMenu
+      label={t('layout.more-actions-for', { name })}
+      menu={useItemMenu()}
+      listActions={() => listSpaceActions(space, handlers, t)}
+    />
   );
 }
 
@@ -64,53 +65,26 @@ interface SpaceDialogProps {
 
 export function RenameSpaceDialog({ space, onClose }: SpaceDialogProps) {
   const { t } = useTranslation();
-  const [asked, setAsked] = useState(space);
-  const [name, setName] = useState('');
-  const [isRenaming, setIsRenaming] = useState(false);
-  if (space !== asked) {
-    setAsked(space);
-    if (space) setName(space.name.trim());
-  }
-  const canSave = name.trim() !== '' && !isRenaming;
-
-  async function rename(): Promise<void> {
-    if (!space || !canSave) return;
-    setIsRenaming(true);
-    try {
-      await answerInTime(getSpaceStore().renameSpaceOnServer(space.id, name.trim()));
-      toast.success(t('layout.spaces-rename-success'));
-      onClose();
-    } catch (error) {
-      console.warn('Failed to rename Space:', error);
-      toast.error(t('layout.spaces-rename-failed'));
-    } finally {
-      setIsRenaming(false);
-    }
-  }
-
   return (
-    <AlertDialog
-      isOpen={space !== null}
+    <RenameDialog
+      currentName={space?.name.trim()}
       title={t('layout.spaces-rename-title')}
-      confirmText={t('layout.save')}
-      confirmVariant="primary"
-      confirmDisabled={!canSave}
-      onConfirm={() => void rename()}
+      placeholder={t('layout.spaces-rename-placeholder')}
+      rename={async (name) => {
+        if (space) await getSpaceStore().renameSpaceOnServer(space.id, name);
+      }}
+      successText={t('layout.spaces-rename-success')}
+      failureText={t('layout.spaces-rename-failed')}
       onClose={onClose}
-    >
-      <Input
-        autoFocus
-        aria-label={t('layout.spaces-rename-placeholder')}
-        placeholder={t('layout.spaces-rename-placeholder')}
-        value={name}
-        onChange={(event) => setName(event.target.value)}
-        onEnter={() => void rename()}
-      />
-    </AlertDialog>
+    />
   );
 }
 
-export function DeleteSpaceDialog({ space, onClose }: SpaceDialogProps) {
+interface DeleteSpaceDialogProps extends SpaceDialogProps {
+  onDeleted?: (space: Space) => void;
+}
+
+export function DeleteSpaceDialog({ space, onClose, onDeleted }: DeleteSpaceDialogProps) {
   const { t } = useTranslation();
   const [isDeleting, setIsDeleting] = useState(false);
 
@@ -119,6 +93,7 @@ export function DeleteSpaceDialog({ space, onClose }: SpaceDialogProps) {
     setIsDeleting(true);
     try {
       await answerInTime(deleteSpace(space.id));
+      onDeleted?.(space);
     } catch (error) {
       console.warn('Failed to delete Space:', error);
       toast.error(t('layout.spaces-delete-failed'));

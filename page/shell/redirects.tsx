@@ -16,6 +16,11 @@ export function SettingsRouteRedirect() {
   return <Navigate to={target} state={state} replace />;
 }
 
+/** The address of a shared task on the website, which may be this very page. */
+export function SharedTaskRedirect() {
+  return <Navigate to={{ pathname: '/', search: useLocation().search }} replace />;
+}
+
 export function LegacyRouteRedirect({ page }: { page: OldPage }) {
   const location = useLocation();
   if (page === 'agent-plugin-import' && !settings.isRemoteControlAndPluginImportEnabled) {

@@ -1,7 +1,7 @@
 import { lazy } from 'react';
 import { Navigate, Route, Routes } from 'react-router';
 import { AuthGuard } from './auth-guard.tsx';
-import { LegacyRouteRedirect, SettingsRouteRedirect } from './redirects.tsx';
+import { LegacyRouteRedirect, SettingsRouteRedirect, SharedTaskRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of each page is loaded when it is first visited.
@@ -38,6 +38,7 @@ export function AppRoutes() {
           </Route>
           <Route path="/settings" element={<SettingsRouteRedirect />} />
           <Route path="/setting/*" element={<Navigate to="/home?section=settings" replace />} />
+          <Route path="/download" element={<SharedTaskRedirect />} />
           <Route path="/history" element={<LegacyRouteRedirect page="history" />} />
           <Route
             path="/workspace-configuration"

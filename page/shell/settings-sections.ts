@@ -7,7 +7,7 @@ import type { SettingsSections } from '#page/foundation/settings-sections.ts';
 export const settingsSections: SettingsSections = {
   models: async () => (await import('#page/models/index.ts')).loadModelSettings(),
   'sub-agents': async () => (await import('#page/models/index.ts')).loadSubAgentSettings(),
-  skills: null,
+  skills: async () => (await import('#page/skills/index.ts')).loadSkillsSettings(),
   connectors: async () => (await import('#page/connectors/index.ts')).loadConnectorsSettings(),
   channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),
   memory: null,

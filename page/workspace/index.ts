@@ -1,5 +1,7 @@
 export { laterScreens } from './later-screens.ts';
+export { deleteAndLeaveSession } from './session/end-or-delete-session.ts';
 export { openFilesTab } from './session/open-files-tab.ts';
+export { openSession } from './session/open-session.ts';
 export { markWrittenFiles } from './written-files.ts';
 
 /** The screens are loaded when they are first shown. */

@@ -4,6 +4,7 @@ import { asWebUser, USER } from './web/web-user.mjs';
 
 const SPACES = 200;
 const SESSIONS = 2000;
+const TASKS = 10_000;
 /** The last changed one stands first in the list. */
 const NEWEST = `Space ${SPACES}`;
 /** Nothing that the start causes comes later. */
@@ -39,13 +40,18 @@ export async function measure({ env, figure, median }) {
       }
       return time / 1000;
     };
-    const name = `${SPACES} Spaces, ${SESSIONS} sessions`;
+    const name = `${SPACES} Spaces, ${SESSIONS} sessions, ${TASKS} tasks`;
     // The first start after the seeding: this computer knows none of the Spaces yet.
     figure({ name: `first home page, ${name}`, value: await start(), unit: 's', atMost: 1.5 });
-    figure({ name: `home page, ${name}`, value: await median(5, start), unit: 's', atMost: 1.5 });
+    figure({ name: `home page, ${name}`, value: await median(5, start), unit: 's', atMost: 1 });
     const repeated = [...asked].filter(([, times]) => times > 1);
     for (const [request, times] of repeated) console.log(`${times} times: ${request}`);
     figure({ name: 'requests sent twice', value: repeated.length, unit: '', atMost: 0 });
+
+    const search = await median(5, () => timeToFind(home, 'Space 57'));
+    figure({ name: 'answer to a letter in the search', value: search, unit: 'ms', atMost: 50 });
+    const tasks = await median(5, () => timeToTasks(home, addresses.page));
+    figure({ name: "a Space's tasks", value: tasks, unit: 's', atMost: 1.5 });
   });
 }
 
@@ -87,21 +93,21 @@ async function seedCloud({ page, cloud }) {
     created_at: date(index),
     updated_at: date(index),
   }));
-  const histories = projects.map(({ id, space_id, created_at }, index) => ({
+  const histories = Array.from({ length: TASKS }, (_, index) => ({
     id: index + 1,
     owner: user.id,
     user_id: user.id,
-    space_id,
-    project_id: id,
+    space_id: `space-${(index % SPACES) + 1}`,
+    project_id: `session-${(index % SESSIONS) + 1}`,
     task_id: `task-${index + 1}`,
     run_id: `run-${index + 1}`,
-    question: 'Compare three note apps',
+    question: `Compare three note apps (${index + 1})`,
     project_name: null,
     summary: null,
     status: 2,
     tokens: 100,
-    created_at,
-    updated_at: created_at,
+    created_at: date(index),
+    updated_at: date(index),
   }));
   const response = await fetch(`${cloud}/__control/reset`, {
     method: 'POST',
@@ -129,6 +135,43 @@ async function timeToHome(home, address) {
     NEWEST,
   );
   return Number(await time.jsonValue());
+}
+
+/**
+ * Until the list shows what the last letter asks for, in milliseconds.
+ * @param {import('puppeteer-core').Page} home
+ * @param {string} name
+ */
+async function timeToFind(home, name) {
+  const field = await home.waitForSelector('main input');
+  await field?.click({ count: 3 });
+  await home.keyboard.type(name.slice(0, -1));
+  const answer = home.evaluate(
+    () =>
+      new Promise((resolve) => {
+        /** @param {number} since */
+        const look = (since) => {
+          const isFound = document.querySelectorAll('main li').length === 1;
+          if (isFound) resolve(performance.now() - since);
+          else requestAnimationFrame(() => look(since));
+        };
+        addEventListener('keydown', ({ timeStamp }) => look(timeStamp), { once: true });
+      }),
+  );
+  await home.keyboard.type(name.slice(-1));
+  return Number(await answer);
+}
+
+/**
+ * @param {import('puppeteer-core').Page} home
+ * @param {string} address
+ */
+async function timeToTasks(home, address) {
+  await home.goto('about:blank');
+  await home.goto(`${address}/home?spaceId=space-57&spaceTab=tasks`);
+  const isShown = () => document.querySelector('main td') !== null && performance.now();
+  const time = await home.waitForFunction(isShown, { polling: 'raf' });
+  return Number(await time.jsonValue()) / 1000;
 }
 
 /**

@@ -1,0 +1,43 @@
+import { useLocation, useNavigate } from 'react-router';
+import {
+  getReturnPath,
+  runAfterPendingSave,
+  withDetailFrom,
+  withoutDetailFrom,
+} from '#page/foundation/navigation-state.ts';
+import { type SettingsSectionId, settingsRequestStore } from '#page/foundation/settings-request.ts';
+import { type SpaceTabId, spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
+
+const HUB_PATH = '/home?section=spaces';
+
+/** The ways between the views of the home page. They replace each other in the browser's history. */
+export function useHomeNavigation() {
+  const { pathname, search, state } = useLocation();
+  const navigate = useNavigate();
+  const here = pathname + search;
+
+  const replace = (path: string) => navigate(path, { replace: true, state });
+  const replaceWhenSaved = (path: string) => void runAfterPendingSave(() => replace(path));
+
+  return {
+    replace,
+    showHub: () => replaceWhenSaved(HUB_PATH),
+    showSettings: (section: SettingsSectionId) =>
+      void runAfterPendingSave(() => {
+        settingsRequestStore.getState().setActiveSection(section);
+        return replace(`/home?section=settings&tab=${section}`);
+      }),
+    showSpace: (spaceId: string, tab: SpaceTabId) =>
+      replaceWhenSaved(spaceDetailPath(spaceId, tab)),
+    /** From the hub, to which the Space's page leads back. */
+    openSpace: (spaceId: string) =>
+      void navigate(spaceDetailPath(spaceId, 'projects'), { state: withDetailFrom(state, here) }),
+    /** Back to where a detail was opened, or to the given path when it was opened by its address. */
+    leaveDetail: (otherwise = HUB_PATH) =>
+      void runAfterPendingSave(() => {
+        const from = getReturnPath(state);
+        if (from && from !== here) return navigate(-1);
+        return navigate(otherwise, { replace: true, state: withoutDetailFrom(state) });
+      }),
+  };
+}

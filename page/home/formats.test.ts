@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { displayNameFromAccount, formatCompactCount, formatHubRelativeTime } from './formats.ts';
+import { dayTime } from './hub/day-time.ts';
+
+const NOW = Date.UTC(2026, 0, 10, 12);
+const MINUTE = 60_000;
+
+beforeEach(() => vi.useFakeTimers({ toFake: ['Date'], now: NOW }));
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  [0.5, 'just now'],
+  [59, '59m'],
+  [-10, '10m'],
+  [23 * 60 + 59, '23h'],
+  [48 * 60, 'Jan 08, 2026'],
+])('%d minutes ago reads "%s"', (minutes, text) => {
+  expect(formatHubRelativeTime(NOW - minutes * MINUTE)).toBe(text);
+});
+
+test('without a valid time there is no text', () => {
+  expect([null, '', 'soon'].map(formatHubRelativeTime)).toEqual(['', '', '']);
+});
+
+test('large counts are shortened', () => {
+  expect([undefined, 999, 1234, 15_000].map(formatCompactCount)).toEqual([
+    '0',
+    '999',
+    '1.2K',
+    '15K',
+  ]);
+});
+
+test.each([
+  ['first.last@example.com', 'First Last'],
+  ['north_wind-team', 'North Wind Team'],
+  ['  ', ''],
+  ['@example.com', '@example.com'],
+])('the user of "%s" is greeted as "%s"', (account, name) => {
+  expect(displayNameFromAccount(account)).toBe(name);
+});
+
+test('the greeting follows the day', () => {
+  expect([4, 5, 11, 12, 16, 17].map(dayTime)).toEqual([
+    ...['evening', 'morning', 'morning'],
+    ...['afternoon', 'afternoon', 'evening'],
+  ]);
+});

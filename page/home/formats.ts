@@ -1,0 +1,50 @@
+import { i18n } from '#page/foundation/texts/translation.ts';
+import type { Time } from './list-order.ts';
+
+const MINUTE = 60_000;
+
+/** "5m", "3h", and a date from a day on; empty without a valid time. */
+export function formatHubRelativeTime(time: Time): string {
+  const date = readDate(time);
+  if (!date) return '';
+  const minutes = Math.floor(Math.abs(Date.now() - date.getTime()) / MINUTE);
+  if (minutes < 1) return 'just now';
+  if (minutes < 60) return `${minutes}m`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours}h` : formatDate(date);
+}
+
+export function formatShortDate(time: Time): string {
+  const date = readDate(time);
+  return date ? formatDate(date) : '';
+}
+
+function readDate(time: Time): Date | null {
+  if (!time) return null;
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+function formatDate(date: Date): string {
+  const parts = { month: 'short', day: '2-digit', year: 'numeric' } as const;
+  return date.toLocaleDateString(i18n.resolvedLanguage, parts);
+}
+
+const COMPACT = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 1 });
+
+/** 1,234 as "1.2K". */
+export function formatCompactCount(count: number | null | undefined): string {
+  return COMPACT.format(count || 0);
+}
+
+/** A name to greet the user with: "First Last" for "first.last@example.com". */
+export function displayNameFromAccount(account: string): string {
+  const text = account.trim();
+  const [local = ''] = text.split('@');
+  const words = local
+    .replace(/[._-]+/g, ' ')
+    .split(/\s+/)
+    .filter(Boolean);
+  const name = words.map((word) => word.charAt(0).toLocaleUpperCase() + word.slice(1)).join(' ');
+  return name || text;
+}

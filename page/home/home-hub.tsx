@@ -1,0 +1,138 @@
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { deleteTask, renameSession } from '#page/run-engine/control/index.ts';
+import { FIRST_ORDER, type ListOrder } from './list-order.ts';
+import { useNewSpaceCreation } from './new-space/new-space-creation.ts';
+import { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
+import { RenameDialog } from './rename-dialog.tsx';
+import { DeleteSpaceDialog, RenameSpaceDialog } from './space-actions.tsx';
+
+/** What the workspace does to sessions, which the home page asks it for. */
+export interface SessionScreen {
+  /** Shows the session in the workspace and loads the rest of it afterwards. */
+  openSession(projectId: string): Promise<void>;
+  /** Tells the user how it went. The Space is for a session that only the history knows. */
+  deleteSession(projectId: string, spaceId?: string | null): Promise<void>;
+}
+
+interface HomeHub {
+  sessionScreen: SessionScreen;
+  /** Of all lists of the home page. */
+  order: ListOrder;
+  setOrder: (order: ListOrder) => void;
+  ask: Questions;
+}
+
+/** Each opens a dialog. */
+interface Questions {
+  createSpace: () => void;
+  renameSpace: (space: Space) => void;
+  deleteSpace: (space: Space) => void;
+  renameSession: (session: GroupedHistoryProject) => void;
+  deleteSession: (session: GroupedHistoryProject) => void;
+  deleteTask: (task: StoredHistory) => void;
+}
+
+const HomeHubContext = createContext<HomeHub | null>(null);
+
+export function useHomeHub(): HomeHub {
+  const hub = useContext(HomeHubContext);
+  if (!hub) throw new Error('useHomeHub must be used within HomeHubProvider');
+  return hub;
+}
+
+interface HomeHubProviderProps {
+  sessionScreen: SessionScreen;
+  onSpaceDeleted: (space: Space) => void;
+  children: ReactNode;
+}
+
+/** What the panes of the home page share. */
+export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: HomeHubProviderProps) {
+  const { t } = useTranslation();
+  const [order, setOrder] = useState(FIRST_ORDER);
+  const [isCreating, setIsCreating] = useState(false);
+  const [renamedSpace, renameSpace] = useState<Space | null>(null);
+  const [deletedSpace, deleteSpace] = useState<Space | null>(null);
+  const [renamedSession, askForName] = useState<GroupedHistoryProject | null>(null);
+  const [deletedSession, askToDeleteSession] = useState<GroupedHistoryProject | null>(null);
+  const [deletedTask, askToDeleteTask] = useState<StoredHistory | null>(null);
+  const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation('home_hub');
+
+  const ask = useMemo<Questions>(
+    () => ({
+      createSpace: () => setIsCreating(true),
+      renameSpace,
+      deleteSpace,
+      renameSession: askForName,
+      deleteSession: askToDeleteSession,
+      deleteTask: askToDeleteTask,
+    }),
+    [],
+  );
+  const hub = useMemo(() => ({ sessionScreen, order, setOrder, ask }), [sessionScreen, order, ask]);
+
+  return (
+    <HomeHubContext value={hub}>
+      {children}
+      <NewSpaceDialog
+        open={isCreating}
+        onOpenChange={setIsCreating}
+        onStartFromScratch={createBlankSpace}
+        onUseLocalFolder={createSpaceFromFolder}
+      />
+      <RenameSpaceDialog space={renamedSpace} onClose={() => renameSpace(null)} />
+      <DeleteSpaceDialog
+        space={deletedSpace}
+        onClose={() => deleteSpace(null)}
+        onDeleted={onSpaceDeleted}
+      />
+      <RenameDialog
+        currentName={renamedSession ? (renamedSession.project_name?.trim() ?? '') : undefined}
+        title={t('layout.rename-project')}
+        placeholder={t('layout.project-name')}
+        rename={async (name) => {
+          if (renamedSession) await renameSession(renamedSession.project_id, name);
+        }}
+        failureText={t('layout.rename-project-failed')}
+        onClose={() => askForName(null)}
+      />
+      <AlertDialog
+        isOpen={deletedSession !== null}
+        title={t('layout.delete-project')}
+        message={t('layout.delete-project-confirmation')}
+        confirmText={t('layout.delete')}
+        confirmVariant="secondary"
+        confirmTone="error"
+        onConfirm={() => {
+          if (!deletedSession) return;
+          const { project_id, space_id } = deletedSession;
+          void sessionScreen.deleteSession(project_id, space_id);
+        }}
+        onClose={() => askToDeleteSession(null)}
+      />
+      <AlertDialog
+        isOpen={deletedTask !== null}
+        title={t('layout.delete-task')}
+        message={t('layout.delete-task-confirmation')}
+        confirmText={t('layout.delete')}
+        onConfirm={() => deletedTask && void deleteOrTell(deletedTask)}
+        onClose={() => askToDeleteTask(null)}
+      />
+    </HomeHubContext>
+  );
+}
+
+async function deleteOrTell(task: StoredHistory): Promise<void> {
+  try {
+    await deleteTask(task);
+  } catch (error) {
+    console.error('Failed to delete history task:', error);
+    toast.error(translate('layout.delete-task-failed'));
+  }
+}

@@ -1,0 +1,189 @@
+import type { LucideIcon } from 'lucide-react';
+import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { Table, TableCell, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
+import { useVisibleRows } from '#page/kit/visible-rows.ts';
+import { ItemMenu, type MenuAction, useItemMenu } from './item-menu.tsx';
+
+const ROW_HEIGHT = 44;
+
+/** A column beside the name, which takes the space that is left. */
+export interface HubColumn<Item> {
+  header: string;
+  /** In pixels. */
+  width: number;
+  /** Figures and times stand at the end of their column. */
+  isAtEnd?: boolean;
+  /** Whether only screen readers get the header. */
+  isHeaderHidden?: boolean;
+  show: (item: Item) => ReactNode;
+}
+
+interface HubTableProps<Item> {
+  label: string;
+  columns: HubColumn<Item>[];
+  /** In pixels; on less room the table scrolls sideways. */
+  minWidth: number;
+  items: readonly Item[];
+  idOf: (item: Item) => string;
+  nameOf: (item: Item) => string;
+  icon: LucideIcon;
+  onOpen: (item: Item) => void;
+  /** Whether a click anywhere on the row opens the item. */
+  opensAnywhere?: boolean;
+  listActions: (item: Item) => MenuAction[];
+  /** Called with the ids of the items that are rendered, separated by blanks. */
+  onShow?: (ids: string) => void;
+}
+
+/** Renders only the rows near the visible area, since there may be thousands. */
+export function HubTable<Item>({
+  label,
+  columns,
+  minWidth,
+  items,
+  onShow,
+  ...row
+}: HubTableProps<Item>) {
+  const { t } = useTranslation();
+  const body = useRef<HTMLTableSectionElement>(null);
+  const { first, end } = useVisibleRows(body, ROW_HEIGHT);
+  // Removing the focused row would also lose the keyboard's position on the page.
+  const [focusedId, setFocusedId] = useState<string>();
+  const shownIds = items.slice(first, end).map(row.idOf).join(' ');
+  useEffect(() => onShow?.(shownIds), [onShow, shownIds]);
+  let next = 0;
+
+  return (
+    <Table
+      aria-label={label}
+      aria-rowcount={items.length + 1}
+      className="table-fixed"
+      style={{ minWidth }}
+    >
+      <colgroup>
+        <col />
+        {columns.map(({ header, width }) => (
+          <col key={header} style={{ width }} />
+        ))}
+      </colgroup>
+      <TableHeader>
+        <TableRow className="hover:bg-transparent">
+          <TableHead scope="col" className="truncate ps-3 text-ds-text-meta">
+            {t('layout.home-list-name')}
+          </TableHead>
+          {columns.map(({ header, isAtEnd, isHeaderHidden }) => (
+            <TableHead
+              key={header}
+              scope="col"
+              className={joinClassNames('truncate text-ds-text-meta', isAtEnd && 'text-end')}
+            >
+              <span className={isHeaderHidden ? 'sr-only' : undefined}>{header}</span>
+            </TableHead>
+          ))}
+        </TableRow>
+      </TableHeader>
+      <tbody ref={body}>
+        {items.map((item, index) => {
+          const id = row.idOf(item);
+          if ((index < first || index >= end) && id !== focusedId) return null;
+          const skipped = index - next;
+          next = index + 1;
+          return (
+            <Fragment key={id}>
+              <Gap rows={skipped} />
+              <HubRow
+                {...row}
+                {...{ item, columns }}
+                rowIndex={index + 2}
+                onFocus={() => setFocusedId(id)}
+              />
+            </Fragment>
+          );
+        })}
+        <Gap rows={items.length - next} />
+      </tbody>
+    </Table>
+  );
+}
+
+/** In place of rows that aren't rendered. */
+function Gap({ rows }: { rows: number }) {
+  return rows > 0 && <tr aria-hidden style={{ height: rows * ROW_HEIGHT }} />;
+}
+
+interface HubRowProps<Item>
+  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'minWidth' | 'onShow'> {
+  item: Item;
+  rowIndex: number;
+  onFocus: () => void;
+}
+
+function HubRow<Item>({
+  item,
+  columns,
+  nameOf,
+  icon,
+  onOpen,
+  opensAnywhere = false,
+  listActions,
+  rowIndex,
+  onFocus,
+}: HubRowProps<Item>) {
+  const { t } = useTranslation();
+  const menu = useItemMenu();
+  const name = nameOf(item);
+  return (
+    <TableRow
+      aria-rowindex={rowIndex}
+      className={joinClassNames('group/row', opensAnywhere && 'cursor-pointer')}
+      style={{ height: ROW_HEIGHT }}
+      onFocus={onFocus}
+      onContextMenu={menu.openAtPointer}
+      // The name is a button that does the same.
+      onClick={({ target, currentTarget }) => {
+        const pressed = target as Element;
+        // Clicks in the menu arrive here too, although it stands elsewhere.
+        const isOnRow = currentTarget.contains(pressed) && !pressed.closest('button');
+        if (opensAnywhere && isOnRow) onOpen(item);
+      }}
+    >
+      <TableCell className="py-0 ps-3">
+        <div className="flex items-center gap-ds-8">
+          <IconGlyph icon={icon} className="text-ds-ink-muted-default" />
+          <button
+            type="button"
+            dir="auto"
+            title={name}
+            onClick={() => onOpen(item)}
+            className={joinClassNames(
+              'min-w-0 cursor-pointer truncate rounded-4 text-start text-ds-ink-default-default text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus',
+              opensAnywhere ? 'group-hover/row:underline' : 'hover:underline',
+            )}
+          >
+            {name}
+          </button>
+          <ItemMenu
+            label={t('layout.more-actions-for', { name })}
+            menu={menu}
+            listActions={() => listActions(item)}
+            className="ms-auto opacity-0 focus-within:opacity-100 group-hover/row:opacity-100 has-[[aria-expanded=true]]:opacity-100"
+          />
+        </div>
+      </TableCell>
+      {columns.map(({ header, isAtEnd, show }) => (
+        <TableCell
+          key={header}
+          className={joinClassNames(
+            'truncate py-0 text-ds-ink-muted-default text-ds-text-base',
+            isAtEnd && 'text-end tabular-nums',
+          )}
+        >
+          {show(item)}
+        </TableCell>
+      ))}
+    </TableRow>
+  );
+}

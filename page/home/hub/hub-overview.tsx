@@ -1,0 +1,58 @@
+import { Blocks, Brain, LayoutGrid, type LucideIcon, Plug } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { useSkillsStore } from '#page/skills/index.ts';
+import { useConnectorCount, useMemoryLeft } from '../figures.ts';
+import { displayNameFromAccount } from '../formats.ts';
+import { dayTime } from './day-time.ts';
+
+/** Greets the user and counts what they have. */
+export function HubOverview({ spaceCount }: { spaceCount: number }) {
+  const { t } = useTranslation();
+  const name = useAuthStore(({ username, email }) =>
+    displayNameFromAccount(username || email || ''),
+  );
+  const skillCount = useSkillsStore(({ skills }) => skills.length);
+  const greeting = t(`layout.greeting-${dayTime(new Date().getHours())}`);
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-4">
+      <div className="min-w-0">
+        <p dir="auto" className="truncate font-semibold text-ds-text-body-large">
+          {name ? `${greeting} ${t('layout.welcome-name', { name })}` : greeting}
+        </p>
+        <p className="text-ds-ink-muted-default text-ds-text-meta">
+          {t('layout.home-spaces-description')}
+        </p>
+      </div>
+      <dl className="grid grid-cols-2 gap-x-8 gap-y-3 min-[900px]:grid-cols-4">
+        <Stat icon={LayoutGrid} label={t('layout.spaces')} value={spaceCount} />
+        <Stat icon={Plug} label={t('setting.connectors')} value={useConnectorCount()} />
+        <Stat icon={Blocks} label={t('agents.skills')} value={skillCount} />
+        <Stat icon={Brain} label={t('layout.memory-left')} value={useMemoryLeft()} />
+      </dl>
+    </div>
+  );
+}
+
+interface StatProps {
+  icon: LucideIcon;
+  label: string;
+  /** Undefined while it isn't known. */
+  value: number | undefined;
+}
+
+function Stat({ icon, label, value }: StatProps) {
+  return (
+    <div className="flex min-w-0 items-center gap-ds-8">
+      <IconGlyph icon={icon} className="text-ds-ink-muted-default" />
+      <div className="min-w-0">
+        <dt className="truncate text-ds-ink-muted-default text-ds-text-meta">{label}</dt>
+        <dd className="truncate font-semibold text-ds-text-base tabular-nums">
+          {value?.toLocaleString(i18n.resolvedLanguage) ?? '—'}
+        </dd>
+      </div>
+    </div>
+  );
+}

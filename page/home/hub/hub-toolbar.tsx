@@ -1,0 +1,129 @@
+import {
+  ArrowDownNarrowWide,
+  ArrowDownWideNarrow,
+  ArrowUpDown,
+  LayoutGrid,
+  List,
+} from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import {
+  CollectionToolbar,
+  TOOLBAR_SEARCH_WIDTH_CLASS,
+} from '#page/kit/components/collection-toolbar.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '#page/kit/components/dropdown-menu.tsx';
+import { IconPillToggle } from '#page/kit/components/icon-pill-toggle.tsx';
+import { SearchInput } from '#page/kit/components/search-input.tsx';
+import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useHomeHub } from '../home-hub.tsx';
+import { chooseSortKey } from '../list-order.ts';
+import type { ViewMode } from './view-mode.ts';
+
+interface HubToolbarProps {
+  spaceCount: number;
+  search: string;
+  onSearchChange: (search: string) => void;
+  viewMode: ViewMode;
+  onViewModeChange: (mode: ViewMode) => void;
+}
+
+export function HubToolbar({
+  spaceCount,
+  search,
+  onSearchChange,
+  viewMode,
+  onViewModeChange,
+}: HubToolbarProps) {
+  const { t } = useTranslation();
+  const { ask } = useHomeHub();
+  return (
+    <CollectionToolbar
+      aria-label={t('layout.spaces-toolbar')}
+      title={t('layout.spaces')}
+      headingLevel={1}
+      width="wide"
+      count={
+        <Badge
+          variant="secondary"
+          size="xs"
+          className="bg-ds-neutral-muted-default px-2 tabular-nums"
+        >
+          {spaceCount}
+        </Badge>
+      }
+    >
+      <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
+        <SearchInput
+          value={search}
+          onChange={({ target }) => onSearchChange(target.value)}
+          placeholder={t('layout.search-spaces')}
+          clearOnEscape
+        />
+      </div>
+      <SortMenu />
+      <IconPillToggle
+        value={viewMode}
+        onValueChange={onViewModeChange}
+        layoutId="home-view-mode"
+        aria-label={t('layout.home-view')}
+        options={[
+          { value: 'grid', label: t('dashboard.grid'), icon: LayoutGrid },
+          { value: 'list', label: t('dashboard.list'), icon: List },
+        ]}
+      />
+      <Button size="sm" buttonRadius="full" onClick={ask.createSpace}>
+        {t('layout.spaces-new-space')}
+      </Button>
+    </CollectionToolbar>
+  );
+}
+
+const SORT_KEYS = ['created', 'updated', 'name'] as const;
+
+function SortMenu() {
+  const { t } = useTranslation();
+  const { order, setOrder } = useHomeHub();
+  const label = t(`layout.home-sort-${order.sortBy}`);
+  const Direction = order.sortDirection === 'desc' ? ArrowDownWideNarrow : ArrowDownNarrowWide;
+  return (
+    <DropdownMenu>
+      <TooltipSimple content={label} variant="instant" side="bottom">
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="secondary"
+            size="sm"
+            buttonContent="icon-only"
+            buttonRadius="full"
+            aria-label={label}
+          >
+            <ArrowUpDown aria-hidden />
+          </Button>
+        </DropdownMenuTrigger>
+      </TooltipSimple>
+      <DropdownMenuContent align="end">
+        <DropdownMenuRadioGroup value={order.sortBy}>
+          {SORT_KEYS.map((key) => (
+            <DropdownMenuRadioItem
+              key={key}
+              value={key}
+              onSelect={() => setOrder(chooseSortKey(order, key))}
+              className="gap-4"
+            >
+              {t(`layout.home-sort-${key}`)}
+              {key === order.sortBy && (
+                <Direction aria-hidden className="ms-auto size-icon-md text-ds-ink-muted-default" />
+              )}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

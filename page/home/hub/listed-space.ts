@@ -1,0 +1,13 @@
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import type { SpaceFigures } from '../space-sessions.ts';
+
+export interface ListedSpace extends SpaceFigures {
+  space: Space;
+  name: string;
+}
+
+export interface SpacesViewProps {
+  spaces: ListedSpace[];
+  /** Called with the ids of those that are rendered, separated by blanks. */
+  onShow: (spaceIds: string) => void;
+}

@@ -1,0 +1,94 @@
+import { LayoutGrid } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { EmptyState } from '../empty-state.tsx';
+import { useHomeHub } from '../home-hub.tsx';
+import { matchesSearch, type SortValues, sortItems } from '../list-order.ts';
+import { countBySpace, NO_FIGURES, type SpaceFigures } from '../space-sessions.ts';
+import { useHistory } from '../use-history.ts';
+import type { ListedSpace } from './listed-space.ts';
+import { SpacesGrid } from './spaces-grid.tsx';
+import { SpacesTable } from './spaces-table.tsx';
+import type { ViewMode } from './view-mode.ts';
+
+const SORT_VALUES: SortValues<ListedSpace> = {
+  name: ({ name }) => name,
+  created: ({ space }) => space.createdAt,
+  updated: ({ space }) => space.updatedAt,
+};
+
+interface SpacesListProps {
+  spaces: Space[];
+  search: string;
+  viewMode: ViewMode;
+  onClearSearch: () => void;
+}
+
+export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesListProps) {
+  const { t } = useTranslation();
+  const { order, ask } = useHomeHub();
+  /** Those on the screen, and some around them. */
+  const [shownIds, setShownIds] = useState('');
+  const figures = useFigures(shownIds);
+  const untitled = t('layout.spaces-untitled');
+  const sorted = useMemo(() => {
+    const listed = spaces.map((space) => ({
+      ...(figures.get(space.id) ?? NO_FIGURES),
+      space,
+      name: space.name.trim() || untitled,
+    }));
+    return sortItems(listed, order, SORT_VALUES);
+  }, [spaces, figures, order, untitled]);
+  const found = useMemo(
+    () => sorted.filter(({ name }) => matchesSearch(search, name)),
+    [sorted, search],
+  );
+
+  if (spaces.length === 0) {
+    return (
+      <EmptyState
+        icon={LayoutGrid}
+        title={t('layout.spaces-hub-empty-title')}
+        actionLabel={t('layout.spaces-new-space')}
+        onAction={ask.createSpace}
+      />
+    );
+  }
+  if (found.length === 0) {
+    return (
+      <EmptyState
+        title={t('layout.search-no-results')}
+        actionLabel={t('agents.clear-search-tooltip')}
+        onAction={onClearSearch}
+      />
+    );
+  }
+  const View = viewMode === 'grid' ? SpacesGrid : SpacesTable;
+  return <View spaces={found} onShow={setShownIds} />;
+}
+
+/** How much each Space holds. Of those shown, sessions that this computer doesn't know yet are fetched. */
+function useFigures(shownIds: string): Map<string, SpaceFigures> {
+  const { sessions, isLoading } = useHistory({ includeTasks: false });
+  const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
+  const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer history is no reason to ask again.
+  useEffect(() => {
+    if (isLoading || !shownIds) return;
+    const { activeSpaceId, syncProjectsForSpaces } = getSpaceStore();
+    const ids = shownIds.split(' ');
+    const isActive = (id: string) => Number(id === activeSpaceId);
+    void syncProjectsForSpaces(
+      ids.sort((one, other) => isActive(other) - isActive(one)),
+      sessions,
+    );
+  }, [isLoading, shownIds]);
+
+  return useMemo(
+    () => countBySpace({ projectsBySpaceId, projectIdIndex }, sessions),
+    [projectsBySpaceId, projectIdIndex, sessions],
+  );
+}

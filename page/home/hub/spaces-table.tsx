@@ -1,0 +1,77 @@
+import { LayoutGrid } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { spaceTagLabel } from '#page/foundation/spaces/space-kinds.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { useHomeNavigation } from '../address/use-home-navigation.ts';
+import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
+import { useHomeHub } from '../home-hub.tsx';
+import { type HubColumn, HubTable } from '../hub-table.tsx';
+import { useWorkspaceEntrances } from '../open-workspace.ts';
+import { listSpaceActions } from '../space-actions.tsx';
+import type { ListedSpace, SpacesViewProps } from './listed-space.ts';
+
+export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
+  const { t } = useTranslation();
+  const { ask } = useHomeHub();
+  const { openSpace } = useHomeNavigation();
+  const { openWorkspace } = useWorkspaceEntrances();
+  const columns: HubColumn<ListedSpace>[] = [
+    {
+      header: t('layout.home-list-type'),
+      width: 112,
+      show: ({ space }) => spaceTagLabel(space, t),
+    },
+    {
+      header: t('layout.projects'),
+      width: 88,
+      isAtEnd: true,
+      show: ({ sessions }) => sessions,
+    },
+    {
+      header: t('layout.tasks-heading'),
+      width: 72,
+      isAtEnd: true,
+      show: ({ tasks }) => formatCompactCount(tasks),
+    },
+    {
+      header: t('layout.triggers'),
+      width: 104,
+      isAtEnd: true,
+      show: ({ automations }) => formatCompactCount(automations),
+    },
+    {
+      header: t('layout.home-list-created'),
+      width: 104,
+      isAtEnd: true,
+      show: ({ space }) => formatHubRelativeTime(space.createdAt) || '—',
+    },
+    {
+      header: t('layout.workspace-action'),
+      width: 136,
+      isAtEnd: true,
+      isHeaderHidden: true,
+      show: ({ space }) => (
+        <Button variant="ghost" size="sm" onClick={() => openWorkspace(space.id)}>
+          {t('layout.open-workspace')}
+        </Button>
+      ),
+    },
+  ];
+  return (
+    <HubTable
+      label={t('layout.spaces')}
+      columns={columns}
+      minWidth={780}
+      items={spaces}
+      idOf={({ space }) => space.id}
+      nameOf={({ name }) => name}
+      icon={LayoutGrid}
+      onOpen={({ space }) => openSpace(space.id)}
+      opensAnywhere
+      listActions={({ space }) =>
+        listSpaceActions(space, { onRename: ask.renameSpace, onDelete: ask.deleteSpace }, t)
+      }
+      onShow={onShow}
+    />
+  );
+}

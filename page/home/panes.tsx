@@ -1,0 +1,132 @@
+import { AnimatePresence, motion, useIsPresent, type Variants } from 'motion/react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { HomePane } from './address/home-view.ts';
+
+/** How one pane replaces another. */
+export interface PaneMotion {
+  /** 1: into a detail; -1: out of it. */
+  direction: 1 | -1;
+  /** Whoever uses the keyboard doesn't wait. */
+  mode: 'instant' | 'fade' | 'full';
+}
+
+export function usePaneMotion(pane: HomePane): PaneMotion {
+  const isMotionReduced = useReducedMotionPreference();
+  const isPointerUsed = useIsPointerUsed();
+  const mode = isPointerUsed ? (isMotionReduced ? 'fade' : 'full') : 'instant';
+  return { direction: pane === 'home' ? -1 : 1, mode };
+}
+
+/** Whether the user's last input was the press of a pointer. */
+function useIsPointerUsed(): boolean {
+  const [isUsed, setIsUsed] = useState(false);
+  useEffect(() => {
+    const byPointer = () => setIsUsed(true);
+    const byKey = () => setIsUsed(false);
+    window.addEventListener('pointerdown', byPointer, { capture: true });
+    window.addEventListener('keydown', byKey, { capture: true });
+    return () => {
+      window.removeEventListener('pointerdown', byPointer, { capture: true });
+      window.removeEventListener('keydown', byKey, { capture: true });
+    };
+  }, []);
+  return isUsed;
+}
+
+const SETTLING = [0.32, 0.72, 0, 1] as const;
+const LEAVING = [0.23, 1, 0.32, 1] as const;
+const SHIFT_PERCENT = 8;
+
+const SIDEBAR_SECONDS = { instant: [0, 0], fade: [0.12, 0.1], full: [0.22, 0.14] } as const;
+const CONTENT_SECONDS = { instant: [0, 0], fade: [0.12, 0.1], full: [0.14, 0.1] } as const;
+
+const hiddenIn = ({ mode }: PaneMotion) => (mode === 'instant' ? 1 : 0);
+
+function shiftOf({ direction, mode }: PaneMotion, side: 1 | -1): string | number {
+  if (mode !== 'full') return 0;
+  const isMirrored = document.documentElement.dir === 'rtl';
+  return `${side * direction * (isMirrored ? -SHIFT_PERCENT : SHIFT_PERCENT)}%`;
+}
+
+const SIDEBAR_VARIANTS: Variants = {
+  enter: (way: PaneMotion) => ({ opacity: hiddenIn(way), x: shiftOf(way, 1) }),
+  center: ({ mode }: PaneMotion) => ({
+    opacity: 1,
+    x: 0,
+    transition: { duration: SIDEBAR_SECONDS[mode][0], ease: SETTLING },
+  }),
+  exit: (way: PaneMotion) => ({
+    opacity: hiddenIn(way),
+    x: shiftOf(way, -1),
+    transition: { duration: SIDEBAR_SECONDS[way.mode][1], ease: LEAVING },
+  }),
+};
+
+const CONTENT_VARIANTS: Variants = {
+  enter: (way: PaneMotion) => ({ opacity: hiddenIn(way) }),
+  center: ({ mode }: PaneMotion) => ({
+    opacity: 1,
+    transition: { duration: CONTENT_SECONDS[mode][0], ease: LEAVING },
+  }),
+  exit: (way: PaneMotion) => ({
+    opacity: hiddenIn(way),
+    transition: { duration: CONTENT_SECONDS[way.mode][1], ease: LEAVING },
+  }),
+};
+
+interface PanesProps {
+  pane: HomePane;
+  way: PaneMotion;
+  children: ReactNode;
+}
+
+/** The column's pane. The last one leaves below it. */
+export function SidebarPanes(props: PanesProps) {
+  return (
+    <Panes way={props.way}>
+      <Pane key={props.pane} {...props} column="sidebar" />
+    </Panes>
+  );
+}
+
+export function ContentPanes(props: PanesProps) {
+  return (
+    <Panes way={props.way}>
+      <Pane key={props.pane} {...props} column="content" />
+    </Panes>
+  );
+}
+
+function Panes({ way, children }: Pick<PanesProps, 'way' | 'children'>) {
+  return (
+    <div className="relative size-full min-h-0 min-w-0 overflow-hidden">
+      <AnimatePresence mode="sync" initial={false} custom={way}>
+        {children}
+      </AnimatePresence>
+    </div>
+  );
+}
+
+function Pane({ pane, way, column, children }: PanesProps & { column: 'sidebar' | 'content' }) {
+  const isPresent = useIsPresent();
+  const isSidebar = column === 'sidebar';
+  const Element = isSidebar ? motion.div : motion.main;
+  return (
+    <Element
+      {...{ [`data-home-space-${column}-pane`]: pane }}
+      data-space-navigation-direction={way.direction === 1 ? 'forward' : 'back'}
+      data-space-navigation-motion={way.mode}
+      custom={way}
+      variants={isSidebar ? SIDEBAR_VARIANTS : CONTENT_VARIANTS}
+      initial="enter"
+      animate="center"
+      exit="exit"
+      inert={!isPresent}
+      aria-hidden={!isPresent}
+      className="absolute inset-0 flex min-h-0 min-w-0 flex-col aria-hidden:pointer-events-none"
+    >
+      {children}
+    </Element>
+  );
+}

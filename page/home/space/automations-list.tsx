@@ -1,0 +1,92 @@
+import { Pencil, Power, Trash2 } from 'lucide-react';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/cloud.ts';
+import { activateTrigger, deactivateTrigger, deleteTrigger } from '#page/automations/index.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { EmptyState } from '../empty-state.tsx';
+import { formatHubRelativeTime } from '../formats.ts';
+import { useHomeHub } from '../home-hub.tsx';
+import { HubTable } from '../hub-table.tsx';
+import { type SortValues, sortItems } from '../list-order.ts';
+import { useWorkspaceEntrances } from '../open-workspace.ts';
+
+interface SpaceAutomationsListProps {
+  automations: CloudTrigger[];
+  onChanged: () => void;
+}
+
+export function SpaceAutomationsList({ automations, onChanged }: SpaceAutomationsListProps) {
+  const { t } = useTranslation();
+  const { order } = useHomeHub();
+  const { openAutomation } = useWorkspaceEntrances();
+  const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
+
+  function change(request: Promise<unknown>, failure: string): void {
+    request.then(onChanged, () => toast.error(failure));
+  }
+
+  if (sorted.length === 0) {
+    return <EmptyState icon={AutomationIcon} title={t('triggers.no-triggers')} />;
+  }
+  return (
+    <HubTable
+      label={t('layout.triggers')}
+      minWidth={560}
+      columns={[
+        {
+          header: t('layout.home-list-type'),
+          width: 100,
+          show: ({ trigger_type }) =>
+            t(trigger_type === 'schedule' ? 'triggers.schedule-trigger' : 'triggers.app-trigger'),
+        },
+        {
+          header: t('layout.home-list-status'),
+          width: 96,
+          show: (one) => t(`triggers.status.${isActive(one) ? 'active' : 'inactive'}`),
+        },
+        {
+          header: t('layout.home-list-created'),
+          width: 104,
+          isAtEnd: true,
+          show: ({ created_at, last_executed_at }) =>
+            formatHubRelativeTime(created_at || last_executed_at) || '—',
+        },
+      ]}
+      items={sorted}
+      idOf={({ id }) => String(id)}
+      nameOf={({ name }) => name}
+      icon={AutomationIcon}
+      onOpen={openAutomation}
+      listActions={(one) => [
+        { label: t('triggers.edit'), icon: Pencil, onSelect: () => openAutomation(one) },
+        {
+          label: t(isActive(one) ? 'triggers.deactivate' : 'triggers.activate'),
+          icon: Power,
+          onSelect: () =>
+            change(
+              isActive(one) ? deactivateTrigger(one.id) : activateTrigger(one.id),
+              t('triggers.failed-to-toggle'),
+            ),
+        },
+        {
+          label: t('triggers.delete'),
+          icon: Trash2,
+          onSelect: () => change(deleteTrigger(one.id), t('triggers.failed-to-delete')),
+          isDestructive: true,
+        },
+      ]}
+    />
+  );
+}
+
+function isActive({ status }: CloudTrigger): boolean {
+  return status === 'active';
+}
+
+const SORT_VALUES: SortValues<CloudTrigger> = {
+  name: ({ name }) => name,
+  updated: (one) => one.updated_at || one.last_executed_at || one.created_at,
+  created: ({ created_at }) => created_at,
+};

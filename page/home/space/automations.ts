@@ -1,0 +1,29 @@
+import { useQuery } from '@tanstack/react-query';
+import type { CloudTrigger, GroupedHistoryProject } from '#api/cloud.ts';
+import { fetchTriggers } from '#page/automations/index.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+
+const MOST = 100;
+
+/** The user's automations in all Spaces. */
+export function useAutomations() {
+  const userId = useAuthStore((state) => state.user_id);
+  const { data, isPending, refetch } = useQuery({
+    queryKey: ['automations', userId],
+    queryFn: async () => listOf<CloudTrigger>(await fetchTriggers(1, MOST)),
+  });
+  return { automations: data, isLoading: isPending, reload: refetch };
+}
+
+/** An automation without a Space of its own belongs to that of its session. */
+export function automationsOfSpace(
+  automations: readonly CloudTrigger[],
+  spaceId: string,
+  sessions: readonly GroupedHistoryProject[],
+): CloudTrigger[] {
+  const sessionIds = new Set(sessions.map(({ project_id }) => project_id));
+  return automations.filter(({ space_id, project_id }) =>
+    space_id ? space_id === spaceId : project_id && sessionIds.has(project_id),
+  );
+}

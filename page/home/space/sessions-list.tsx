@@ -1,0 +1,86 @@
+import { MessagesSquare, Pencil, Trash2 } from 'lucide-react';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { GroupedHistoryProject } from '#api/cloud.ts';
+import { EmptyState } from '../empty-state.tsx';
+import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
+import { useHomeHub } from '../home-hub.tsx';
+import { HubTable } from '../hub-table.tsx';
+import { type SortValues, sortItems, type Time, toTimestamp } from '../list-order.ts';
+import { useWorkspaceEntrances } from '../open-workspace.ts';
+
+export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProject[] }) {
+  const { t } = useTranslation();
+  const { order, ask } = useHomeHub();
+  const { openSession } = useWorkspaceEntrances();
+  const unnamed = t('layout.new-project');
+  const sorted = useMemo(
+    () => sortItems(sessions, order, sortValues(unnamed)),
+    [sessions, order, unnamed],
+  );
+  const isByCreation = order.sortBy === 'created';
+  if (sorted.length === 0) {
+    return <EmptyState icon={MessagesSquare} title={t('dashboard.no-projects-found')} />;
+  }
+  return (
+    <HubTable
+      label={t('layout.projects')}
+      minWidth={560}
+      columns={[
+        {
+          header: t('layout.tasks-heading'),
+          width: 72,
+          isAtEnd: true,
+          show: ({ task_count }) => formatCompactCount(task_count),
+        },
+        {
+          header: t('layout.triggers'),
+          width: 104,
+          isAtEnd: true,
+          show: ({ total_triggers }) => formatCompactCount(total_triggers),
+        },
+        // The one that explains the order.
+        {
+          header: t(isByCreation ? 'layout.home-list-created' : 'layout.home-list-updated'),
+          width: 104,
+          isAtEnd: true,
+          show: (session) =>
+            formatHubRelativeTime(isByCreation ? beginningOf(session) : session.latest_task_date) ||
+            '—',
+        },
+      ]}
+      items={sorted}
+      idOf={({ project_id }) => project_id}
+      nameOf={({ project_name }) => project_name?.trim() || unnamed}
+      icon={MessagesSquare}
+      onOpen={openSession}
+      listActions={(session) => [
+        {
+          label: t('layout.rename-project'),
+          icon: Pencil,
+          onSelect: () => ask.renameSession(session),
+        },
+        {
+          label: t('layout.delete'),
+          icon: Trash2,
+          onSelect: () => ask.deleteSession(session),
+          isDestructive: true,
+        },
+      ]}
+    />
+  );
+}
+
+function sortValues(unnamed: string): SortValues<GroupedHistoryProject> {
+  return {
+    name: ({ project_name }) => project_name?.trim() || unnamed,
+    updated: ({ latest_task_date }) => latest_task_date,
+    created: beginningOf,
+  };
+}
+
+/** A session begins with its first task. */
+function beginningOf({ tasks, latest_task_date }: GroupedHistoryProject): Time {
+  const times = tasks.map(({ created_at }) => toTimestamp(created_at)).filter(Boolean);
+  return times.length > 0 ? Math.min(...times) : latest_task_date;
+}

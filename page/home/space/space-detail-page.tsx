@@ -1,0 +1,210 @@
+import { ArrowLeft, LayoutGrid } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { loadFolderBrowser } from '#page/files/index.ts';
+import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { collectionBoxClass } from '../collection-box.ts';
+import { EmptyState } from '../empty-state.tsx';
+import { laterPanes } from '../later-panes.ts';
+import { useWorkspaceEntrances } from '../open-workspace.ts';
+import { listSpaceSessions } from '../space-sessions.ts';
+import { useHistory } from '../use-history.ts';
+import { automationsOfSpace, useAutomations } from './automations.ts';
+import { SpaceAutomationsList } from './automations-list.tsx';
+import { ListSkeleton } from './list-skeleton.tsx';
+import { SpaceSessionsList } from './sessions-list.tsx';
+import { SpaceDetailTabs } from './space-detail-tabs.tsx';
+import { SpaceSummary } from './space-summary.tsx';
+import { SPACE_TABS, spaceTabButtonId, spaceTabPanelId } from './space-tabs.ts';
+import { SpaceTasksList } from './tasks-list.tsx';
+
+interface SpaceDetailPageProps {
+  spaceId: string;
+  activeTab: SpaceTabId;
+  onTabChange: (tab: SpaceTabId) => void;
+  onBack: () => void;
+}
+
+export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPageProps) {
+  const { t } = useTranslation();
+  const { openWorkspace } = useWorkspaceEntrances();
+  const space = useSpaceStore(({ spaces }) => spaces[spaceId]);
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+
+  const name = space
+    ? space.name.trim() || t('layout.spaces-untitled')
+    : t('layout.space-unavailable');
+  return (
+    <>
+      <RowHeader
+        titleAsChild
+        title={
+          <Breadcrumb
+            ariaLabel={t('layout.breadcrumb')}
+            headingRef={heading}
+            className="ps-ds-8"
+            segments={[
+              { label: t('layout.home'), onClick: onBack },
+              { label: t('layout.spaces'), onClick: onBack },
+              { label: name },
+            ]}
+          />
+        }
+        actions={
+          space && (
+            <Button size="sm" buttonRadius="full" onClick={() => openWorkspace(spaceId)}>
+              {t('layout.open-workspace')}
+            </Button>
+          )
+        }
+      />
+      {space ? (
+        <SpaceDetails {...{ space, name }} {...tabs} />
+      ) : (
+        <UnavailableSpace onBack={onBack} />
+      )}
+    </>
+  );
+}
+
+function UnavailableSpace({ onBack }: { onBack: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <div className="flex flex-1 flex-col items-center justify-center gap-4 p-8">
+      <IconGlyph icon={LayoutGrid} recipe="detailed" className="text-ds-ink-muted-default" />
+      <p className="text-center">{t('layout.space-unavailable')}</p>
+      <Button variant="secondary" onClick={onBack}>
+        <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
+        {t('layout.back')}
+      </Button>
+    </div>
+  );
+}
+
+interface SpaceDetailsProps extends Pick<SpaceDetailPageProps, 'activeTab' | 'onTabChange'> {
+  space: Space;
+  name: string;
+}
+
+function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDetailsProps) {
+  const { sessions, history, automations } = useSpaceContents(space.id);
+  const isKnown = !history.isLoading;
+  const activeTab = SPACE_TABS.find(({ id }) => id === askedTab)?.id ?? 'projects';
+  const taskCount = sessions.reduce(
+    (sum, { tasks, task_count }) => sum + Math.max(tasks.length, task_count || 0),
+    0,
+  );
+  return (
+    <div
+      data-space-detail-scroll-container=""
+      className="scrollbar-always-visible min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
+    >
+      <div className={collectionBoxClass}>
+        <SpaceSummary
+          {...{ space, name }}
+          sessionCount={isKnown ? sessions.length : undefined}
+          taskCount={isKnown ? taskCount : undefined}
+          automationCount={automations.list?.length}
+        />
+        <div>
+          <div className="sticky top-0 z-10 border-ds-hairline-default-default border-b bg-ds-neutral-subtle-default">
+            <SpaceDetailTabs activeTab={activeTab} onChange={onTabChange} />
+          </div>
+          <div
+            id={spaceTabPanelId(activeTab)}
+            role="tabpanel"
+            aria-labelledby={spaceTabButtonId(activeTab)}
+            className="min-h-128 pt-4"
+          >
+            <TabContent {...{ activeTab, sessions, history, automations }} spaceId={space.id} />
+          </div>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function useSpaceContents(spaceId: string) {
+  const history = useHistory({ includeTasks: true });
+  const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
+  const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
+  const { automations: all, isLoading, reload } = useAutomations();
+
+  useEffect(() => {
+    const { shouldSyncProjects, syncProjectsFromServer } = getSpaceStore();
+    if (shouldSyncProjects(spaceId)) void syncProjectsFromServer(spaceId);
+  }, [spaceId]);
+
+  const sessions = useMemo(
+    () => listSpaceSessions(spaceId, { projectsBySpaceId, projectIdIndex }, history.sessions),
+    [spaceId, projectsBySpaceId, projectIdIndex, history.sessions],
+  );
+  const list = useMemo(
+    () => (isLoading ? undefined : automationsOfSpace(all ?? [], spaceId, sessions)),
+    [isLoading, all, spaceId, sessions],
+  );
+  return { sessions, history, automations: { list, reload } };
+}
+
+interface TabContentProps extends ReturnType<typeof useSpaceContents> {
+  activeTab: SpaceTabId;
+  spaceId: string;
+}
+
+const Folder = shownWhenLoaded(loadFolderBrowser);
+
+function TabContent({
+  activeTab,
+  spaceId,
+  sessions,
+  history,
+  automations,
+}: TabContentProps): ReactNode {
+  const { t } = useTranslation();
+  const { SpaceMemory, SpaceProfile } = laterPanes;
+  switch (activeTab) {
+    case 'projects':
+      if (history.isLoading && sessions.length === 0) {
+        return <ListSkeleton label={t('layout.sessions')} />;
+      }
+      return <SpaceSessionsList sessions={sessions} />;
+    case 'tasks':
+      if (history.isLoadingTasks) return <ListSkeleton label={t('layout.tasks')} />;
+      if (history.hasFailed) {
+        return (
+          <EmptyState
+            title={t('layout.session-panel-history-unavailable')}
+            actionLabel={t('layout.retry')}
+            onAction={history.reload}
+          />
+        );
+      }
+      return <SpaceTasksList sessions={sessions} />;
+    case 'triggers':
+      if (!automations.list) return <ListSkeleton label={t('layout.automations')} />;
+      return (
+        <SpaceAutomationsList
+          automations={automations.list}
+          onChanged={() => void automations.reload()}
+        />
+      );
+    case 'context':
+      return (
+        <div className="flex h-[calc(100dvh-11rem)] min-h-128 flex-col overflow-hidden rounded-card border border-ds-hairline-default-default">
+          <Folder spaceId={spaceId} />
+        </div>
+      );
+    case 'memory':
+      return SpaceMemory && <SpaceMemory spaceId={spaceId} />;
+    case 'workspace-profile':
+      return SpaceProfile && <SpaceProfile spaceId={spaceId} />;
+  }
+}

@@ -1,0 +1,97 @@
+import {
+  CalendarDays,
+  CircleCheck,
+  ListTodo,
+  type LucideIcon,
+  MapPin,
+  MessagesSquare,
+} from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { isLocalFolderSpace, spaceStatusLabel } from '#page/foundation/spaces/space-kinds.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { formatShortDate } from '../formats.ts';
+
+interface SpaceSummaryProps {
+  space: Space;
+  name: string;
+  /** Undefined while they aren't known. */
+  sessionCount: number | undefined;
+  taskCount: number | undefined;
+  automationCount: number | undefined;
+}
+
+export function SpaceSummary({ space, name, ...counts }: SpaceSummaryProps) {
+  const { t } = useTranslation();
+  const location = t(
+    isLocalFolderSpace(space) ? 'layout.files-tab-local' : 'layout.files-tab-remote',
+  );
+  return (
+    <section className="flex flex-col gap-6">
+      <div className="min-w-0">
+        <p
+          dir="auto"
+          title={name}
+          className="truncate font-semibold text-ds-text-page tracking-tight"
+        >
+          {name}
+        </p>
+        <p dir="auto" className="text-ds-ink-muted-default text-ds-text-base">
+          {space.description?.trim() || t('layout.no-description')}
+        </p>
+      </div>
+      <dl className="grid grid-cols-1 gap-4 min-[560px]:grid-cols-2 min-[1180px]:grid-cols-3">
+        <SpaceStat icon={MessagesSquare} label={t('layout.projects')} value={counts.sessionCount} />
+        <SpaceStat icon={ListTodo} label={t('layout.tasks-heading')} value={counts.taskCount} />
+        <SpaceStat
+          icon={AutomationIcon}
+          label={t('layout.triggers')}
+          value={counts.automationCount}
+        />
+        <SpaceStat
+          icon={CircleCheck}
+          label={t('layout.home-list-status')}
+          value={spaceStatusLabel(space.status, t)}
+        />
+        <SpaceStat icon={MapPin} label={t('layout.home-list-location')} value={location} />
+        <SpaceStat
+          icon={CalendarDays}
+          label={t('layout.home-list-created')}
+          value={formatShortDate(space.createdAt) || '—'}
+        />
+      </dl>
+    </section>
+  );
+}
+
+interface SpaceStatProps {
+  icon: LucideIcon;
+  label: string;
+  /** Undefined while it is loading. */
+  value: string | number | undefined;
+}
+
+function SpaceStat({ icon, label, value }: SpaceStatProps) {
+  return (
+    <div className="flex min-w-0 items-center gap-ds-12">
+      <span className="flex size-10 shrink-0 items-center justify-center rounded-field border border-ds-hairline-subtle-default bg-ds-neutral-default-default text-ds-ink-muted-default">
+        <IconGlyph icon={icon} />
+      </span>
+      <div className="min-w-0">
+        <dt className="truncate text-ds-ink-muted-default text-ds-text-meta">{label}</dt>
+        <dd
+          title={typeof value === 'string' ? value : undefined}
+          className="truncate font-semibold text-ds-text-title tabular-nums"
+        >
+          {value ?? (
+            <span
+              aria-hidden
+              className="my-1 block h-4 w-12 rounded-4 bg-ds-neutral-muted-default motion-safe:animate-pulse"
+            />
+          )}
+        </dd>
+      </div>
+    </div>
+  );
+}

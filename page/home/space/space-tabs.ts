@@ -1,0 +1,38 @@
+import {
+  Brain,
+  FolderOpen,
+  ListTodo,
+  type LucideIcon,
+  MessagesSquare,
+  Settings2,
+} from 'lucide-react';
+import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { laterPanes } from '../later-panes.ts';
+
+const ITEMS = [
+  { id: 'projects', label: 'layout.projects', icon: MessagesSquare },
+  { id: 'tasks', label: 'layout.tasks-heading', icon: ListTodo },
+  { id: 'triggers', label: 'layout.triggers', icon: AutomationIcon },
+  { id: 'context', label: 'layout.context', icon: FolderOpen },
+  { id: 'memory', label: 'layout.memory', icon: Brain },
+  { id: 'workspace-profile', label: 'layout.space-settings', icon: Settings2 },
+] as const satisfies { id: SpaceTabId; label: string; icon: LucideIcon }[];
+
+export type SpaceTabItem = (typeof ITEMS)[number];
+
+function isOffered(id: SpaceTabId): boolean {
+  if (id === 'triggers') return laterPanes.hasAutomations;
+  if (id === 'memory') return laterPanes.SpaceMemory !== null;
+  return id !== 'workspace-profile' || laterPanes.SpaceProfile !== null;
+}
+
+export const SPACE_TABS: SpaceTabItem[] = ITEMS.filter(({ id }) => isOffered(id));
+
+export function spaceTabButtonId(id: SpaceTabId): string {
+  return `space-detail-tab-${id}`;
+}
+
+export function spaceTabPanelId(id: SpaceTabId): string {
+  return `space-detail-panel-${id}`;
+}
