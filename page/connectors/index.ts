@@ -6,6 +6,7 @@ export {
 export { installBuiltInConnector } from './built-in/install.ts';
 export { useBuiltInConnectors } from './built-in/use-built-in-connectors.ts';
 export { isConnectorEnabled } from './custom/custom-servers.ts';
+export { fetchMcpServers } from './custom/mcp-servers.ts';
 export { gatewayProviderName } from './gateway/gateway-provider.ts';
 export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
 export {
@@ -15,4 +16,6 @@ export {
 } from './navigation/connectors-navigation.tsx';
 export { useConnectorSources, useGatewayProviders } from './sources.ts';
 
+/** The form in which a built-in connector is given its values. */
+export const loadBuiltInProfile = () => import('./catalogue/built-in-profile.tsx');
 export const loadConnectorsSettings = () => import('./page/connectors-settings-page.tsx');

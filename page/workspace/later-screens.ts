@@ -47,6 +47,6 @@ export const laterScreens: LaterScreens = {
   hasReview: true,
   SessionSidePanel: shownWhenLoaded(() => import('./side-panel/session-side-panel.tsx')),
   WorkforceOverlay: shownWhenLoaded(() => import('./workforce/workforce-overlay.tsx')),
-  WorkerEditor: null,
+  WorkerEditor: shownWhenLoaded(() => import('./agents/editor/worker-editor.tsx')),
   hasSpaceProfile: false,
 };

@@ -69,6 +69,10 @@ const SIGN_IN_VALUES: Record<string, string> = {
   linkedin: 'LINKEDIN_ACCESS_TOKEN',
 };
 
+export function isGivenBySignIn(key: string, name: string): boolean {
+  return SIGN_IN_VALUES[key.toLowerCase()] === name;
+}
+
 /** Whether the user has set it up. The web search has a rule of its own. */
 export function isInstalled(key: string, configs: readonly ConfigEntry[]): boolean {
   const needed = SIGN_IN_VALUES[key.toLowerCase()];

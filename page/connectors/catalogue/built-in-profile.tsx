@@ -4,7 +4,11 @@ import type { ConfigEntry } from '#api/cloud.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { type BuiltInConnector, isInstalled } from '../built-in/built-in-connectors.ts';
+import {
+  type BuiltInConnector,
+  isGivenBySignIn,
+  isInstalled,
+} from '../built-in/built-in-connectors.ts';
 import { installBuiltInConnector } from '../built-in/install.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
@@ -54,7 +58,9 @@ function BuiltInForm({
     setError(undefined);
     const signal = leaving.current?.signal;
     try {
-      const trimmed = Object.entries(values).map(([variable, value]) => [variable, value.trim()]);
+      const trimmed = Object.entries(values)
+        .map(([variable, value]) => [variable, value.trim()])
+        .filter(([, value]) => value);
       const isDone = await installBuiltInConnector(item, Object.fromEntries(trimmed), signal);
       if (isDone) {
         toast.success(t('connectors.installed-toast', { name }));
@@ -67,7 +73,9 @@ function BuiltInForm({
     }
   }
 
-  const isComplete = Object.values(values).every((value) => value.trim());
+  const isComplete = env_vars.every(
+    (variable) => values[variable]?.trim() || isGivenBySignIn(key, variable),
+  );
   return (
     <form
       onSubmit={(event) => {
@@ -94,7 +102,7 @@ function BuiltInForm({
             key={variable}
             title={variable}
             placeholder={t('connectors.enter-value', { field: variable })}
-            required
+            required={!isGivenBySignIn(key, variable)}
             value={values[variable]}
             disabled={isInstalling}
             onChange={(event) => setValues({ ...values, [variable]: event.target.value })}

@@ -18,15 +18,16 @@ export function WorkforceStrip() {
   const taskAgents = useActiveTask((task) => task?.taskAssigning ?? NO_AGENTS);
   const activeAgentId = useActiveTask((task) => task?.activeAgent);
   const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
-  /** `worker` is undefined for a new one. */
-  const [editing, setEditing] = useState<{ worker?: OwnWorker } | null>(null);
+  const [edited, setEdited] = useState<OwnWorker | null>(null);
+  /** Undefined until it is first opened. */
+  const [isAdding, setIsAdding] = useState<boolean>();
 
   function actionsFor(agent: TaskAgent): AgentActions {
     const worker = findOwnWorker(workers, agent);
     if (!worker) return {};
     const { setWorkerList } = getAuthStore();
     return {
-      onEdit: () => setEditing({ worker }),
+      onEdit: () => setEdited(worker),
       onDuplicate: () => setWorkerList(duplicateWorker(workers, worker)),
       onDelete: () => setWorkerList(workers.filter((one) => one !== worker)),
     };
@@ -38,15 +39,15 @@ export function WorkforceStrip() {
         sortedAgents={agents}
         activeAgentId={activeAgentId}
         actionsFor={actionsFor}
-        onAddWorker={WorkerEditor ? () => setEditing({}) : undefined}
+        onAddWorker={WorkerEditor ? () => setIsAdding(true) : undefined}
         alignment="start"
       />
-      {WorkerEditor && editing && (
-        <WorkerEditor
-          open
-          onOpenChange={(open) => !open && setEditing(null)}
-          worker={editing.worker}
-        />
+      {/* Stays, with what was typed in it. */}
+      {WorkerEditor && isAdding !== undefined && (
+        <WorkerEditor open={isAdding} onOpenChange={setIsAdding} />
+      )}
+      {WorkerEditor && edited && (
+        <WorkerEditor open onOpenChange={(open) => !open && setEdited(null)} worker={edited} />
       )}
     </>
   );

@@ -91,9 +91,11 @@ export function runRoutes(
     'POST /task/{projectId}/add-agent': ({ parameters, body }) => {
       const { name, tools } = body;
       const run = openRun(parameters.projectId);
-      // The next plan may have work for it.
+      // The next plan may have work for it, or the session's next task.
       run.request.new_agents.push(body);
-      run.step('create_agent', { agent_name: name, agent_id: `${run.id}:${name}`, tools });
+      if (conductor.isBusy(parameters.projectId)) {
+        run.step('create_agent', { agent_name: name, agent_id: `${run.id}:${name}`, tools });
+      }
       return {};
     },
 

@@ -15,7 +15,7 @@ import { beginWork } from './plan.ts';
 import { logEntry, normalizeToolkitStep } from './tool-step.ts';
 
 /** They run the workforce and do no work of their own. */
-const HIDDEN_AGENTS = [
+export const HIDDEN_AGENTS = [
   'mcp_agent',
   'new_worker_agent',
   'task_agent',

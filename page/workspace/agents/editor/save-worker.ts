@@ -1,0 +1,101 @@
+import type { McpServer, ModelConfig } from '#api/backend.ts';
+import { fetchMcpServers } from '#page/connectors/index.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import type { OwnWorker, SelectedTool, WorkerInfo } from '#page/foundation/account/workers.ts';
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { AGENT_TYPE_OPTIONS } from '#page/kit/components/agent-catalogue.tsx';
+import { activeTaskOf } from '#page/run-engine/projects/nav-lead-sync.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { HIDDEN_AGENTS } from '#page/run-engine/transcript/folds/agents.ts';
+import { displayName } from './tool-selection.ts';
+
+/** What the user says about a worker. */
+export interface WorkerDraft {
+  name: string;
+  description: string;
+  tools: SelectedTool[];
+  /** Of the user's own provider. */
+  providerId?: number;
+  /** The model for a task that is already under way. */
+  model?: ModelConfig;
+}
+
+export type NameFault =
+  'workforce.worker-name-cannot-be-empty' | 'workforce.worker-name-already-exists';
+
+/** The name is all that tells a worker from the others, those built in included. */
+export function findNameFault(name: string, others: OwnWorker[]): NameFault | null {
+  const wanted = name.trim();
+  if (!wanted) return 'workforce.worker-name-cannot-be-empty';
+  const isTaken =
+    others.some((one) => one.type === wanted || one.name === wanted) ||
+    AGENT_TYPE_OPTIONS.some(({ id }) => id === wanted) ||
+    HIDDEN_AGENTS.includes(wanted);
+  return isTaken ? 'workforce.worker-name-already-exists' : null;
+}
+
+/**
+ * Keeps a worker for the tasks to come, in place of `edited` if it is given. A task under way hears of a new
+ * one.
+ */
+export async function saveWorker(draft: WorkerDraft, edited?: OwnWorker): Promise<void> {
+  const name = draft.name.trim();
+  const { description, tools, providerId } = draft;
+  const workerInfo: WorkerInfo = {
+    name,
+    description,
+    tools: tools.flatMap(({ isLocal, toolkit }) => (isLocal && toolkit ? toolkit : [])),
+    mcp_tools: { mcpServers: await findServers(tools, edited) },
+    selectedTools: structuredClone(tools),
+    ...(providerId !== undefined && { model_provider_id: providerId }),
+  };
+  const worker: OwnWorker & { tasks: []; log: []; activeWebviewIds: [] } = {
+    ...{ agent_id: name, name, type: name },
+    ...{ tasks: [], log: [], activeWebviewIds: [] },
+    tools: tools.map(displayName),
+    workerInfo,
+  };
+
+  // As they are now: another window may have changed them meanwhile.
+  const { email, workerListData, setWorkerList } = getAuthStore();
+  const workers = workerListData[email ?? ''] ?? [];
+  const isKnown = workers.some(({ type }) => type === edited?.type);
+  if (!edited) announce(workerInfo, draft.model);
+  setWorkerList(
+    isKnown
+      ? workers.map((one) => (one.type === edited?.type ? worker : one))
+      : [...workers, worker],
+  );
+}
+
+/** The agents' configuration of the chosen servers. What can't be read now stays as it was. */
+async function findServers(
+  tools: SelectedTool[],
+  edited: OwnWorker | undefined,
+): Promise<Record<string, unknown>> {
+  const chosen = tools.filter(({ isLocal }) => !isLocal);
+  if (chosen.length === 0) return {};
+  const known = await fetchMcpServers().catch((error) => {
+    console.error('Failed to read the servers of the agents:', error);
+    return edited?.workerInfo?.mcp_tools.mcpServers ?? {};
+  });
+  const names = new Set(chosen.flatMap(({ key, mcp_name }) => [key, mcp_name]));
+  return Object.fromEntries(Object.entries(known).filter(([name]) => names.has(name)));
+}
+
+/** Nobody waits for it: the worker takes part in later tasks anyway. */
+function announce(worker: WorkerInfo, model: ModelConfig | undefined): void {
+  const { activeProjectId: projectId, getActiveChatStore } = getProjectStore();
+  const task = activeTaskOf(getActiveChatStore());
+  if (!projectId || task?.messages.length === 0) return;
+  const { name, description, tools, mcp_tools } = worker;
+  localPost(at('/task/{projectId}/add-agent', { projectId }), {
+    name,
+    description,
+    tools,
+    mcp_tools: mcp_tools as { mcpServers: Record<string, McpServer> },
+    email: getAuthStore().email ?? '',
+    ...(model && { custom_model_config: model }),
+  }).catch(() => {});
+}

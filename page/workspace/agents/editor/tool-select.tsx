@@ -1,0 +1,245 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  type BuiltInConnector,
+  installBuiltInConnector,
+  isBuiltInConnectorVisible,
+  isConnectorEnabled,
+  SEARCH_KEY,
+  useBuiltInConnectors,
+  useConnectorSources,
+} from '#page/connectors/index.ts';
+import type { SelectedTool } from '#page/foundation/account/workers.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { Badge } from '#page/kit/components/badge.tsx';
+import { Button } from '#page/kit/components/button.tsx';
+import { Checkbox } from '#page/kit/components/checkbox.tsx';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { InfoHint } from '#page/kit/components/info-hint.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import {
+  displayName,
+  hasTool,
+  integrationTool,
+  matches,
+  serverTool,
+  withoutTool,
+  withTool,
+} from './tool-selection.ts';
+
+interface Props {
+  tools: SelectedTool[];
+  onChange(tools: SelectedTool[]): void;
+  /** Asks for the values that an integration needs. */
+  onSetUp(connector: BuiltInConnector): void;
+  /** The user goes to the settings. */
+  onLeave(): void;
+}
+
+/** The tools of a worker: integrations that are set up, and the user's own servers. */
+export function ToolSelect({ tools, onChange, onSetUp, onLeave }: Props) {
+  const { t } = useTranslation();
+  const [search, setSearch] = useState('');
+  const { integrations, servers, installed, uninstall, install } = useTools(onSetUp);
+  const toggle = (tool: SelectedTool, isOn: boolean) =>
+    onChange(isOn ? withTool(tools, tool) : withoutTool(tools, tool));
+
+  const shownIntegrations = integrations.filter(({ key, name, desc }) =>
+    matches(search, key, name, desc),
+  );
+  const shownServers = servers.filter(({ mcp_name, mcp_desc, mcp_key }) =>
+    matches(search, mcp_name, mcp_desc, mcp_key),
+  );
+  return (
+    <div className="flex flex-col gap-ds-8">
+      <div className="flex items-center gap-1 font-bold text-ds-text-meta">
+        {t('workforce.agent-tool')}
+        <InfoHint text={t('workforce.agent-tool-tooltip')} />
+      </div>
+      <ChosenTools
+        {...{ tools, search }}
+        onSearch={setSearch}
+        onRemove={(one) => toggle(one, false)}
+      />
+      <section
+        aria-label={t('workforce.agent-tool')}
+        className="h-[260px] overflow-y-auto rounded-field border border-ds-hairline-subtle-default p-ds-8"
+      >
+        {shownIntegrations.length > 0 && (
+          <ToolGroup title={t('setting.mcp-sidebar-built-in')}>
+            {shownIntegrations.map((connector) => {
+              const tool = integrationTool(connector);
+              const isUsable = installed[connector.key] || connector.env_vars.length === 0;
+              return (
+                <ToolRow
+                  key={connector.key}
+                  name={connector.name}
+                  isChosen={hasTool(tools, tool)}
+                  onToggle={isUsable ? (isOn) => toggle(tool, isOn) : undefined}
+                >
+                  {connector.env_vars.length > 0 && (
+                    <Button
+                      size="xs"
+                      variant="outline"
+                      onClick={() =>
+                        installed[connector.key] ? uninstall(connector) : install(connector)
+                      }
+                    >
+                      {t(installed[connector.key] ? 'layout.uninstall' : 'layout.install')}
+                    </Button>
+                  )}
+                </ToolRow>
+              );
+            })}
+          </ToolGroup>
+        )}
+        {shownServers.length > 0 && (
+          <ToolGroup title={t('setting.your-own-mcps')}>
+            {shownServers.map((server) => {
+              const tool = serverTool(server);
+              return (
+                <ToolRow
+                  key={server.id}
+                  name={tool.name}
+                  isChosen={hasTool(tools, tool)}
+                  onToggle={(isOn) => toggle(tool, isOn)}
+                />
+              );
+            })}
+          </ToolGroup>
+        )}
+        {shownIntegrations.length + shownServers.length === 0 && (
+          <div className="flex h-full flex-col items-center justify-center gap-ds-8 text-ds-ink-muted-default text-ds-text-base">
+            {t('dashboard.no-results')}
+            <Button
+              size="sm"
+              variant="ghost"
+              onClick={() => {
+                onLeave();
+                openSettingsSection('connectors');
+              }}
+            >
+              {t('chat.input-attach-manage-connectors')}
+            </Button>
+          </div>
+        )}
+      </section>
+    </div>
+  );
+}
+
+/** What can be chosen. An integration that is taken away here can be set up again. */
+function useTools(onSetUp: Props['onSetUp']) {
+  const { t } = useTranslation();
+  const { builtIn, servers, hasGateway } = useConnectorSources();
+  const { installed, fetchInstalled, handleUninstall } = useBuiltInConnectors(builtIn);
+  const listed = useRef(new Set<string>());
+  for (const [key, isInstalled] of Object.entries(installed)) {
+    if (isInstalled) listed.current.add(key);
+  }
+  const leaving = useRef<AbortController>(null);
+  useEffect(() => {
+    const controller = new AbortController();
+    leaving.current = controller;
+    return () => controller.abort();
+  }, []);
+
+  return {
+    installed,
+    integrations: builtIn.filter(
+      ({ key }) =>
+        key !== SEARCH_KEY && listed.current.has(key) && isBuiltInConnectorVisible(key, hasGateway),
+    ),
+    servers: (servers.data ?? []).filter(isConnectorEnabled),
+    uninstall(connector: BuiltInConnector) {
+      handleUninstall(connector).catch((error: Error) => toast.error(error.message));
+    },
+    install(connector: BuiltInConnector) {
+      if (connector.env_vars.length > 0 && connector.key !== 'LinkedIn') return onSetUp(connector);
+      installBuiltInConnector(connector, {}, leaving.current?.signal)
+        .then(fetchInstalled)
+        .catch((error: Error) => toast.error(error.message || t('connectors.install-failed')));
+    },
+  };
+}
+
+interface ChosenProps {
+  tools: SelectedTool[];
+  search: string;
+  onSearch(text: string): void;
+  onRemove(tool: SelectedTool): void;
+}
+
+function ChosenTools({ tools, search, onSearch, onRemove }: ChosenProps) {
+  const { t } = useTranslation();
+  return (
+    // A click between the tools is meant for the field.
+    <label className="flex max-h-[120px] cursor-text flex-wrap items-center gap-1.5 overflow-y-auto rounded-field border border-ds-hairline-default-default bg-ds-neutral-default-default p-ds-8 focus-within:ring-1 focus-within:ring-ds-ring-focus">
+      {tools.map((tool) => (
+        <Badge key={`${tool.isLocal} ${tool.key}`} variant="secondary" size="sm">
+          {displayName(tool)}
+          <button
+            type="button"
+            aria-label={t('chat.remove-context-item', { value: displayName(tool) })}
+            onClick={() => onRemove(tool)}
+            className={joinClassNames('cursor-pointer rounded-full', FOCUS_RING_CLASS)}
+          >
+            <X aria-hidden className="size-icon-xs" />
+          </button>
+        </Badge>
+      ))}
+      <input
+        dir="auto"
+        aria-label={t('workforce.agent-tool')}
+        placeholder={tools.length === 0 ? t('setting.search-mcp') : undefined}
+        value={search}
+        onChange={({ target }) => onSearch(target.value)}
+        className="min-w-20 flex-1 bg-transparent text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
+      />
+    </label>
+  );
+}
+
+function ToolGroup({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <div className="mb-ds-8">
+      <h4 className="px-ds-8 py-1 text-ds-ink-muted-default text-ds-text-meta">{title}</h4>
+      {children}
+    </div>
+  );
+}
+
+interface RowProps {
+  name: string;
+  isChosen: boolean;
+  /** Missing while the tool can't be used. */
+  onToggle?: (isOn: boolean) => void;
+  children?: ReactNode;
+}
+
+function ToolRow({ name, isChosen, onToggle, children }: RowProps) {
+  const id = useId();
+  return (
+    <div className="flex min-h-control-lg items-center gap-ds-8 rounded-menu-row px-ds-8 hover:bg-ds-neutral-default-hover">
+      <label
+        htmlFor={id}
+        className={joinClassNames(
+          'flex min-w-0 flex-1 items-center gap-ds-8 py-1.5 text-ds-text-base',
+          onToggle && 'cursor-pointer',
+        )}
+      >
+        <Checkbox
+          id={id}
+          checked={isChosen}
+          disabled={!onToggle}
+          onCheckedChange={(isOn) => onToggle?.(isOn === true)}
+        />
+        <span dir="auto" className="truncate">
+          {name}
+        </span>
+      </label>
+      {children}
+    </div>
+  );
+}

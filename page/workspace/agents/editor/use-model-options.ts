@@ -1,0 +1,70 @@
+import { useEffect } from 'react';
+import type { ModelConfig } from '#api/backend.ts';
+import type { ModelProvider } from '#api/cloud.ts';
+import {
+  CLOUD_MODEL_PROVIDERS,
+  entryIdOf,
+  LOCAL_MODEL_PLATFORMS,
+  modelTypeOf,
+  useModelProviders,
+} from '#page/models/index.ts';
+import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { providerToModelConfig } from '#page/run-engine/models/model-config.ts';
+
+export const MODEL_PLATFORMS = ['quelix', 'custom', 'local'] as const;
+export type ModelPlatform = (typeof MODEL_PLATFORMS)[number];
+
+export interface ModelOption {
+  value: string;
+  label: string;
+  config: ModelConfig;
+  /** Of the user's own provider. */
+  providerId?: number;
+}
+
+/** The models that a worker may have for itself. */
+export function useModelOptions(): Record<ModelPlatform, ModelOption[]> {
+  useEffect(() => void getCloudModelStore().fetchCloudModels(), []);
+  const models = useCloudModelStore((state) => state.models);
+  const { providers } = useModelProviders();
+  return {
+    quelix: models.map(({ id, display_name, model_platform, model_type }) => ({
+      value: id,
+      label: display_name,
+      config: { model_platform, model_type },
+    })),
+    custom: optionsOf(providers, CLOUD_MODEL_PROVIDERS, ({ provider_name }) => provider_name),
+    local: optionsOf(
+      providers.filter(({ provider_name }) => isNamed(LOCAL_MODEL_PLATFORMS, provider_name)),
+      LOCAL_MODEL_PLATFORMS,
+      entryIdOf,
+    ),
+  };
+}
+
+interface Platform {
+  id: string;
+  name: string;
+}
+
+function optionsOf(
+  providers: ModelProvider[],
+  platforms: readonly Platform[],
+  idOf: (provider: ModelProvider) => string,
+): ModelOption[] {
+  return providers.flatMap((provider) => {
+    const platform = platforms.find(({ id }) => id === idOf(provider));
+    if (!platform) return [];
+    const type = modelTypeOf(provider);
+    return {
+      value: String(provider.id),
+      label: type ? `${platform.name} (${type})` : platform.name,
+      config: providerToModelConfig(provider),
+      providerId: provider.id,
+    };
+  });
+}
+
+function isNamed(platforms: readonly Platform[], id: string): boolean {
+  return platforms.some((platform) => platform.id === id);
+}

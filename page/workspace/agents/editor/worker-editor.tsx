@@ -1,0 +1,185 @@
+import { type ComponentProps, lazy, Suspense, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type BuiltInConnector, loadBuiltInProfile } from '#page/connectors/index.ts';
+import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import type { OwnWorker } from '#page/foundation/account/workers.ts';
+import {
+  Dialog,
+  DialogContent,
+  DialogContentSection,
+  DialogHeader,
+} from '#page/kit/components/dialog.tsx';
+import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { ModelSection } from './model-section.tsx';
+import { findNameFault, type NameFault, saveWorker } from './save-worker.ts';
+import { ToolSelect } from './tool-select.tsx';
+import { integrationTool, withTool } from './tool-selection.ts';
+import { useModelOptions } from './use-model-options.ts';
+import { draftOf, formOf, shownModel, type WorkerForm } from './worker-form.ts';
+
+const BuiltInProfile = lazy(() =>
+  loadBuiltInProfile().then((module) => ({ default: module.BuiltInProfile })),
+);
+
+interface Props {
+  open: boolean;
+  onOpenChange(open: boolean): void;
+  /** Undefined for a new worker. */
+  worker?: OwnWorker;
+}
+
+/** Describes a worker of the user's own. What was typed is there again until it is saved or cancelled. */
+export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
+  const [form, setForm] = useState(() => formOf(worker));
+  /** The integration that the user gives its values. */
+  const [connector, setConnector] = useState<BuiltInConnector | null>(null);
+
+  function finish(): void {
+    onOpenChange(false);
+    setForm(formOf(worker));
+  }
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
+        {connector ? (
+          <SetUp
+            connector={connector}
+            onBack={() => setConnector(null)}
+            onInstalled={() => {
+              setForm((now) => ({
+                ...now,
+                tools: withTool(now.tools, integrationTool(connector)),
+              }));
+              setConnector(null);
+            }}
+          />
+        ) : (
+          <Editor
+            {...{ form, worker }}
+            onChange={(change) => setForm((now) => ({ ...now, ...change }))}
+            onSetUp={setConnector}
+            onLeave={() => onOpenChange(false)}
+            onFinished={finish}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface SetUpProps {
+  connector: BuiltInConnector;
+  onBack(): void;
+  onInstalled(): void;
+}
+
+function SetUp({ connector, onBack, onInstalled }: SetUpProps) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <EditorHeader
+        title={t('workforce.configure-mcp-server')}
+        showBackButton
+        onBackClick={onBack}
+      />
+      <DialogContentSection>
+        <Suspense>
+          <BuiltInProfile item={connector} onInstalled={onInstalled} />
+        </Suspense>
+      </DialogContentSection>
+    </>
+  );
+}
+
+interface EditorProps {
+  form: WorkerForm;
+  worker?: OwnWorker;
+  onChange(change: Partial<WorkerForm>): void;
+  onSetUp(connector: BuiltInConnector): void;
+  onLeave(): void;
+  onFinished(): void;
+}
+
+function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: EditorProps) {
+  const { t } = useTranslation();
+  const workers = useWorkerList();
+  const options = useModelOptions();
+  const model = shownModel(form, options, worker);
+  const [fault, setFault] = useState<NameFault | null>(null);
+  const isSaving = useRef(false);
+
+  async function save(): Promise<void> {
+    if (isSaving.current) return;
+    const others = workers.filter(({ type }) => type !== worker?.type);
+    const found = findNameFault(form.name, others);
+    setFault(found);
+    if (found) return;
+    isSaving.current = true;
+    try {
+      await saveWorker(draftOf(form, options, worker), worker);
+      onFinished();
+    } finally {
+      isSaving.current = false;
+    }
+  }
+
+  return (
+    <>
+      <EditorHeader title={t('workforce.add-your-agent')} />
+      <DialogContentSection className="flex flex-col gap-ds-16">
+        <Input
+          title={t('layout.name-your-agent')}
+          placeholder={t('layout.add-an-agent-name')}
+          required
+          state={fault ? 'error' : undefined}
+          note={fault ? t(fault) : undefined}
+          value={form.name}
+          onChange={({ target }) => {
+            setFault(null);
+            onChange({ name: target.value });
+          }}
+          onEnter={() => void save()}
+        />
+        <Textarea
+          variant="enhanced"
+          title={t('workforce.description-optional')}
+          placeholder={t('layout.im-an-agent-specially-designed-for')}
+          value={form.description}
+          onChange={({ target }) => onChange({ description: target.value })}
+        />
+        <ToolSelect
+          tools={form.tools}
+          onChange={(tools) => onChange({ tools })}
+          {...{ onSetUp, onLeave }}
+        />
+        <ModelSection
+          isOn={form.hasOwnModel}
+          shown={model}
+          options={options[model.platform]}
+          onChange={onChange}
+        />
+      </DialogContentSection>
+      <DialogFooter
+        showCancelButton
+        showConfirmButton
+        cancelButtonText={t('workforce.cancel')}
+        confirmButtonText={t('workforce.save-changes')}
+        onCancel={onFinished}
+        onConfirm={() => void save()}
+      />
+    </>
+  );
+}
+
+function EditorHeader(props: ComponentProps<typeof DialogHeader>) {
+  const { t } = useTranslation();
+  return (
+    <DialogHeader
+      {...props}
+      showTooltip
+      tooltip={t('layout.configure-your-mcp-worker-node-here')}
+    />
+  );
+}
