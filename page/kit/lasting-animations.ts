@@ -1,11 +1,11 @@
 /** For so long an endless animation is smooth: most waits are over by then. */
 const SMOOTH_MS = 3000;
-const STEP_MS = 250;
+const STEP_MS = 500;
 /** Fast animations are slowed down to this many steps a round, so that none of them jumps. */
 const STEPS_A_ROUND = 12;
 
 /**
- * Moves endless animations that have run for a while in a few steps a second. For smooth ones the browser
+ * Moves endless animations that have run for a while in two steps a second. For smooth ones the browser
  * draws the window sixty times a second, and an agent can be at work for hours.
  */
 export function calmLastingAnimations(): void {

@@ -214,6 +214,22 @@ test('a session’s sync of another user is dropped', async () => {
   expect(page.store().projectIdIndex).toEqual({});
 });
 
+test('a name that another tab gave to a session counts, also while an older list is on its way', async () => {
+  const { store } = await startPage();
+  store().upsertSpaces([{ id: 'a', name: 'a' } as never]);
+  const older = heldAnswer<Partial<CloudProject>[]>();
+  const lists = [() => older.promise, () => [cloudProject('p', { name: 'Tea' })]];
+  startServices({
+    'GET /api/v1/chat/histories/grouped': { projects: [] },
+    'GET /api/v1/spaces/a/projects': () => lists.shift()?.(),
+  });
+  const first = store().syncProjectsFromServer('a');
+  const second = store().syncProjectsAnew('a');
+  older.give([cloudProject('p', { name: 'new project' })]);
+  await Promise.all([first, second]);
+  expect(store().getProjectMeta('p')?.name).toBe('Tea');
+});
+
 test('many Spaces share one look at the history', async () => {
   const { store } = await startPage();
   const ids = ['a', 'b', 'c'];

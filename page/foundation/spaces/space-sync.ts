@@ -48,6 +48,8 @@ export interface SpaceSync {
   hydrateFromServer(userId?: number | null): Promise<void>;
   /** Replaces a Space's sessions with those that the cloud has. Never fails. */
   syncProjectsFromServer(spaceId: string, history?: GroupedHistoryProject[]): Promise<void>;
+  /** For news from elsewhere: a list that is already on its way may be older. */
+  syncProjectsAnew(spaceId: string): Promise<void>;
   /** Syncs those of these Spaces that are due. Asks for the history of all unless it is given. */
   syncProjectsForSpaces(spaceIds: string[], history?: GroupedHistoryProject[]): Promise<void>;
   /** Deletes Spaces that the page created by itself and that never had a session. */
@@ -196,10 +198,10 @@ export function createSpaceSync(
     spaceId: string,
     history?: GroupedHistoryProject[],
   ): Promise<void> {
-    return once(projectSyncs, `${currentSession()}::${spaceId}`, () =>
-      syncProjects(spaceId, history),
-    );
+    return once(projectSyncs, syncKey(spaceId), () => syncProjects(spaceId, history));
   }
+
+  const syncKey = (spaceId: string) => `${currentSession()}::${spaceId}`;
 
   async function cleanupInactiveEmptySpacesOnServer(): Promise<void> {
     const session = currentSession();
@@ -245,6 +247,10 @@ export function createSpaceSync(
       );
     },
     syncProjectsFromServer,
+    async syncProjectsAnew(spaceId) {
+      await projectSyncs.get(syncKey(spaceId));
+      await syncProjectsFromServer(spaceId);
+    },
     async syncProjectsForSpaces(spaceIds, given) {
       const due = [...new Set(spaceIds)].filter(isDue);
       if (due.length === 0) return;

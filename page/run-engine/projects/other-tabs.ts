@@ -10,15 +10,10 @@ import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown
 /** A task older than this was there before, and comes with its session. */
 const NEW_MS = 60_000;
 
-let listing: Promise<void> | undefined;
-
-/** Begun in another tab, a session is in the cloud's list. */
-function listNewSessions(): void {
-  const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
-  if (!activeSpaceId || listing) return;
-  listing = syncProjectsFromServer(activeSpaceId).finally(() => {
-    listing = undefined;
-  });
+/** Begun or named in another tab, a session is in the cloud's list. */
+function listSessions(): void {
+  const { activeSpaceId, syncProjectsAnew } = getSpaceStore();
+  if (activeSpaceId) void syncProjectsAnew(activeSpaceId);
 }
 
 /** A message that waits, as the queue has it. */
@@ -40,7 +35,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       return;
     }
     if (!project) {
-      listNewSessions();
+      listSessions();
       return;
     }
     // A session is named in the tab that runs its first task.
@@ -78,6 +73,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       case 'space-deleted':
         return forgetSpace(store, change.spaceId);
       case 'session-renamed':
+        if (!get().projects[change.projectId]) return listSessions();
         return showSessionName(store, change.projectId, change.name);
       case 'session-deleted':
         return forgetSession(store, change.projectId);

@@ -1,3 +1,4 @@
+import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { claimForTask } from '../../transcript/task-records.ts';
 import { getProjects, tasksOfProject } from '../neighbours.ts';
@@ -19,8 +20,9 @@ export function nameProject({ projectId, taskId }: RecordedTask, name: string): 
   updateProject(projectId, { name: title });
   // After a reload, lists get the name from the cloud.
   if (spaceId) {
-    proxyUpdateSpaceProject(spaceId, projectId, { name: title }).catch((error) =>
-      console.warn(`The cloud did not take the name of session ${projectId}:`, error),
+    proxyUpdateSpaceProject(spaceId, projectId, { name: title }).then(
+      () => shareChange({ kind: 'session-renamed', projectId, name: title }),
+      (error) => console.warn(`The cloud did not take the name of session ${projectId}:`, error),
     );
   }
   return title;
