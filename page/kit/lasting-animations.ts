@@ -1,3 +1,5 @@
+import { inStep } from './in-step.ts';
+
 /** For so long an endless animation is smooth: most waits are over by then. */
 const SMOOTH_MS = 3000;
 const STEP_MS = 500;
@@ -9,13 +11,13 @@ const STEPS_A_ROUND = 12;
  * draws the window sixty times a second, and an agent can be at work for hours.
  */
 export function calmLastingAnimations(): void {
-  let timer: number | undefined;
+  let stop: (() => void) | undefined;
 
   function step(): void {
     const endless = document.getAnimations().filter(isEndless);
     if (endless.length === 0) {
-      clearInterval(timer);
-      timer = undefined;
+      stop?.();
+      stop = undefined;
     }
     for (const animation of endless) {
       const time = Number(animation.currentTime);
@@ -27,7 +29,7 @@ export function calmLastingAnimations(): void {
   }
 
   document.addEventListener('animationstart', () => {
-    timer ??= window.setInterval(step, STEP_MS);
+    stop ??= inStep(STEP_MS, step);
   });
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { inStep } from '#page/kit/in-step.ts';
 
 /** The current time, updated every second while ticking. */
 export function useNow(isTicking: boolean): number {
@@ -6,8 +7,7 @@ export function useNow(isTicking: boolean): number {
   useEffect(() => {
     if (!isTicking) return;
     setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
+    return inStep(1000, () => setNow(Date.now()));
   }, [isTicking]);
   return now;
 }
