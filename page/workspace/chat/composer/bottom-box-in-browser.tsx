@@ -9,11 +9,20 @@ import { Toaster } from '#page/kit/components/toaster.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import '#page/styles.css';
+import type { ApprovalVariant } from './approval/control-variant.ts';
 import { BottomBox } from './bottom-box.tsx';
 
 // The page under test in bottom-box.browser.test.ts; `sent` collects the messages sent.
 const sent: string[] = [];
 Object.assign(window, { sent, openSpace });
+
+const APPROVAL: ApprovalVariant = {
+  kind: 'approval',
+  header: { title: 'May I pay?' },
+  options: [],
+  onApprove() {},
+  onReject() {},
+};
 
 function openSpace(activeSpaceId: string): void {
   spaceStore.setState({ activeSpaceId });
@@ -25,10 +34,12 @@ function Screen() {
   const [value, onChange] = useState('');
   const [files, onFilesChange] = useState<ChatAttachment[]>([]);
   const textareaRef = useRef<HTMLDivElement>(null);
-  Object.assign(window, { files });
+  const [variant, setVariant] = useState<ApprovalVariant>();
+  Object.assign(window, { files, ask: () => setVariant(APPROVAL) });
   return (
     <div className="mx-auto mt-[500px] max-w-[600px]">
       <BottomBox
+        variant={variant}
         sessionMode="workforce"
         sessionModeSelectInteractive
         inputProps={{

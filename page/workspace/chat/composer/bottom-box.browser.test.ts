@@ -57,6 +57,17 @@ test('Enter sends, but not while an input method is using it', async () => {
   expect(await read('sent')).toHaveLength(1);
 });
 
+test('letters that are being composed when an approval comes stay in the message', async () => {
+  await page.keyboard.type('Thank');
+  const devTools = await page.createCDPSession();
+  const composition = { text: 'にほ', selectionStart: 2, selectionEnd: 2 };
+  await devTools.send('Input.imeSetComposition', composition);
+  await page.evaluate('ask()');
+  await page.waitForSelector('::-p-text(May I pay?)');
+  await page.keyboard.type(' you');
+  await vi.waitFor(async () => expect(await text()).toBe('Thankにほ you'));
+});
+
 test("the approval mode belongs to the Space, and changes are based on the backend's revision", async () => {
   await page.waitForSelector('::-p-aria(Approval mode: Read only)');
   await page.evaluate('openSpace("beta")');

@@ -58,7 +58,11 @@ export function RichChatInput({
 
   const reportChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
   useLayoutEffect(() => {
-    if (element.current) field.current = new RichTextField(element.current, reportChange);
+    if (!element.current) return;
+    const created = new RichTextField(element.current, reportChange);
+    field.current = created;
+    // An approval can take its place at any moment.
+    return () => created.endComposition();
   }, []);
   useLayoutEffect(() => field.current?.showValue(value), [value]);
   useHistoryCommands(element, field);

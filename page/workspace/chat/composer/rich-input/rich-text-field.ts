@@ -29,7 +29,8 @@ export class RichTextField {
     // Rendering now would discard what an input method is composing.
     if (value === this.text || this.isComposing) return;
     const isFocused = document.activeElement === this.element;
-    const caret = isFocused ? getSelectedText(this.element)?.end : undefined;
+    const shown = isFocused ? getSelectedText(this.element)?.end : undefined;
+    const caret = shown === this.text.length ? value.length : shown;
     // An empty value means that the text was sent, and sending can't be undone.
     if (value) this.history.record(this.text, value);
     else this.history.clear();
@@ -85,7 +86,9 @@ export class RichTextField {
     this.isComposing = true;
   }
 
+  /** Keeps the letters that have been composed so far. */
   endComposition(): void {
+    if (!this.isComposing) return;
     this.isComposing = false;
     this.readInput();
   }
