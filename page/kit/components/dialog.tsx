@@ -8,6 +8,7 @@ import { joinClassNames } from './class-names.ts';
 import { useFocusReturnIfFree } from './focus-return.ts';
 import { InfoHint } from './info-hint.tsx';
 import { StackingLevelProvider, useStackingLevel } from './surfaces.ts';
+import { isInNotice } from './toaster.tsx';
 
 export const Dialog = DialogPrimitive.Root;
 export const DialogTrigger = DialogPrimitive.Trigger;
@@ -84,6 +85,7 @@ function DialogPanel({
   closeButtonIcon,
   onClose,
   onCloseAutoFocus,
+  onPointerDownOutside,
   className,
   style,
   children,
@@ -95,6 +97,10 @@ function DialogPanel({
     <DialogPrimitive.Content
       aria-modal
       {...attributes}
+      onPointerDownOutside={(event) => {
+        onPointerDownOutside?.(event);
+        if (isInNotice(event.target)) event.preventDefault();
+      }}
       onCloseAutoFocus={(event) => {
         onCloseAutoFocus?.(event);
         if (event.defaultPrevented) return;

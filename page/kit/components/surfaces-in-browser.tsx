@@ -24,7 +24,11 @@ import { Toaster, toast } from './toaster.tsx';
 
 // The screen that surfaces.browser.test.ts uses; `told` is what its parts called.
 const told: string[] = [];
-const notify = (text: string) => toast(text, { duration: Number.POSITIVE_INFINITY });
+const notify = (text: string) =>
+  toast(text, {
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: 'Try again', onClick: () => told.push('again') },
+  });
 Object.assign(window, { told, notify });
 
 function Screen() {
@@ -101,11 +105,7 @@ function Screen() {
           </CommandMenuGroup>
         </CommandMenuList>
       </CommandMenuDialog>
-      <Toaster
-        position="top-center"
-        offset={{ top: 270 }}
-        style={{ zIndex: 999, pointerEvents: 'auto' }}
-      />
+      <Toaster position="top-center" offset={{ top: 270 }} style={{ zIndex: 999 }} />
     </>
   );
 }

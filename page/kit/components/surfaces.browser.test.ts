@@ -136,6 +136,18 @@ test('a popover may stay while the triggers of others are pressed', async () => 
   await vi.waitFor(async () => expect(await page.$$(DIALOG)).toHaveLength(0));
 });
 
+test('a notice that comes over a dialog can be used, and the dialog stays', async () => {
+  await press('Edit');
+  await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
+  await page.evaluate('notify("Not saved")');
+  await page.waitForSelector('::-p-text(Try again)');
+  await settled();
+  await press('Try again');
+  await vi.waitFor(async () => expect(await told()).toEqual(['again']));
+  await settled();
+  expect(await isShown(DIALOG)).toBe(true);
+});
+
 test('a notice lies over what was there before, and under what opens next', async () => {
   const isOnTop = (text: string) =>
     page.$$eval(

@@ -15,11 +15,16 @@ const TOAST_COLORS = {
 
 // Marked important, because the container's own unlayered stylesheet overrides plain classes.
 const TOAST_CLASSES = {
-  toast: 'font-sans! text-ds-text-base! shadow-floating!',
+  // A dialog takes the pointer from everything below it.
+  toast: 'pointer-events-auto! font-sans! text-ds-text-base! shadow-floating!',
   description: 'text-ds-ink-muted-default!',
   actionButton: 'bg-ds-accent-default-default! text-ds-accent-on-default!',
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',
 };
+
+export function isInNotice(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[data-sonner-toast]') !== null;
+}
 
 /** Above the page, and below the menus and dialogs over it. */
 const COVERED_LEVEL = 49;
