@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { loadSpaceMemory, measureMemoryLeft } from '#page/memory/index.ts';
 
 interface LaterPanes {
   /** In tokens. */
@@ -15,8 +17,8 @@ interface LaterPanes {
  * whoever builds one adds it.
  */
 export const laterPanes: LaterPanes = {
-  measureMemoryLeft: null,
+  measureMemoryLeft,
   hasAutomations: false,
-  SpaceMemory: null,
+  SpaceMemory: shownWhenLoaded(loadSpaceMemory),
   SpaceProfile: null,
 };

@@ -18,6 +18,8 @@ interface Props<Item> {
  */
 export function LongList<Item>({ items, textOf, children, rowHeight = 28 }: Props<Item>) {
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
+  // Whoever reads or tabs on finds all rows of a short list.
+  if (items.length <= rowsInPart) return children([...items]);
   const count = Math.ceil(items.length / rowsInPart);
   return Array.from({ length: count }, (_, index) => {
     const part = items.slice(index * rowsInPart, (index + 1) * rowsInPart);

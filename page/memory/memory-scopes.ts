@@ -1,4 +1,4 @@
-import type { MemoryScopeSummary } from '#api/memory.ts';
+import type { MemoryScopeSummary, MemoryScopeType } from '#api/memory.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import {
   isEmptyBlankSpace,
@@ -52,9 +52,16 @@ export function listMemoryScopes(
     });
 }
 
+/** In tokens, of what the user can keep about themselves. */
+export async function measureMemoryLeft(userId: number): Promise<number> {
+  const [summary] = await loadScopeSummaries('user', [String(userId)]);
+  const { token_limit = 0, current_token_count = 0 } = summary?.scope_state ?? {};
+  return Math.max(0, token_limit - current_token_count);
+}
+
 /** Older backends can't count the notes of many scopes at once. */
 export async function loadScopeSummaries(
-  type: 'space' | 'project',
+  type: MemoryScopeType,
   ids: string[],
 ): Promise<MemoryScopeSummary[]> {
   try {

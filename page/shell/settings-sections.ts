@@ -10,7 +10,7 @@ export const settingsSections: SettingsSections = {
   skills: async () => (await import('#page/skills/index.ts')).loadSkillsSettings(),
   connectors: async () => (await import('#page/connectors/index.ts')).loadConnectorsSettings(),
   channels: async () => (await import('#page/settings/index.ts')).loadChannelsSettings(),
-  memory: null,
+  memory: async () => (await import('#page/memory/index.ts')).loadMemoryCenter(),
   'browser-connections': async () =>
     (await import('#page/browsers/index.ts')).loadBrowserPoolSettings(),
   'browser-plugins': async () =>

@@ -1,7 +1,6 @@
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 
 export { toSkillDirName } from '#api/skill-names.ts';
-export { useSkills } from './library/skills-context.ts';
 export { createSkillsReader } from './skills-at-start.ts';
 export { forgetSkills, useSkillsStore } from './skills-store.ts';
 

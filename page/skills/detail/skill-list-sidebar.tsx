@@ -50,6 +50,7 @@ export default function SkillListSidebar({
           value={text}
           onChange={({ target }) => setText(target.value)}
           placeholder={t('agents.library-search')}
+          color="subtle-default"
           clearOnEscape
         />
       </div>

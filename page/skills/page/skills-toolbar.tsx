@@ -3,10 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import {
-  CollectionToolbar,
-  TOOLBAR_SEARCH_WIDTH_CLASS,
-} from '#page/kit/components/collection-toolbar.tsx';
+import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import {
@@ -67,7 +64,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
         </>
       }
     >
-      <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
+      <div className="w-40 max-w-full min-[1060px]:w-56">
         <SearchInput
           value={filter.text}
           onChange={({ target }) => filter.set('skillSearch', target.value)}

@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './web-application.ts';
+
+test.beforeEach(async ({ quelix }) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+});
+
+const tea = (description: string) => ({
+  name: 'tea.md',
+  mimeType: 'text/markdown',
+  buffer: Buffer.from(`---\nname: Tea\ndescription: ${description}\n---\nBoil [water](water.md).`),
+});
+
+test('a skill can be added, switched, looked at and deleted, and is never lost unasked', async ({
+  quelix,
+}) => {
+  await quelix.open('/home?section=settings&tab=skills');
+  const { page } = quelix;
+  const add = async (file: ReturnType<typeof tea>) => {
+    await page.getByRole('button', { name: 'Add skill' }).first().click();
+    await page.locator('input[type=file]').setInputFiles(file);
+  };
+  await add(tea('Makes tea'));
+  const row = page.getByRole('row').filter({ hasText: 'Makes tea' });
+  const enabled = page.getByRole('switch', { name: 'Enable Tea' });
+  await enabled.click();
+  await expect(row).toContainText('Disabled');
+  await page.reload();
+  await expect(row).toContainText('Disabled');
+
+  await add(tea('Makes coffee'));
+  const question = page.getByRole('alertdialog', { name: 'Replace "Tea" skill?' });
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect(row).toBeVisible();
+
+  await page.getByRole('link', { name: 'Tea' }).click();
+  await expect(page.getByText('Boil water.')).toBeVisible();
+  await expect(page.getByText('description:')).toBeHidden();
+  await page.getByRole('button', { name: 'Actions for Tea' }).click();
+  await page.getByRole('menuitem', { name: 'Delete Skill' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByText('No skills yet.')).toBeVisible();
+});
+
+test('two windows that change the same note lose nothing', async ({ quelix }) => {
+  await quelix.open('/home?section=settings&tab=memory');
+  const { page } = quelix;
+  await page.getByRole('textbox', { name: 'New Memory' }).fill('Tea at four');
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect(page.getByRole('listitem')).toContainText('Tea at four');
+
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await expect(other.getByRole('listitem')).toContainText('Tea at four');
+  await edit(page, 'Tea at five');
+  await expect(page.getByRole('listitem')).toContainText('Tea at five');
+  await edit(other, 'Coffee at four');
+  await expect(other.getByRole('alert')).toContainText('changed in another window');
+  await expect(other.getByRole('textbox', { name: 'Edit Memory' })).toHaveValue('Coffee at four');
+  await other.getByRole('textbox', { name: 'Edit Memory' }).press('Escape');
+  await expect(other.getByRole('listitem')).toContainText('Tea at five');
+
+  await other.getByRole('button', { name: 'More Memory actions' }).click();
+  await other.getByRole('menuitem', { name: 'Archive Memory' }).click();
+  await expect(other.getByText('No Personal Memory yet')).toBeVisible();
+  await other.getByRole('button', { name: 'View archived' }).click();
+  await other.getByRole('button', { name: 'More Memory actions' }).click();
+  await other.getByRole('menuitem', { name: 'Restore Memory' }).click();
+  await page.reload();
+  await expect(page.getByRole('listitem')).toContainText('Tea at five');
+});
+
+async function edit(page: Page, text: string): Promise<void> {
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Edit Memory' }).fill(text);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+}
