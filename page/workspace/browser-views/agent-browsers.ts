@@ -24,7 +24,7 @@ export function useAgentBrowsers(): void {
 }
 
 /** Returns a function that stops it. */
-function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => void) | undefined {
+export function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => void) | undefined {
   if (!desktopApi || !desktopIpc) return undefined;
   const { invoke } = desktopIpc;
   /** Where each view went whose agent hasn't been heard of yet. */

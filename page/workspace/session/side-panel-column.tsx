@@ -1,7 +1,9 @@
 import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
 import type { SessionMode } from '#api/backend.ts';
+import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -148,6 +150,9 @@ function ShowSidePanel({ onClick }: { onClick: () => void }) {
 function WorkforceView() {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
+  // The workspace stays behind the home page, but what is above the window must go.
+  const { pathname } = useLocation();
+  if (isOpen && isHomeOrSettingsPath(pathname)) setIsOpen(false);
   // Loaded when it is first opened; afterwards it fades out.
   const wasOpened = useRef(false);
   if (isOpen) wasOpened.current = true;

@@ -73,7 +73,7 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
         </AnimatePresence>
       </ToggleGroup>
       {panActions && (
-        <div className="flex gap-1">
+        <div dir="ltr" className="flex gap-1">
           <TooltipButton
             label={t('layout.workspace-agents-scroll-left')}
             onClick={panActions.moveLeft}

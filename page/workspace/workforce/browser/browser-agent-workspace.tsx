@@ -56,16 +56,7 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
         >
           {t('layout.browser-agent')}
         </h3>
-        <TaskStateFilter
-          all={counts.all}
-          done={counts.done}
-          reAssignTo={counts.reassigned}
-          progress={counts.ongoing}
-          skipped={counts.pending}
-          failed={counts.failed}
-          forceVisible
-          clickable={false}
-        />
+        <TaskStateFilter counts={counts} forceVisible clickable={false} />
       </WorkspaceHeader>
       {views.length === 1 ? (
         <div className="relative min-h-0 flex-1 overflow-hidden rounded-card">

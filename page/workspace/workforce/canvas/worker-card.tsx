@@ -151,18 +151,16 @@ interface ListProps {
 
 function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
   const [filter, setFilter] = useState<TaskFilterState>('all');
-  const counts = useMemo(() => countSubtaskStates(subtasks), [subtasks]);
+  const counts = useMemo(() => {
+    const failed = subtasks.filter((one) => isIn('failed', one)).length;
+    return { ...countSubtaskStates(subtasks), failed };
+  }, [subtasks]);
   const shown = useMemo(() => subtasks.filter((one) => isIn(filter, one)), [subtasks, filter]);
   return (
     <>
       <div className="px-2">
         <TaskStateFilter
-          all={counts.all}
-          done={counts.done}
-          reAssignTo={counts.reassigned}
-          progress={counts.ongoing}
-          skipped={counts.pending}
-          failed={subtasks.filter((one) => isIn('failed', one)).length}
+          counts={counts}
           forceVisible
           isRunning={isRunning}
           selectedState={filter}

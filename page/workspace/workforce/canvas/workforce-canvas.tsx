@@ -9,6 +9,7 @@ import '@xyflow/react/base.css';
 import { type FocusEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
+import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { listWorkforce } from '../../agents/workforce.ts';
@@ -130,7 +131,7 @@ function WorkerNodeCard({ data }: NodeProps<WorkerNode>) {
   // The canvas itself always runs from left to right.
   const { i18n } = useTranslation();
   return (
-    <div dir={i18n.dir()}>
+    <div dir={i18n.dir(languageOfTexts())}>
       <WorkerCard {...data} />
     </div>
   );

@@ -89,12 +89,7 @@ export function TaskListCard({
           <div className="flex items-center gap-2">
             <div className="min-w-0 flex-1">
               <TaskStateFilter
-                all={counts.all}
-                done={counts.done}
-                reAssignTo={counts.reassigned}
-                progress={counts.ongoing}
-                skipped={counts.pending}
-                failed={counts.failed}
+                counts={counts}
                 forceVisible
                 isRunning={isRunning}
                 clickable={clickable}

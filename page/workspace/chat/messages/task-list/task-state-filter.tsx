@@ -58,12 +58,7 @@ const CHIPS: Chip[] = [
 ];
 
 interface Props {
-  all: number;
-  done: number;
-  reAssignTo?: number;
-  progress: number;
-  skipped: number;
-  failed: number;
+  counts: Record<TaskFilterState, number>;
   /** Keeps the colours even if nothing is selected. */
   forceVisible?: boolean;
   selectedState?: TaskFilterState;
@@ -75,12 +70,7 @@ interface Props {
 
 /** Counts the subtasks in each state and lets the user filter by it. */
 export function TaskStateFilter({
-  all,
-  done,
-  reAssignTo: reassigned = 0,
-  progress: ongoing,
-  skipped: pending,
-  failed,
+  counts,
   forceVisible = false,
   selectedState = 'all',
   onStateChange,
@@ -88,7 +78,6 @@ export function TaskStateFilter({
   isRunning = false,
 }: Props) {
   const { t } = useTranslation();
-  const counts = { all, done, reassigned, ongoing, pending, failed };
   const isChoice = clickable && onStateChange !== undefined;
   return (
     <div className="flex flex-wrap gap-0.5">
