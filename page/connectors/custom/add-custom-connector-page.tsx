@@ -13,20 +13,33 @@ import { WebsiteLink } from '../display/website-link.tsx';
 import { addRemoteServer, importServers } from './import-servers.ts';
 
 const INTRODUCTION = 'https://modelcontextprotocol.io/introduction';
-const EXAMPLE = {
-  mcpServers: {
-    'sequential-thinking': {
-      command: 'npx',
-      args: ['-y', '@modelcontextprotocol/server-sequential-thinking'],
+const EXAMPLE = JSON.stringify(
+  {
+    mcpServers: {
+      'sequential-thinking': {
+        command: 'npx',
+        args: ['-y', '@modelcontextprotocol/server-sequential-thinking'],
+      },
     },
   },
-};
+  null,
+  2,
+);
 const ADDRESS_EXAMPLE = 'https://example.com/mcp';
 
 const SourceCodeEditor = shownWhenLoaded(loadSourceCodeEditor);
 
+/** What the user has written so far. */
+export interface CustomConnectorDraft {
+  document?: string;
+  name?: string;
+  address?: string;
+}
+
 interface AddCustomConnectorPageProps {
   customType: 'local' | 'remote';
+  draft: CustomConnectorDraft;
+  onDraft: (draft: CustomConnectorDraft) => void;
   onBack: () => void;
   /** With the name of the first one. */
   onInstalled: (name: string) => void;
@@ -35,14 +48,14 @@ interface AddCustomConnectorPageProps {
 /** Adds MCP servers: from the document that describes them, or one by its address. */
 export default function AddCustomConnectorPage({
   customType,
+  draft,
+  onDraft,
   onBack,
   onInstalled,
 }: AddCustomConnectorPageProps) {
   const { t } = useTranslation();
   const appearance = useAppearance((state) => state.appearance);
-  const [document, setDocument] = useState(() => JSON.stringify(EXAMPLE, null, 2));
-  const [name, setName] = useState('');
-  const [address, setAddress] = useState('');
+  const { document = EXAMPLE, name = '', address = '' } = draft;
   const [isInstalling, setIsInstalling] = useState(false);
   const [error, setError] = useState<string>();
 
@@ -88,7 +101,7 @@ export default function AddCustomConnectorPage({
           >
             <SourceCodeEditor
               initialValue={document}
-              onChange={setDocument}
+              onChange={(text) => onDraft({ ...draft, document: text })}
               path="mcp.json"
               appearance={appearance}
               ariaLabel={t('setting.mcp-configuration')}
@@ -105,7 +118,7 @@ export default function AddCustomConnectorPage({
             required
             value={name}
             disabled={isInstalling}
-            onChange={(event) => setName(event.target.value)}
+            onChange={(event) => onDraft({ ...draft, name: event.target.value })}
           />
           <Input
             title={t('connectors.remote-url')}
@@ -116,7 +129,7 @@ export default function AddCustomConnectorPage({
             inputMode="url"
             value={address}
             disabled={isInstalling}
-            onChange={(event) => setAddress(event.target.value)}
+            onChange={(event) => onDraft({ ...draft, address: event.target.value })}
           />
         </>
       )}

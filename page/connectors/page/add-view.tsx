@@ -14,6 +14,7 @@ import {
 import { BuiltInProfile } from '../catalogue/built-in-profile.tsx';
 import { CatalogueGrid } from '../catalogue/catalogue-grid.tsx';
 import { ProviderProfile } from '../catalogue/provider-profile.tsx';
+import type { CustomConnectorDraft } from '../custom/add-custom-connector-page.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { findGatewayProvider, findGatewayProviderByName } from '../gateway/find-provider.ts';
 import { CATALOGUE_PAGE_SIZE, getCachedGatewayProviders } from '../gateway/gateway-client.ts';
@@ -37,6 +38,8 @@ interface AddTabsProps {
 export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: AddTabsProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
+  // Outlasts a look at the other tabs.
+  const [draft, setDraft] = useState<CustomConnectorDraft>({});
   const { builtIn, installed, hasGateway } = lists;
   const addable = builtIn.filter(
     ({ key }) =>
@@ -81,6 +84,8 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
         <AddCustomConnectorPage
           key={tab}
           customType={tab}
+          draft={draft}
+          onDraft={setDraft}
           onBack={onBack}
           onInstalled={(name) => onInstalled({ name })}
         />
