@@ -10,7 +10,10 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Page } from '@playwright/test';
 import { startModelServer } from '../standalone/agent-backend/tasks/model/model-server.ts';
 import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+import { test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
+import { SignIn } from './sign-in.ts';
 import { expect, test, type WebApplication } from './web-application.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
@@ -48,9 +51,17 @@ class Connectors {
   constructor(private readonly page: Page) {}
 
   async open(): Promise<void> {
-    const { origin } = new URL(this.page.url());
-    await this.page.goto(`${origin}/home?section=settings&tab=connectors`);
+    await this.page.getByRole('button', { name: 'Home' }).first().click();
+    await this.page
+      .getByRole('navigation', { name: 'Home' })
+      .getByRole('button', { name: 'Connectors' })
+      .click();
     await expect(this.page.getByRole('heading', { name: 'Connectors', exact: true })).toBeVisible();
+  }
+
+  /** From one of them. */
+  async showAll(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Connector', exact: true }).click();
   }
 
   async add(tab: string): Promise<void> {
@@ -100,10 +111,10 @@ class Connectors {
   }
 }
 
-async function enter(quelix: WebApplication): Promise<Connectors> {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
-  return new Connectors(quelix.page);
+async function enter({ page }: { page: Page }): Promise<Connectors> {
+  await new SignIn(page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(page).pass();
+  return new Connectors(page);
 }
 
 test('a server of the user’s shows its tools, serves a task, is changed, and goes without a trace', async ({
@@ -129,7 +140,7 @@ test('a server of the user’s shows its tools, serves a task, is changed, and g
   const tea = { command: process.execPath, args: [program, 'green tea'], env: { PID_FILE } };
   await connectors.importServers({ mcpServers: { tea, broken: { command: 'no-such-program' } } });
   await connectors.expectDetail('Tea', 'Active', 'brew_tea');
-  await connectors.open();
+  await connectors.showAll();
   await connectors.expectListed('Tea', 'Connected');
   await connectors.expectListed('Broken', 'Not connected');
 
@@ -204,7 +215,7 @@ test('agents search with the keys that the user gave', async ({ quelix, addresse
   await page.getByRole('textbox', { name: 'Querit API key' }).fill(' querit-key ');
   await page.getByRole('button', { name: 'Save Changes' }).click();
   await connectors.expectDetail('Web search', 'Configuration saved successfully!');
-  await connectors.open();
+  await connectors.showAll();
   await connectors.expectListed('Web search', 'Connected');
 
   await page.getByRole('button', { name: 'Add connector' }).first().click();
@@ -240,4 +251,16 @@ test('a service is connected on a page of its own, and disconnected', async ({ q
   await connectors.expectDetail('Notebook', 'Connected account', 'ann@example.test');
   await connectors.choose('Disconnect');
   await connectors.expectNotListed('Notebook');
+});
+
+inWindow('from the desktop window it is connected in the system’s browser', async ({ quelix }) => {
+  await quelix.start();
+  const connectors = await enter(quelix);
+  await connectors.open();
+  await quelix.page.getByRole('button', { name: 'Notebook' }).click();
+  await connectors.install();
+  await expect.poll(() => quelix.openedOutside()).toHaveLength(1);
+  const [consent = ''] = await quelix.openedOutside();
+  await fetch(consent, { method: 'POST', body: new URLSearchParams({ answer: 'yes' }) });
+  await connectors.expectDetail('Notebook', 'Connected account', 'ann@example.test');
 });

@@ -172,15 +172,13 @@ function Content({ view }: { view: HomeView }) {
   }
   const { section } = view;
   if (section === 'spaces') return <HubPane />;
-  const isDetail = view.pane === 'connector-detail';
   const isCollection = section === 'skills' || section === 'connectors';
   return (
     <SettingsHeaderProvider activeSection={section}>
       {!isCollection && <SettingsSectionHeader activeSection={section} />}
       <SettingsContentFrame
         activeSection={section}
-        layout={isCollection && !isDetail ? 'collection' : 'content'}
-        contentClassName={isDetail ? 'max-w-none px-0' : undefined}
+        layout={isCollection ? 'collection' : 'content'}
       />
     </SettingsHeaderProvider>
   );

@@ -48,6 +48,7 @@ export function ConnectorListSidebar({
       />
       <div className="px-ds-8 py-ds-8">
         <SearchInput
+          color="subtle-default"
           value={search}
           onChange={({ target }) => setSearch(target.value)}
           placeholder={t('connectors.search-placeholder')}

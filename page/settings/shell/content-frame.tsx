@@ -14,15 +14,12 @@ type Layout = 'content' | 'collection';
 
 interface SettingsContentFrameProps {
   activeSection: SettingsSectionId;
-  /** Of the centred column, in the layout "content". */
-  contentClassName?: string;
   layout?: Layout;
 }
 
 /** The active section. */
 export function SettingsContentFrame({
   activeSection,
-  contentClassName,
   layout = 'content',
 }: SettingsContentFrameProps) {
   const scrollRef = useRef<HTMLDivElement>(null);
@@ -38,7 +35,7 @@ export function SettingsContentFrame({
   if (layout === 'collection') {
     return <div className="flex min-h-0 w-full flex-1 flex-col overflow-hidden">{section}</div>;
   }
-  return <SettingsScrollArea {...{ scrollRef, contentClassName }}>{section}</SettingsScrollArea>;
+  return <SettingsScrollArea scrollRef={scrollRef}>{section}</SettingsScrollArea>;
 }
 
 interface SettingsSectionMotionProps {
