@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { relative } from 'node:path';
 import type { TestProject } from 'vitest/node';
 
 declare module 'vitest' {
@@ -11,14 +12,19 @@ declare module 'vitest' {
 }
 
 /** All of them are built together, and only if a test asks for one: most of what they load is the same. */
-export default async function serveScreens(project: TestProject): Promise<() => void> {
+export default async function provideScreens(project: TestProject): Promise<() => void> {
+  const screens = await serveScreens(findSources);
+  project.onTestsRerun(screens.forget);
+  project.provide('screens', screens.address);
+  return screens.close;
+}
+
+/** `sources` are relative to the page's folder. */
+export async function serveScreens(sources: () => string[]) {
   let building: ReturnType<typeof buildScreens> | undefined;
-  project.onTestsRerun(() => {
-    building = undefined;
-  });
   const server = createServer(async (request, response) => {
     try {
-      building ??= buildScreens();
+      building ??= buildScreens(sources());
       const file = (await building).get(request.url ?? '');
       response.writeHead(file === undefined ? 404 : 200).end(file);
     } catch (error) {
@@ -26,15 +32,27 @@ export default async function serveScreens(project: TestProject): Promise<() => 
     }
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  project.provide('screens', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
-  return () => {
-    server.close();
-    server.closeAllConnections();
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** They have changed. */
+    forget() {
+      building = undefined;
+    },
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
   };
 }
 
+function findSources(): string[] {
+  return readdirSync('page', { recursive: true, encoding: 'utf8' }).filter((file) =>
+    /-in-browser\.tsx?$/.test(file),
+  );
+}
+
 /** As the application is built. The document of each has the path of its source. */
-async function buildScreens(): Promise<Map<string, string | Uint8Array>> {
+async function buildScreens(input: string[]): Promise<Map<string, string | Uint8Array>> {
   const { build } = await import('vite');
   const result = await build({
     logLevel: 'error',
@@ -42,9 +60,7 @@ async function buildScreens(): Promise<Map<string, string | Uint8Array>> {
       write: false,
       cssCodeSplit: false,
       rolldownOptions: {
-        input: readdirSync('page', { recursive: true, encoding: 'utf8' }).filter((file) =>
-          /-in-browser\.tsx?$/.test(file),
-        ),
+        input,
         preserveEntrySignatures: 'strict',
       },
     },
@@ -57,10 +73,10 @@ async function buildScreens(): Promise<Map<string, string | Uint8Array>> {
   for (const file of result.output) {
     files.set(`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source);
     if (file.type !== 'chunk' || !file.isEntry) continue;
-    const source = file.facadeModuleId?.split('/page/').at(-1);
+    const { pathname } = new URL(relative('page', file.facadeModuleId ?? ''), 'http://page.test');
     const script = `import * as tested from '/${file.fileName}'; Object.assign(window, { tested })`;
     files.set(
-      `/${source}`,
+      pathname,
       `<!doctype html><meta charset="utf-8"><script type="module">${script}</script>${styles.join('')}<body>`,
     );
   }

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { inject } from 'vitest';
 import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+import { serveScreens } from './built-screens.ts';
 
 const ORIGIN = 'https://page.test';
 const SERVICES = '/services';
@@ -13,7 +14,12 @@ export type Screen = Awaited<ReturnType<typeof startScreen>>;
  * A part of the page, built as the application is, in a browser of its own. What its source (named
  * "…-in-browser") exports is the page's global `tested`.
  */
-export async function startScreen(source: string, switches: string[] = []) {
+export async function startScreen(
+  source: string,
+  switches: string[] = [],
+  screens = inject('screens'),
+) {
+  const load = (path: string) => loadFrom(screens, path);
   const [html, browser] = await Promise.all([load(`/${source}`), startBrowser(switches)]);
   if (!html) throw new Error(`There is no screen ${source}`);
 
@@ -55,9 +61,22 @@ export async function startScreen(source: string, switches: string[] = []) {
   return { open, close: () => browser.close() };
 }
 
+/** The same outside of tests, to be measured. The source may have any name. */
+export async function startMeasuredScreen(source: string, switches: string[] = []) {
+  const screens = await serveScreens(() => [source]);
+  const { open, close } = await startScreen(source, switches, screens.address);
+  return {
+    open,
+    async close() {
+      screens.close();
+      await close();
+    },
+  };
+}
+
 /** Fails where the screen can't be built. */
-async function load(path: string): Promise<Buffer | undefined> {
-  const answer = await fetch(inject('screens') + path);
+async function loadFrom(screens: string, path: string): Promise<Buffer | undefined> {
+  const answer = await fetch(screens + path);
   if (answer.status === 404) return;
   if (!answer.ok) throw new Error(await answer.text());
   return Buffer.from(await answer.arrayBuffer());

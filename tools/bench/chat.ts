@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core';
 import type { SessionMode } from '#api/backend.ts';
-import { startScreen } from '#page/testing/screen.ts';
+import { startMeasuredScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../bench.mjs';
 import type { BenchSession } from './chat/session-page.tsx';
 
@@ -16,7 +16,7 @@ const ANSWER_OF_200_KB = CHAPTER.repeat(Math.ceil(200_000 / CHAPTER.length)).sli
 
 /** What the user feels of a long session, and of agents that are hard at work in it. */
 export async function measure({ figure, median }: Bench): Promise<void> {
-  const screen = await startScreen('../tools/bench/chat/session-page.tsx');
+  const screen = await startMeasuredScreen('../tools/bench/chat/session-page.tsx');
   const open = async () => {
     const page = await screen.open(answer);
     await page.setViewport({ width: 1280, height: 900 });

@@ -1,4 +1,4 @@
-import { startScreen } from '#page/testing/screen.ts';
+import { startMeasuredScreen } from '#page/testing/screen.ts';
 import type { TestedTeam } from '#page/workspace/workforce/workforce-in-browser.tsx';
 import type { Bench } from '../bench.mjs';
 
@@ -9,7 +9,7 @@ const AGENTS = ['developer_agent', 'browser_agent', 'document_agent', 'multi_mod
 
 /** What the user feels of a large team at work. */
 export async function measure({ figure, median }: Bench): Promise<void> {
-  const screen = await startScreen('workspace/workforce/workforce-in-browser.tsx');
+  const screen = await startMeasuredScreen('workspace/workforce/workforce-in-browser.tsx');
   const steps: { blocked: number; late: number }[] = [];
   try {
     figure({

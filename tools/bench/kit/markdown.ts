@@ -1,5 +1,5 @@
 import type { MarkdownScreen } from '#page/kit/markdown/markdown-in-browser.tsx';
-import { startScreen } from '#page/testing/screen.ts';
+import { startMeasuredScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../../bench.mjs';
 
 declare const markdown: MarkdownScreen;
@@ -40,7 +40,7 @@ const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(
 export async function measure({ figure, median }: Bench): Promise<void> {
   // A frame follows the last one at once: its work is measured, not its waiting for the screen.
   const switches = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
-  const screen = await startScreen('kit/markdown/markdown-in-browser.tsx', switches);
+  const screen = await startMeasuredScreen('kit/markdown/markdown-in-browser.tsx', switches);
   try {
     for (const [name, text] of Object.entries({ 'an answer': CHAPTERS, 'a code block': CODE })) {
       figure({
