@@ -64,6 +64,12 @@ class Connectors {
     await this.page.getByRole('button', { name: 'Connector', exact: true }).click();
   }
 
+  /** Beside the one that is shown. */
+  async goOnTo(name: string): Promise<void> {
+    const list = this.page.getByRole('navigation', { name: 'Select a connector' });
+    await list.getByRole('button', { name }).click();
+  }
+
   async add(tab: string): Promise<void> {
     await this.page.getByRole('button', { name: 'Add connector' }).first().click();
     await this.page.getByRole('tab', { name: tab }).click();
@@ -140,6 +146,8 @@ test('a server of the user’s shows its tools, serves a task, is changed, and g
   const tea = { command: process.execPath, args: [program, 'green tea'], env: { PID_FILE } };
   await connectors.importServers({ mcpServers: { tea, broken: { command: 'no-such-program' } } });
   await connectors.expectDetail('Tea', 'Active', 'brew_tea');
+  await connectors.goOnTo('Broken');
+  await connectors.expectDetail('Broken', 'Not connected', "no-such-program isn't installed.");
   await connectors.showAll();
   await connectors.expectListed('Tea', 'Connected');
   await connectors.expectListed('Broken', 'Not connected');

@@ -9,6 +9,8 @@ import { fetchMcpServers } from './mcp-servers.ts';
 const STARTING_POLL_MS = 500;
 const QUIETLY = { retry: false, refetchOnWindowFocus: false };
 
+export type ServerState = 'disabled' | 'starting' | 'working' | 'failed';
+
 /** What a server offers, and whether it works. Asking starts it, which also spares the next task the wait. */
 export function useServerTools(record: UserConnector) {
   const name = serverNameOf(record);
@@ -28,12 +30,13 @@ export function useServerTools(record: UserConnector) {
     refetchInterval: ({ state }) => Boolean(state.data?.isStarting) && STARTING_POLL_MS,
     ...QUIETLY,
   });
-  return {
-    tools: data?.tools ?? [],
-    error: data?.error,
-    isStarting: isEnabled && (isListing || isLoading || data?.isStarting === true),
-    isConnected: isEnabled && isHere && !isError && !data?.error,
-  };
+
+  function findState(): ServerState {
+    if (!isEnabled) return 'disabled';
+    if (isListing || isLoading || data?.isStarting) return 'starting';
+    return isHere && !isError && !data?.error ? 'working' : 'failed';
+  }
+  return { state: findState(), tools: data?.tools ?? [], error: data?.error };
 }
 
 async function fetchServerTools(name: string) {

@@ -6,9 +6,9 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { type BuiltInConnector, SEARCH_KEY } from '../built-in/built-in-connectors.ts';
-import { isConnectorEnabled, isRemoteConnector } from '../custom/custom-servers.ts';
+import { isRemoteConnector } from '../custom/custom-servers.ts';
 import { parseMcpArgs } from '../custom/mcp-args.ts';
-import { useServerTools } from '../custom/use-server-tools.ts';
+import { type ServerState, useServerTools } from '../custom/use-server-tools.ts';
 import { ActionList } from '../display/action-list.tsx';
 import { ConnectorTile } from '../display/connector-icon.tsx';
 import { Notice } from '../display/notice.tsx';
@@ -100,39 +100,30 @@ function BuiltInDetail({ item, onConfigure }: BuiltInDetailProps) {
 
 function CustomDetail({ record }: { record: UserConnector }) {
   const { t } = useTranslation();
-  const isEnabled = isConnectorEnabled(record);
-  const { tools, error, isStarting, isConnected } = useServerTools(record);
+  const { state, tools, error } = useServerTools(record);
   const { command, args, server_url } = record;
   const unknown = t('connectors.not-configured');
-  const hasFailed = isEnabled && !isConnected && !isStarting;
-  const status = hasFailed
-    ? t('connectors.not-connected')
-    : t(isEnabled ? 'connectors.active' : 'connectors.disabled');
+  const status = <ServerStatus key="status" state={state} />;
   return (
     <>
-      <Facts
-        facts={[
-          [
-            t('connectors.status'),
-            <Badge
-              key="status"
-              variant="secondary"
-              size="sm"
-              tone={hasFailed ? 'error' : isEnabled ? 'success' : 'neutral'}
-            >
-              {status}
-            </Badge>,
-          ],
-          ...(isRemoteConnector(record)
-            ? [[t('connectors.server-url'), server_url || unknown] as const]
-            : [[t('connectors.command'), command || unknown] as const]),
-          ...(!isRemoteConnector(record) && args
-            ? [[t('connectors.arguments'), parseMcpArgs(args).join(' ')] as const]
-            : []),
-        ]}
-      />
+      {isRemoteConnector(record) ? (
+        <Facts
+          facts={[
+            [t('connectors.status'), status],
+            [t('connectors.server-url'), server_url || unknown],
+          ]}
+        />
+      ) : (
+        <Facts
+          facts={[
+            [t('connectors.status'), status],
+            [t('connectors.command'), command || unknown],
+            [t('connectors.arguments'), parseMcpArgs(args ?? '').join(' ')],
+          ]}
+        />
+      )}
       {error && <Notice tone="error">{error}</Notice>}
-      {isStarting && <PlaceholderBlocks count={1} />}
+      {state === 'starting' && <PlaceholderBlocks count={1} />}
       {tools.length > 0 && (
         <ActionList
           actions={tools.map(({ name: label, description }) => ({ label, description }))}
@@ -142,20 +133,48 @@ function CustomDetail({ record }: { record: UserConnector }) {
   );
 }
 
+const STATUS_TONES = {
+  disabled: 'neutral',
+  starting: 'neutral',
+  working: 'success',
+  failed: 'error',
+} as const;
+
+function ServerStatus({ state }: { state: ServerState }) {
+  const { t } = useTranslation();
+  const texts = {
+    disabled: t('connectors.disabled'),
+    starting: t('connectors.loading'),
+    working: t('connectors.active'),
+    failed: t('connectors.not-connected'),
+  };
+  return (
+    <Badge variant="secondary" size="sm" tone={STATUS_TONES[state]}>
+      {texts[state]}
+    </Badge>
+  );
+}
+
+/** Those without a value are left out. */
 function Facts({ facts }: { facts: (readonly [name: string, value: ReactNode])[] }) {
   return (
     <SettingsRowGroup>
-      {facts.map(([name, value]) => (
-        <SettingsRow
-          key={name}
-          title={name}
-          action={
-            <span dir="auto" className="text-ds-ink-muted-default text-ds-text-base wrap-anywhere">
-              {value}
-            </span>
-          }
-        />
-      ))}
+      {facts
+        .filter(([, value]) => value)
+        .map(([name, value]) => (
+          <SettingsRow
+            key={name}
+            title={name}
+            action={
+              <span
+                dir="auto"
+                className="text-ds-ink-muted-default text-ds-text-base wrap-anywhere"
+              >
+                {value}
+              </span>
+            }
+          />
+        ))}
     </SettingsRowGroup>
   );
 }

@@ -124,11 +124,11 @@ function ConnectorTableRow({ row, actions, onOpen }: ConnectorTableRowProps) {
 
 function CustomStatus({ record }: { record: UserConnector }) {
   const { t } = useTranslation();
-  const { isConnected, isStarting } = useServerTools(record);
-  if (isStarting) {
+  const { state } = useServerTools(record);
+  if (state === 'starting') {
     return <span className="text-ds-ink-muted-default">{t('connectors.loading')}</span>;
   }
-  return <StatusText isConnected={isConnected} />;
+  return <StatusText isConnected={state === 'working'} />;
 }
 
 function StatusText({ isConnected }: { isConnected: boolean }) {
