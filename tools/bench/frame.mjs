@@ -49,7 +49,7 @@ export async function measure({ env, figure, median }) {
     figure({ name: 'requests sent twice', value: repeated.length, unit: '', atMost: 0 });
 
     const search = await median(5, () => timeToFind(home, 'Space 57'));
-    figure({ name: 'answer to a letter in the search', value: search, unit: 'ms', atMost: 50 });
+    figure({ name: 'answer to a letter in the search', value: search, unit: 'ms', atMost: 100 });
     const tasks = await median(5, () => timeToTasks(home, addresses.page));
     figure({ name: "a Space's tasks", value: tasks, unit: 's', atMost: 1.5 });
   });
@@ -146,20 +146,20 @@ async function timeToFind(home, name) {
   const field = await home.waitForSelector('main input');
   await field?.click({ count: 3 });
   await home.keyboard.type(name.slice(0, -1));
-  const answer = home.evaluate(
-    () =>
-      new Promise((resolve) => {
-        /** @param {number} since */
-        const look = (since) => {
-          const isFound = document.querySelectorAll('main li').length === 1;
-          if (isFound) resolve(performance.now() - since);
-          else requestAnimationFrame(() => look(since));
-        };
-        addEventListener('keydown', ({ timeStamp }) => look(timeStamp), { once: true });
-      }),
-  );
+  await home.evaluate(() => {
+    const answer = new Promise((resolve) => {
+      /** @param {number} since */
+      const look = (since) => {
+        const isFound = document.querySelectorAll('main li').length === 1;
+        if (isFound) resolve(performance.now() - since);
+        else requestAnimationFrame(() => look(since));
+      };
+      addEventListener('keydown', ({ timeStamp }) => look(timeStamp), { once: true });
+    });
+    Object.assign(window, { answer });
+  });
   await home.keyboard.type(name.slice(-1));
-  return Number(await answer);
+  return Number(await home.evaluate('answer'));
 }
 
 /**

@@ -19,7 +19,7 @@ export function HubOverview({ spaceCount }: { spaceCount: number }) {
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-4">
       <div className="min-w-0">
-        <p dir="auto" className="truncate font-semibold text-ds-text-body-large">
+        <p dir="auto" className="w-fit max-w-full truncate font-semibold text-ds-text-body-large">
           {name ? `${greeting} ${t('layout.welcome-name', { name })}` : greeting}
         </p>
         <p className="text-ds-ink-muted-default text-ds-text-meta">

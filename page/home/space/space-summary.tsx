@@ -33,11 +33,11 @@ export function SpaceSummary({ space, name, ...counts }: SpaceSummaryProps) {
         <p
           dir="auto"
           title={name}
-          className="truncate font-semibold text-ds-text-page tracking-tight"
+          className="w-fit max-w-full truncate font-semibold text-ds-text-page tracking-tight"
         >
           {name}
         </p>
-        <p dir="auto" className="text-ds-ink-muted-default text-ds-text-base">
+        <p dir="auto" className="w-fit text-ds-ink-muted-default text-ds-text-base">
           {space.description?.trim() || t('layout.no-description')}
         </p>
       </div>
