@@ -104,7 +104,8 @@ test('what the cloud refuses stays as it was, and words say so', async ({ quelix
   await expect(home.row('Tea')).toBeHidden();
 });
 
-test('a session opens from home as it was, whatever this page knew of it', async ({ quelix }) => {
+/** In the Space "Plans". */
+async function finishTask(quelix: WebApplication): Promise<Session> {
   const session = new Session(quelix.page);
   await quelix.signUp(EMAIL);
   await quelix.passFirstRun();
@@ -113,6 +114,11 @@ test('a session opens from home as it was, whatever this page knew of it', async
   await session.approve();
   await session.expectToSee(/No model was used/);
   await quelix.renameSpace('Plans');
+  return session;
+}
+
+test('a session opens from home as it was, whatever this page knew of it', async ({ quelix }) => {
+  const session = await finishTask(quelix);
   await quelix.page.reload();
 
   const home = new Home(quelix.page);
@@ -125,14 +131,7 @@ test('a session opens from home as it was, whatever this page knew of it', async
 
 test('a shared task is played to whoever has its link', async ({ quelix }) => {
   const { page } = quelix;
-  const session = new Session(page);
-  await quelix.signUp(EMAIL);
-  await quelix.passFirstRun();
-  await session.begin();
-  await session.say('Run `echo hello`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
-  await quelix.renameSpace('Plans');
+  const session = await finishTask(quelix);
 
   const home = new Home(page);
   await home.open();

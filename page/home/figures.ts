@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
+import { skipToken, useQuery } from '@tanstack/react-query';
 import { useGatewayProviders } from '#page/connectors/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { laterPanes } from './later-panes.ts';
+import { measureMemoryLeft } from '#page/memory/index.ts';
 
 /** How many services the user has connected; undefined while that isn't known. */
 export function useConnectorCount(): number | undefined {
@@ -13,12 +13,10 @@ export function useConnectorCount(): number | undefined {
 /** In tokens; undefined while that isn't known. */
 export function useMemoryLeft(): number | undefined {
   const userId = useAuthStore((state) => state.user_id);
-  const { measureMemoryLeft: measure } = laterPanes;
   const { data } = useQuery({
     queryKey: ['memory', userId, 'left'],
-    queryFn: () => (userId === null ? null : (measure?.(userId) ?? null)),
-    enabled: userId !== null && measure !== null,
+    queryFn: userId === null ? skipToken : () => measureMemoryLeft(userId),
     retry: false,
   });
-  return data ?? undefined;
+  return data;
 }

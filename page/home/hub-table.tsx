@@ -1,11 +1,12 @@
 import type { LucideIcon } from 'lucide-react';
-import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Table, TableCell, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
-import { ItemMenu, type MenuAction, useItemMenu } from './item-menu.tsx';
+import { ItemMenu, isOnItem, type MenuAction, useItemMenu } from './item-menu.tsx';
+import { useListFocus } from './use-list-focus.ts';
 
 const ROW_HEIGHT = 44;
 
@@ -50,8 +51,7 @@ export function HubTable<Item>({
   const { t } = useTranslation();
   const body = useRef<HTMLTableSectionElement>(null);
   const { first, end } = useVisibleRows(body, ROW_HEIGHT);
-  // Removing the focused row would also lose the keyboard's position on the page.
-  const [focusedId, setFocusedId] = useState<string>();
+  const { focusedId, setFocusedId } = useListFocus(body, items, row.idOf);
   const shownIds = items.slice(first, end).map(row.idOf).join(' ');
   useEffect(() => onShow?.(shownIds), [onShow, shownIds]);
   let next = 0;
@@ -96,7 +96,7 @@ export function HubTable<Item>({
               <Gap rows={skipped} />
               <HubRow
                 {...row}
-                {...{ item, columns }}
+                {...{ id, item, columns }}
                 rowIndex={index + 2}
                 onFocus={() => setFocusedId(id)}
               />
@@ -116,12 +116,14 @@ function Gap({ rows }: { rows: number }) {
 
 interface HubRowProps<Item>
   extends Omit<HubTableProps<Item>, 'label' | 'items' | 'minWidth' | 'onShow'> {
+  id: string;
   item: Item;
   rowIndex: number;
   onFocus: () => void;
 }
 
 function HubRow<Item>({
+  id,
   item,
   columns,
   nameOf,
@@ -137,18 +139,14 @@ function HubRow<Item>({
   const name = nameOf(item);
   return (
     <TableRow
+      data-item={id}
       aria-rowindex={rowIndex}
       className={joinClassNames('group/row', opensAnywhere && 'cursor-pointer')}
       style={{ height: ROW_HEIGHT }}
       onFocus={onFocus}
       onContextMenu={menu.openAtPointer}
       // The name is a button that does the same.
-      onClick={({ target, currentTarget }) => {
-        const pressed = target as Element;
-        // Clicks in the menu arrive here too, although it stands elsewhere.
-        const isOnRow = currentTarget.contains(pressed) && !pressed.closest('button');
-        if (opensAnywhere && isOnRow) onOpen(item);
-      }}
+      onClick={(event) => opensAnywhere && isOnItem(event) && onOpen(item)}
     >
       <TableCell className="py-0 ps-3">
         <div className="flex items-center gap-ds-8">

@@ -43,6 +43,12 @@ export function useItemMenu() {
   };
 }
 
+/** Whether a click on an item hit none of its buttons. Clicks in its menu arrive there too. */
+export function isOnItem({ target, currentTarget }: MouseEvent): boolean {
+  const pressed = target as Element;
+  return currentTarget.contains(pressed) && !pressed.closest('button');
+}
+
 interface ItemMenuProps {
   /** For screen readers. */
   label: string;

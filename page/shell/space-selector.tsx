@@ -91,17 +91,17 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           </Row>
           {savePoint && <VersionRows {...{ savePoint, onOpenHistory, closeThen }} />}
           {active && laterScreens.hasSpaceProfile && (
-            <>
-              <Row
-                Icon={Settings2}
-                onClick={closeThen(() => onOpenDetail(active.id, 'workspace-profile'))}
-              >
-                {t('layout.space-settings')}
-              </Row>
-              <Row Icon={Brain} onClick={closeThen(() => onOpenDetail(active.id, 'memory'))}>
-                {t('setting.memory-settings')}
-              </Row>
-            </>
+            <Row
+              Icon={Settings2}
+              onClick={closeThen(() => onOpenDetail(active.id, 'workspace-profile'))}
+            >
+              {t('layout.space-settings')}
+            </Row>
+          )}
+          {active && (
+            <Row Icon={Brain} onClick={closeThen(() => onOpenDetail(active.id, 'memory'))}>
+              {t('setting.memory-settings')}
+            </Row>
           )}
         </PopoverContent>
       </Popover>

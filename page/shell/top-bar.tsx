@@ -13,7 +13,7 @@ import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
+import { loadHomePage, NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -109,6 +109,7 @@ function HomePill() {
           'shrink-0 cursor-pointer',
           isOnHub && TOPBAR_ACTIVE_CLASS,
         )}
+        onPointerEnter={() => void loadHomePage().catch(() => {})}
         onClick={() => dispatch('navigate-home')}
       >
         <House aria-hidden className="size-icon-md" />

@@ -5,6 +5,7 @@ import {
   LayoutGrid,
   List,
 } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -43,8 +44,12 @@ export function HubToolbar({
 }: HubToolbarProps) {
   const { t } = useTranslation();
   const { ask } = useHomeHub();
+  const heading = useRef<HTMLHeadingElement>(null);
+  // Whoever comes back from a Space goes on here.
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
   return (
     <CollectionToolbar
+      headingRef={heading}
       aria-label={t('layout.spaces-toolbar')}
       title={t('layout.spaces')}
       headingLevel={1}

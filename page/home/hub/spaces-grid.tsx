@@ -9,9 +9,10 @@ import { Tag } from '#page/kit/components/tag.tsx';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { useHomeHub } from '../home-hub.tsx';
-import { ItemMenu, useItemMenu } from '../item-menu.tsx';
+import { ItemMenu, isOnItem, useItemMenu } from '../item-menu.tsx';
 import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceActions } from '../space-actions.tsx';
+import { useListFocus } from '../use-list-focus.ts';
 import type { ListedSpace, SpacesViewProps } from './listed-space.ts';
 
 const GAP = 16;
@@ -30,8 +31,7 @@ export function SpacesGrid({ spaces, onShow }: SpacesViewProps) {
   const list = useRef<HTMLUListElement>(null);
   const columns = useColumns(list);
   const { first, end } = useVisibleRows(list, ROW_HEIGHT, ROWS_AT_ONCE);
-  // Removing the focused card would also lose the keyboard's position on the page.
-  const [focusedId, setFocusedId] = useState<string>();
+  const { focusedId, setFocusedId } = useListFocus(list, spaces, idOf);
   const isNear = (index: number) => index >= first * columns && index < end * columns;
 
   const shownIds = spaces
@@ -52,6 +52,7 @@ export function SpacesGrid({ spaces, onShow }: SpacesViewProps) {
           (isNear(index) || listed.space.id === focusedId) && (
             <li
               key={listed.space.id}
+              data-item={listed.space.id}
               aria-setsize={spaces.length}
               aria-posinset={index + 1}
               onFocus={() => setFocusedId(listed.space.id)}
@@ -70,6 +71,8 @@ export function SpacesGrid({ spaces, onShow }: SpacesViewProps) {
     </ul>
   );
 }
+
+const idOf = ({ space }: ListedSpace) => space.id;
 
 function useColumns(list: RefObject<HTMLElement | null>): number {
   const [columns, setColumns] = useState(2);
@@ -104,11 +107,7 @@ function SpaceCard({ space, name, sessions, tasks, automations }: ListedSpace) {
       className="group/card flex size-full cursor-pointer flex-col gap-ds-8 p-card-inset transition-[border-color,box-shadow] hover:border-ds-hairline-strong-default hover:shadow-popover"
       onContextMenu={menu.openAtPointer}
       // The name is a button that does the same.
-      onClick={({ target, currentTarget }) => {
-        const pressed = target as Element;
-        // Clicks in the menu arrive here too, although it stands elsewhere.
-        if (currentTarget.contains(pressed) && !pressed.closest('button')) openSpace(space.id);
-      }}
+      onClick={(event) => isOnItem(event) && openSpace(space.id)}
     >
       <div className="flex items-center gap-ds-8">
         <IconGlyph icon={LayoutGrid} className="text-ds-ink-muted-default" />

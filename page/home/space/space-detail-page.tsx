@@ -10,6 +10,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { loadSpaceMemory } from '#page/memory/index.ts';
 import { collectionBoxClass } from '../collection-box.ts';
 import { EmptyState } from '../empty-state.tsx';
 import { laterPanes } from '../later-panes.ts';
@@ -160,6 +161,7 @@ interface TabContentProps extends ReturnType<typeof useSpaceContents> {
 }
 
 const Folder = shownWhenLoaded(loadFolderBrowser);
+const SpaceMemory = shownWhenLoaded(loadSpaceMemory);
 
 function TabContent({
   activeTab,
@@ -169,7 +171,7 @@ function TabContent({
   automations,
 }: TabContentProps): ReactNode {
   const { t } = useTranslation();
-  const { SpaceMemory, SpaceProfile } = laterPanes;
+  const { SpaceProfile } = laterPanes;
   switch (activeTab) {
     case 'projects':
       if (history.isLoading && sessions.length === 0) {
@@ -203,7 +205,7 @@ function TabContent({
         </div>
       );
     case 'memory':
-      return SpaceMemory && <SpaceMemory spaceId={spaceId} />;
+      return <SpaceMemory spaceId={spaceId} />;
     case 'workspace-profile':
       return SpaceProfile && <SpaceProfile spaceId={spaceId} />;
   }

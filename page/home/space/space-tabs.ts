@@ -23,7 +23,6 @@ export type SpaceTabItem = (typeof ITEMS)[number];
 
 function isOffered(id: SpaceTabId): boolean {
   if (id === 'triggers') return laterPanes.hasAutomations;
-  if (id === 'memory') return laterPanes.SpaceMemory !== null;
   return id !== 'workspace-profile' || laterPanes.SpaceProfile !== null;
 }
 

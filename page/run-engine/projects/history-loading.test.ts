@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { GroupedHistoryProject } from '#api/cloud.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
@@ -8,7 +7,6 @@ import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.
 import { heldAnswer, settle } from '#page/testing/services.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
-import { openProjectFromHistory } from './open-from-history.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
 
 const GROUPED = `GET /api/v1/chat/histories/grouped/${PROJECT}` as const;
@@ -230,11 +228,10 @@ test('what the user begins while earlier tasks are coming stays in view, after t
   expect(chat()?.activeTaskId).toBe('begun');
 });
 
-test('a session picked from the history opens with its own record on the cloud', async () => {
-  getProjectStore().createProject({ id: PROJECT, name: 'new project' });
-  const navigate = vi.fn(() => expect(taskIds()).toEqual(['old', 'new']));
-  await openProjectFromHistory(TWO_TASKS as GroupedHistoryProject, navigate);
-  expect(navigate).toHaveBeenCalledWith('/');
+test('a session opens with its own record on the cloud', async () => {
+  services.answer(GROUPED, TWO_TASKS);
+  await hydrate();
+  expect(taskIds()).toEqual(['old', 'new']);
   expect(getProjectStore().getHistoryId(PROJECT)).toBe('1');
 });
 

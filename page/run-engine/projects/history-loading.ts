@@ -3,14 +3,12 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
-import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import { activeTaskOf } from './nav-lead-sync.ts';
 import { messageOf } from './other-tabs.ts';
-import { metaOf } from './project-model.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { loadSessionTasks } from './session-tasks.ts';
 
@@ -106,32 +104,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     if (task) get().setProjectNavLead(projectId, navLeadForTask(task));
   }
 
-  function nameOf({ project_id: id, project_name, tasks, last_prompt }: GroupedHistoryProject) {
-    const names = [project_name, metaOf(id)?.name, get().projects[id]?.name];
-    const given = names.find((name) => !isPlaceholderProjectName(name, id));
-    return given?.trim() || (tasks?.[0]?.question || last_prompt || '').slice(0, 50) || 'Project';
-  }
-
   return {
-    async loadProjectFromHistory(history) {
-      const { project_id: projectId, space_id } = history;
-      if (!get().projects[projectId]) {
-        const meta = metaOf(projectId);
-        get().createProject({
-          id: projectId,
-          name: nameOf(history),
-          type: 'replay',
-          spaceId: meta?.spaceId ?? space_id ?? undefined,
-          mode: meta?.mode,
-          workdirMode: meta?.workdirMode,
-          metadata: { ...meta?.metadata },
-        });
-      }
-      get().setActiveProject(projectId);
-      await open(projectId, history);
-      return projectId;
-    },
-
     async mergeProjectHistory(projectId, tasks: StoredHistory[]) {
       if (!get().projects[projectId]) return;
       const history = { project_id: projectId, tasks } as GroupedHistoryProject;

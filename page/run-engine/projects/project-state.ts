@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FollowUpSource } from '#api/backend.ts';
-import type { CloudProject, GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { CloudProject, StoredHistory } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
@@ -163,8 +163,6 @@ export interface NavLeadActions {
 }
 
 export interface HistoryActions {
-  /** Shows the session with all its tasks and returns its id. */
-  loadProjectFromHistory(history: GroupedHistoryProject): Promise<string>;
   /** Adds the tasks that an open session is missing. */
   mergeProjectHistory(projectId: string, tasks: StoredHistory[]): Promise<void>;
   /** Fetches what the session that the user is looking at still lacks. Never fails. */

@@ -1,0 +1,36 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+
+/** So long a question takes to fade out, which first returns the focus to where it came from. */
+const QUESTION_GONE_MS = 300;
+
+/**
+ * Keeps the keyboard's place in a long list. The item with the focus must stay rendered, marked with its id
+ * as `data-item`. When it was deleted, the focus goes to its neighbour.
+ */
+export function useListFocus<Item>(
+  list: RefObject<HTMLElement | null>,
+  items: readonly Item[],
+  idOf: (item: Item) => string,
+) {
+  const [focusedId, setFocusedId] = useState<string>();
+  const place = useRef(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an id never changes.
+  useEffect(() => {
+    if (focusedId === undefined) return;
+    const current = items.findIndex((item) => idOf(item) === focusedId);
+    if (current >= 0) {
+      place.current = current;
+      return;
+    }
+    const next = items[Math.min(place.current, items.length - 1)];
+    const timer = setTimeout(() => {
+      if (!next || document.activeElement !== document.body) return;
+      const neighbour = list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`);
+      neighbour?.querySelector('button')?.focus();
+    }, QUESTION_GONE_MS);
+    return () => clearTimeout(timer);
+  }, [items, focusedId, list]);
+
+  return { focusedId, setFocusedId };
+}
