@@ -50,8 +50,10 @@ async function finish({ provider, code }: { provider: string; code: string }): P
   if (!isAwaited) return;
   const { connector } = signIn;
   try {
-    await storeTokens(connector, code, () => getAuthStore().sessionNumber === signIn.sessionNumber);
-    toast.success(translate('connectors.installed-toast', { name: connector.name }));
+    const isSameUser = () => getAuthStore().sessionNumber === signIn.sessionNumber;
+    const isStored = await storeTokens(connector, code, isSameUser);
+    const text = translate('connectors.installed-toast', { name: connector.name });
+    if (isStored) toast.success(text);
   } catch (error) {
     const { message } = error as Error;
     console.error(`${provider} authorization failed: ${message}`);
@@ -61,18 +63,24 @@ async function finish({ provider, code }: { provider: string; code: string }): P
   await queryClient.invalidateQueries({ queryKey });
 }
 
+/** False: the cloud keeps what it got, if anything. */
 async function storeTokens(
   { key, env_vars }: BuiltInConnector,
   code: string,
   isSameUser: () => boolean,
-): Promise<void> {
+): Promise<boolean> {
   const provider = key.toLowerCase();
   const path = at('/api/v1/oauth/{provider}/token', { provider });
   const { access_token, refresh_token, expires_in } = refuseDetail(await cloudPost(path, { code }));
-  if (!isSameUser() || !access_token) throw new Error(translate('connectors.install-failed'));
-  if (provider === 'slack' && env_vars[0]) await saveEnvAndConfig(key, env_vars[0], access_token);
-  if (provider !== 'linkedin') return;
+  if (!isSameUser() || (provider !== 'slack' && provider !== 'linkedin')) return false;
+  if (!access_token) throw new Error(translate('connectors.install-failed'));
+  if (provider === 'slack') {
+    const [name] = env_vars;
+    if (name) await saveEnvAndConfig(key, name, access_token);
+    return name !== undefined;
+  }
   await localPost('/linkedin/save-token', { access_token, refresh_token, expires_in });
   await saveEnvAndConfig(key, 'LINKEDIN_ACCESS_TOKEN', access_token);
   if (refresh_token) await saveEnvAndConfig(key, 'LINKEDIN_REFRESH_TOKEN', refresh_token);
+  return true;
 }

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import type { Answer } from '#api/requests.ts';
 import { createTurns } from '#api/turns.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
@@ -30,6 +31,8 @@ export async function readConnectors(file: string): Promise<Record<string, McpSe
   }
 }
 
+type ServerLook = Answer<BackendRequests, 'GET /mcp/{name}/tools'>;
+
 /** What runs by the configuration of the connectors. */
 interface RunningConnectors {
   describe(name: string, server: McpServer): Promise<{ name: string; description: string }[]>;
@@ -42,6 +45,8 @@ export function connectorRoutes(
   running: RunningConnectors,
 ): Routes<BackendRequests, null> {
   const inTurn = createTurns();
+  /** What comes of the servers that are being looked at, for whoever asks again. */
+  const looks = new Map<string, Promise<ServerLook>>();
 
   /** One change after the other, so that none is lost. */
   function change(name: string, server: McpServer | null): Promise<{ success: true }> {
@@ -54,6 +59,7 @@ export function connectorRoutes(
       content.mcpServers = server ? { ...content.mcpServers, [name]: server } : others;
       await writeWholeFile(file, `${JSON.stringify(content, null, 2)}\n`);
       running.end(name);
+      looks.delete(name);
       return { success: true };
     });
   }
@@ -67,12 +73,18 @@ export function connectorRoutes(
     'GET /mcp/{name}/tools': async ({ parameters: { name } }) => {
       const server = (await read(file)).mcpServers[name];
       if (!server) throw new Refused(404, 'There is no such connector');
-      const answer = running.describe(name, server).then(
-        (tools) => ({ tools }),
-        (error: Error) => ({ tools: [], error: error.message }),
-      );
+      const look =
+        looks.get(name) ??
+        running.describe(name, server).then(
+          (tools) => ({ tools }),
+          (error: Error) => ({ tools: [], error: error.message }),
+        );
+      looks.set(name, look);
       // A page has few connections, and some servers take minutes.
-      return Promise.race([answer, sleep(PATIENCE_MS, { tools: [], isStarting: true })]);
+      const outcome = await Promise.race([look, sleep(PATIENCE_MS, null)]);
+      if (!outcome) return { tools: [], isStarting: true };
+      looks.delete(name);
+      return outcome;
     },
     'POST /mcp/install': ({ body }) => change(requiredText(body, 'name'), clean(body.mcp)),
     'PUT /mcp/{name}': ({ parameters, body }) => change(parameters.name, clean(body)),
