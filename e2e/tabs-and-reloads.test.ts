@@ -162,8 +162,10 @@ test('a user without the model that was chosen last can choose another', async (
   // As another user of this computer has left it.
   await quelix.changeRecords((text) => text.replace('"modelType":"cloud"', '"modelType":"custom"'));
   await quelix.open();
-  await quelix.page.getByRole('button', { name: 'Model: Select Default Model' }).click();
+  await quelix.page.getByRole('button', { name: 'Select a model' }).click();
+  await quelix.page.getByRole('button', { name: 'Select Default Model', exact: true }).click();
   await quelix.page.getByRole('menuitem', { name: 'Quelix Cloud' }).click();
-  await quelix.page.getByText('Standalone (no model)').click();
+  await quelix.page.getByRole('menuitemradio', { name: 'Standalone (no model)' }).click();
+  await quelix.page.goBack();
   await quelix.page.getByRole('textbox').fill('Now I can write');
 });
