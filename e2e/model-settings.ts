@@ -5,7 +5,8 @@ export class ModelSettings {
   constructor(private readonly page: Page) {}
 
   async open(section: 'Models' | 'Sub Agents'): Promise<void> {
-    await this.page.goto(new URL('/home?section=settings&tab=models', this.page.url()).href);
+    await this.page.getByRole('button', { name: 'Account', exact: true }).click();
+    await this.page.getByRole('menuitem', { name: 'Settings' }).click();
     await this.page.getByRole('button', { name: section, exact: true }).click();
     await this.expectOpen(section);
   }
