@@ -24,6 +24,11 @@ export function isNotFound(error: unknown): boolean {
   return (error as { status?: unknown } | null)?.status === 404;
 }
 
+/** For a deletion that another tab may have done already. */
+export function ignoreGone(error: unknown): void {
+  if (!isNotFound(error)) throw error;
+}
+
 const REFUSALS = [1, 300];
 const FAILURE = 13;
 

@@ -96,6 +96,15 @@ test('a key never gets into the account of who has signed in meanwhile', async (
   expect(stored).toEqual([]);
 });
 
+test('what another tab has removed can be reset all the same', async () => {
+  const record = store(9, { provider_name: 'openai' });
+  stored = [];
+  settings.getState().edit('openai', { apiKey: 'sk-2' });
+  const { resetCloudProvider } = settings.getState();
+  await resetCloudProvider({ id: 'openai', name: 'OpenAI', apiHost: '' }, record);
+  expect(settings.getState().drafts).toEqual({});
+});
+
 test('what is missing is told before anything is sent', async () => {
   const empty = { ...FORM, apiKey: ' ', apiHost: '', model_type: '', modelConfigJson: '[1]' };
   await save('openai', empty);

@@ -6,6 +6,7 @@ import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { reasonOf } from '#page/run-engine/control/index.ts';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry } from '../catalogue/providers.ts';
@@ -96,10 +97,8 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         setConfigCardStatus((await makeDefault(stored)) ? 'success' : 'error');
       } catch (error) {
         console.error('Error saving provider:', error);
-        const isTold = error instanceof Error && !(error instanceof TypeError) && error.message;
-        setErrors(entryId, {
-          [errorField]: isTold || translate('setting.failed-to-save-configuration'),
-        });
+        const reason = reasonOf(error, translate('setting.failed-to-save-configuration'));
+        setErrors(entryId, { [errorField]: reason });
         setConfigCardStatus('error');
       } finally {
         set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));

@@ -2,7 +2,7 @@ import type { RemoteSubAgentProvider } from '#api/cloud.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { reasonOf } from '#page/run-engine/control/index.ts';
 import {
@@ -56,5 +56,6 @@ export async function storeRemoteSubAgent(form: RemoteSubAgentForm): Promise<Rem
 }
 
 export async function removeRemoteSubAgent(providerId: number): Promise<void> {
-  await cloudDelete(at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId }));
+  const path = at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId });
+  await cloudDelete(path).catch(ignoreGone);
 }
