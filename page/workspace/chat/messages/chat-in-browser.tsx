@@ -5,7 +5,7 @@ import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
 // The page under test in chat.browser.test.ts.
@@ -52,7 +52,12 @@ const chat = {
 export type TestedChat = typeof chat;
 Object.assign(window, { chat });
 
+/** Each session has a scroll area of its own, as in the application. */
 function Screen() {
+  return <Session key={useProjectStore((state) => state.activeProjectId)} />;
+}
+
+function Session() {
   const scrollArea = useRef<HTMLDivElement>(null);
   return (
     <div ref={scrollArea} id="scroll-area" style={{ height: '100vh', overflowY: 'auto' }}>

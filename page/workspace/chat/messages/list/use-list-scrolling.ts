@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
@@ -34,7 +34,12 @@ export function useListScrolling(list: Scrolled): void {
     stopScrolling.current = animateScrollTo(container.current, element, target);
   }
 
+  // A scroll area that is new itself is only known after the first render.
+  const [isRendered, setIsRendered] = useState(false);
+  useLayoutEffect(() => setIsRendered(true), []);
+
   // A session was opened.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useLayoutEffect(() => {
     stopScrolling.current?.();
     if (!projectId || !container.current || !column.current) return;
@@ -42,7 +47,7 @@ export function useListScrolling(list: Scrolled): void {
     const current = stayAtEnd(container.current, column.current);
     opening.current = current;
     return () => current.abort();
-  }, [projectId, container, column]);
+  }, [projectId, container, column, isRendered]);
 
   // A new query was sent.
   const seen = useRef({ projectId, queryCount, lastQueryId });
@@ -70,10 +75,10 @@ export function useListScrolling(list: Scrolled): void {
   const turnRequest = usePageTabStore((state) => state.scrollToTurnRequest);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the request is the reason to scroll.
   useEffect(() => {
-    if (!turnRequest || turnRequest.projectId !== projectId) return;
+    if (!isRendered || !turnRequest || turnRequest.projectId !== projectId) return;
     scrollTo(find(column.current, 'data-task-id', turnRequest.taskId), 0.5);
     getPageTabStore().setScrollToTurnRequest(null);
-  }, [turnRequest, projectId]);
+  }, [turnRequest, projectId, isRendered]);
 
   const cardRequestId = usePageTabStore((state) => state.taskBoxFocusRequestId);
   const cardProjectId = usePageTabStore((state) => state.taskBoxFocusProjectId);
