@@ -19,6 +19,18 @@ test('a user and a team write a report together', async ({ quelix, addresses }) 
   await writeReport(quelix.page, addresses.backend);
 });
 
+test.describe('with the timeline of the journals', () => {
+  test.use({ settings: { eventNativeTimelineEnabled: true } });
+
+  test('a user and a team write a report together', async ({ quelix, addresses }) => {
+    await quelix.signUp('ann@example.test');
+    await quelix.passFirstRun();
+    await writeReport(quelix.page, addresses.backend);
+    await quelix.page.reload();
+    await new Session(quelix.page).expectToSee(/No model was used/);
+  });
+});
+
 inWindow('so they do in the desktop window', async ({ quelix }) => {
   await quelix.start();
   await enter(quelix.page);

@@ -15,6 +15,7 @@ import {
   type Route,
 } from '@playwright/test';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import type { PageSettings } from '../page/foundation/settings.ts';
 import {
   type OutsideStandIn,
   startOutsideServices,
@@ -152,11 +153,25 @@ export class WebApplication {
   }
 }
 
+/** In place of what the server writes into its pages. */
+export async function changeSettings(context: BrowserContext, own: object): Promise<void> {
+  await context.addInitScript((changed) => {
+    let settings: object | undefined;
+    Object.defineProperty(globalThis, 'quelixSettings', {
+      get: () => settings,
+      set: (given) => {
+        settings = { ...given, ...changed };
+      },
+    });
+  }, own);
+}
+
 /** One server for the tests of a worker; each test begins with empty services and a new browser. */
 export const test = base.extend<
-  { quelix: WebApplication },
+  { quelix: WebApplication; settings: Partial<PageSettings> },
   { outside: OutsideStandIn; addresses: Addresses }
 >({
+  settings: [{}, { option: true }],
   /** What agents find in place of the internet's services. */
   outside: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
@@ -189,12 +204,13 @@ export const test = base.extend<
     },
     { scope: 'worker' },
   ],
-  quelix: async ({ addresses }, use) => {
+  quelix: async ({ addresses, settings }, use) => {
     const browser = await chromium.launch({
       executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
       chromiumSandbox: process.getuid?.() !== 0,
     });
     const context = await browser.newContext();
+    await changeSettings(context, settings);
     const application = new WebApplication(await context.newPage(), context, addresses);
     for (const service of [addresses.cloud, addresses.backend]) {
       await fetch(`${service}/__control/reset`, { method: 'POST' });

@@ -3,6 +3,7 @@ import { type BrowserContext, expect, type Page } from '@playwright/test';
 import { FirstRun } from '../first-run.ts';
 import { Session } from '../session.ts';
 import { SignIn } from '../sign-in.ts';
+import { changeSettings } from '../web-application.ts';
 import type { Course, Mishap, Scene } from './course.ts';
 import type { OwnBackend } from './own-backend.ts';
 import type { WeakConnection } from './weak-connection.ts';
@@ -32,18 +33,10 @@ export class Reader {
   static async arrive(world: World, email: string): Promise<Reader> {
     const { context, address, connection, backend } = world;
     // In place of the common backend, which stands in the page.
-    await context.addInitScript(
-      (own) => {
-        let settings: object | undefined;
-        Object.defineProperty(globalThis, 'quelixSettings', {
-          get: () => settings,
-          set: (given) => {
-            settings = { ...given, ...own };
-          },
-        });
-      },
-      { localBackendEndpoint: connection.address, localCapability: backend.capability },
-    );
+    await changeSettings(context, {
+      localBackendEndpoint: connection.address,
+      localCapability: backend.capability,
+    });
     const page = await context.newPage();
     await page.goto(address);
     await new SignIn(page).signUp(email, 'long enough');

@@ -1,6 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { settings } from '#page/foundation/settings.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { focusIfFree } from '#page/kit/focus-at-end.ts';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import {
   getProjectStore,
   useActiveChat,
@@ -26,6 +28,11 @@ const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
 const SCROLLING_MS = 1000;
 const FOCUS_DELAY_MS = 180;
+
+/** Either what the chat itself knows, or what the journals of the session's runs tell. */
+const Messages = settings.eventNativeTimelineEnabled
+  ? shownWhenLoaded(() => import('../timeline/chat-timeline.tsx'))
+  : ChatMessageList;
 
 /** The chat of the active session. */
 export function ChatBox() {
@@ -70,7 +77,11 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
         className="min-h-0 flex-1 overflow-y-auto px-2"
       >
         {hasMessages && (
-          <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={bottomInset} />
+          <Messages
+            projectId={projectId}
+            scrollContainerRef={scrollArea}
+            scrollBottomInsetPx={bottomInset}
+          />
         )}
       </div>
       {hasMessages && canStop && (

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { shownAgentName } from '../agents/subagent-identity.ts';
@@ -7,36 +7,40 @@ import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
 
 interface Props {
   title: string;
+  /** Those of both sections. */
   agents: SessionAgent[];
+  subagent: boolean;
   /** While agents are at work, the section is open until the user closes it. */
   isLive: boolean;
   headerAction?: ReactNode;
-  onSelect(agent: SessionAgent): void;
+  onSelect(id: string): void;
 }
 
-export function AgentSection({ title, agents, isLive, headerAction, onSelect }: Props) {
+export const AgentSection = memo(function AgentSection(props: Props) {
+  const { title, agents, subagent: isSubagent, isLive, headerAction, onSelect } = props;
+  const own = agents.filter(({ subagent }) => subagent === isSubagent);
   const { t } = useTranslation();
   const nameOf = ({ name, subagent }: SessionAgent) =>
     shownAgentName(name) || t(subagent ? 'layout.session-panel-subagent' : 'agents.agent');
   return (
     <PanelSection
       title={title}
-      count={countCurrent(agents)}
+      count={countCurrent(own)}
       isOpenByDefault={isLive}
       headerAction={headerAction}
     >
-      <PanelList items={agents} textOf={nameOf}>
+      <PanelList items={own} textOf={nameOf}>
         {(agent) => (
           <PanelRow
             leading={<PanelAgentAvatar agent={agent} />}
             label={nameOf(agent)}
-            onClick={() => onSelect(agent)}
+            onClick={() => onSelect(agent.id)}
           />
         )}
       </PanelList>
     </PanelSection>
   );
-}
+});
 
 interface AvatarProps {
   agent: SessionAgent;

@@ -1,23 +1,23 @@
 import { Plug, Sparkles } from 'lucide-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { countCurrent, type SessionContextItem, splitByScope } from './model/session-items.ts';
 import { EarlierRows, PanelRow, PanelSection, Rows } from './panel-section.tsx';
 
 interface Props {
   items: SessionContextItem[];
-  onSelect(item: SessionContextItem): void;
+  onSelect(id: string): void;
 }
 
 /** The skills and connectors that the agents have used. */
-export function ContextSection({ items, onSelect }: Props) {
+export const ContextSection = memo(function ContextSection({ items, onSelect }: Props) {
   const { t } = useTranslation();
   const { primary, earlier } = splitByScope(items);
   const row = (item: SessionContextItem) => (
     <PanelRow
       leading={<ContextItemIcon key={item.iconUrl} item={item} />}
       label={item.label}
-      onClick={() => onSelect(item)}
+      onClick={() => onSelect(item.id)}
     />
   );
   const textOf = ({ label }: SessionContextItem) => label;
@@ -43,7 +43,7 @@ export function ContextSection({ items, onSelect }: Props) {
       </EarlierRows>
     </PanelSection>
   );
-}
+});
 
 function ContextItemIcon({ item: { iconUrl, category } }: { item: SessionContextItem }) {
   const [hasFailed, setHasFailed] = useState(false);

@@ -9,6 +9,8 @@ import { useActiveTask } from '../chat/use-active-task.ts';
 
 /** The host lists no more at a time. */
 const MOST_FILES = 500;
+/** Several files that are written at once cause one listing. */
+const PAUSE_MS = 120;
 
 /** Those of the files, given by their relative paths, that exist where the session works. */
 export function useSessionFiles(projectId: string | null, relativePaths: string[]): PreviewFile[] {
@@ -37,13 +39,17 @@ export function useSessionFiles(projectId: string | null, relativePaths: string[
       const targets = [{ id: projectId ?? '' }];
       return listFiles({ targets, email: email ?? '', userId, spaceId, desktopIpc, signal });
     }
-    list().then(
-      (listed) => !signal.aborted && setFiles(listed),
-      (error) => {
+    const start = setTimeout(async () => {
+      const listed = await list().catch((error) => {
         if (!signal.aborted) console.warn("[SidePanel] Failed to list the session's files:", error);
-      },
-    );
-    return () => listing.abort();
+        return null;
+      });
+      if (listed && !signal.aborted) setFiles(listed);
+    }, PAUSE_MS);
+    return () => {
+      clearTimeout(start);
+      listing.abort();
+    };
   }, [projectId, email, userId, spaceId, root, desktopIpc, paths, isFinished]);
   return files;
 }

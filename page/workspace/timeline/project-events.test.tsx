@@ -3,14 +3,15 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { journalOf, PROJECT, startJournals } from '#page/testing/journal.ts';
-import { ProjectEventProvider, useProjectEvents } from './project-events.tsx';
+import { ProjectEventProvider, useEventSnapshot, useProjectEvents } from './project-events.tsx';
 
 function Report() {
-  const { projectId, snapshot, hydration } = useProjectEvents();
-  return `${projectId} ${hydration.status} ${snapshot?.chat.nodes.length}`;
+  const { projectId, hydration } = useProjectEvents();
+  const { chat } = useEventSnapshot(projectId ?? PROJECT);
+  return `${projectId} ${hydration.status} ${chat.nodes.length}`;
 }
 
-test('a session provides the history of its project, and a new one provides nothing', async () => {
+test('a session provides the history of its project, and a new one loads nothing', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const server = startJournals();
   server.journals.set('a', journalOf('a', [{ event_type: 'user.message' }]));
@@ -31,6 +32,6 @@ test('a session provides the history of its project, and a new one provides noth
     expect(container.textContent).toBe(`${PROJECT} ready 1`);
   });
   await show('');
-  expect(container.textContent).toBe('null idle undefined');
+  expect(container.textContent).toBe('null idle 1');
   await act(async () => root.unmount());
 });

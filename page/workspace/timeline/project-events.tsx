@@ -1,8 +1,8 @@
 import {
   createContext,
   type ReactNode,
-  useCallback,
   useContext,
+  useDeferredValue,
   useEffect,
   useMemo,
   useState,
@@ -14,21 +14,19 @@ import {
   IDLE_HYDRATION,
   ProjectHydration,
 } from '#page/run-engine/history/index.ts';
+import { follow } from '../chat/messages/list/use-throttled.ts';
 
-/** The runs of the open session that have been loaded. */
-export interface ProjectEvents {
+interface ProjectEvents {
   projectId: string | null;
-  /** Null without a project. */
-  snapshot: ProjectEventSnapshot | null;
   hydration: HydrationState;
 }
 
 const ProjectEventContext = createContext<ProjectEvents>({
   projectId: null,
-  snapshot: null,
   hydration: IDLE_HYDRATION,
 });
 
+/** Which session is shown, and how the loading of its history goes. */
 export function useProjectEvents(): ProjectEvents {
   return useContext(ProjectEventContext);
 }
@@ -42,24 +40,9 @@ interface ProjectEventProviderProps {
 /** Loads the history of a project while it is shown. */
 export function ProjectEventProvider({ projectId: id, children }: ProjectEventProviderProps) {
   const projectId = id || null;
-  const snapshot = useEventSnapshot(projectId);
   const hydration = useHydration(projectId);
-  const events = useMemo(
-    () => ({ projectId, snapshot, hydration }),
-    [projectId, snapshot, hydration],
-  );
+  const events = useMemo(() => ({ projectId, hydration }), [projectId, hydration]);
   return <ProjectEventContext value={events}>{children}</ProjectEventContext>;
-}
-
-function useEventSnapshot(projectId: string | null): ProjectEventSnapshot | null {
-  const subscribe = useCallback(
-    (listener: () => void) =>
-      projectId ? getProjectEventStore(projectId).subscribe(listener) : () => {},
-    [projectId],
-  );
-  return useSyncExternalStore(subscribe, () =>
-    projectId ? getProjectEventStore(projectId).getSnapshot() : null,
-  );
 }
 
 function useHydration(projectId: string | null): HydrationState {
@@ -73,4 +56,16 @@ function useHydration(projectId: string | null): HydrationState {
     };
   }, [projectId]);
   return state;
+}
+
+/**
+ * What is known of a session's runs. Agents at work cause many events, so it changes only a few times a
+ * second, and rendering it makes way for the user's typing.
+ */
+export function useEventSnapshot(projectId: string): ProjectEventSnapshot {
+  const followed = useMemo(() => {
+    const store = getProjectEventStore(projectId);
+    return follow([store], () => store.getSnapshot());
+  }, [projectId]);
+  return useDeferredValue(useSyncExternalStore(followed.subscribe, followed.get));
 }

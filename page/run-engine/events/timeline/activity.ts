@@ -193,10 +193,10 @@ function chatStepTexts(step: string | null, data: JsonRecord): ActivityTexts {
     detail: read(data, 'detail', 'output', 'result', 'reason'),
     input:
       (step === 'terminal' && read(data, 'command')) ||
-      // A tool's message is its input when it starts and its output when it ends.
-      (step === 'activate_toolkit' && read(data, 'message')) ||
+      // The message of a tool or agent is its input when it starts and its output when it ends.
+      (step?.startsWith('activate_') && read(data, 'message')) ||
       read(data, 'input', 'request'),
-    output: (step === 'deactivate_toolkit' && read(data, 'message')) || output,
+    output: (step?.startsWith('deactivate_') && read(data, 'message')) || output,
   };
 }
 

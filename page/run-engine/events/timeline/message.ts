@@ -76,7 +76,9 @@ function purposeOf(base: NodeBase, record: JsonRecord, role: MessageRole): Messa
   const purpose = named.trim().toLowerCase();
   if (PURPOSES.includes(purpose)) return purpose as MessagePurpose;
   if (role === 'user') return legacyStep === 'human_reply' ? 'interaction_response' : 'query';
-  if (eventType === 'assistant.final' || legacyStep === 'end') return 'final';
+  // "wait_confirm" is an answer for which no plan was needed.
+  const isFinal = legacyStep === 'end' || legacyStep === 'wait_confirm';
+  if (isFinal || eventType === 'assistant.final') return 'final';
   const isResult = legacyStep === 'agent_end' || legacyStep === 'agent_summary_end';
   return isResult ? 'agent_result' : 'narration';
 }

@@ -82,6 +82,9 @@ export interface InteractionNode extends NodeBase {
   responseOptionIds?: string[];
   agentName?: string;
   options?: { id: string; label: string; description?: string }[];
+  /** Of a question that stands together with its answer. */
+  requestEventId?: string;
+  resolutionEventId?: string;
 }
 
 export type PlanTaskStatus =

@@ -24,15 +24,6 @@ export interface SessionPanelModel {
   files: SessionFileItem[];
 }
 
-export const EMPTY_SESSION_PANEL_MODEL: SessionPanelModel = {
-  agents: [],
-  progress: [],
-  contextItems: [],
-  environments: [],
-  resources: [],
-  files: [],
-};
-
 /** Takes the runs from the newest to the oldest. */
 export function buildSessionPanelModel(
   runs: readonly SessionRun[],

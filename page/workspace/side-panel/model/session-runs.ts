@@ -9,7 +9,7 @@ export interface SessionRun {
   runId: string;
   status: RunSummary['status'];
   /** In the run's order. */
-  nodes: readonly TimelineNode[];
+  nodes: TimelineNode[];
   artifacts: readonly ProjectedArtifact[];
   createdAt: number;
   updatedAt: number;
@@ -38,7 +38,7 @@ export function listSessionRuns(
     return {
       runId,
       status: summary?.status ?? 'unknown',
-      nodes: nodes.sort(compareRunNodes),
+      nodes,
       artifacts: view.artifactsByRun.get(runId) ?? [],
       createdAt,
       updatedAt: times.reduce((last, time) => Math.max(last, time), Math.max(changedAt, createdAt)),
@@ -54,8 +54,9 @@ export function listSessionRuns(
   const current = runs.find(({ status }) => isActiveRunStatus(status)) ?? runs[0];
   if (!current) return [];
   current.isCurrent = true;
-  if (scope === 'latest') return [current];
-  return runs.sort(
+  const wanted = scope === 'latest' ? [current] : runs;
+  for (const { nodes } of wanted) nodes.sort(compareRunNodes);
+  return wanted.sort(
     (one, other) => other.createdAt - one.createdAt || other.updatedAt - one.updatedAt,
   );
 }

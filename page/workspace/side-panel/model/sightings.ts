@@ -1,5 +1,6 @@
 import { normalizeRichUrl } from '#page/kit/rich-text.ts';
-import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { perNode } from './per-node.ts';
 import {
   byCurrency,
   type SessionEnvironment,
@@ -10,19 +11,13 @@ import { type SessionRun, timeOfNode } from './session-runs.ts';
 
 /** Where the agents have worked. */
 export function deriveEnvironments(runs: readonly SessionRun[]): SessionEnvironment[] {
-  const seen = collect(runs, (node) =>
-    node.kind === 'activity'
-      ? environmentsOf(node).map((label) => ({ id: label.toLowerCase(), label }))
-      : [],
-  );
+  const seen = collect(runs, environmentsOf);
   return seen.sort((one, other) => byCurrency(one, other) || (one.label < other.label ? -1 : 1));
 }
 
 /** The links that the session mentions. */
 export function deriveResources(runs: readonly SessionRun[]): SessionResource[] {
-  const seen = collect(runs, (node) =>
-    extractHttpUrls(node).map((url) => ({ id: `url:${url}`, url, label: urlLabel(url) })),
-  );
+  const seen = collect(runs, linksIn);
   return seen.sort((one, other) => byCurrency(one, other) || other.updatedAt - one.updatedAt);
 }
 
@@ -53,27 +48,22 @@ function collect<Thing extends { id: string }>(
   return [...seen.values()];
 }
 
-function environmentsOf({ activityType, title, toolkitName, methodName }: ActivityNode): string[] {
+const environmentsOf = perNode((node: TimelineNode) => {
+  if (node.kind !== 'activity') return [];
+  const { activityType, title, toolkitName, methodName } = node;
   const text = [activityType, title, toolkitName, methodName].join(' ').toLowerCase();
   return [
     /terminal|shell/.test(text) && 'Terminal',
     /browser|search|scrape/.test(text) && 'Browser',
     /sub.?agent|remote/.test(text) && 'Remote environment',
-  ].filter((label) => label !== false);
-}
+  ].flatMap((label) => (label ? { id: label.toLowerCase(), label } : []));
+});
 
-const urls = new WeakMap<TimelineNode, string[]>();
-
-function extractHttpUrls(node: TimelineNode): string[] {
-  let found = urls.get(node);
-  if (!found) {
-    const links = timelineNodeText(node).match(/https?:\/\/[^\s<>"'`)\]}]+/gi) ?? [];
-    const addresses = links.map((link) => normalizeRichUrl(link.replace(/[.,;:!?]+$/, '')));
-    found = [...new Set(addresses.filter((address) => address !== null))];
-    urls.set(node, found);
-  }
-  return found;
-}
+const linksIn = perNode((node: TimelineNode) => {
+  const links = timelineNodeText(node).match(/https?:\/\/[^\s<>"'`)\]}]+/gi) ?? [];
+  const urls = links.flatMap((link) => normalizeRichUrl(link.replace(/[.,;:!?]+$/, '')) ?? []);
+  return [...new Set(urls)].map((url) => ({ id: `url:${url}`, url, label: urlLabel(url) }));
+});
 
 function timelineNodeText(node: TimelineNode): string {
   return textsOf(node).filter(Boolean).join('\n');

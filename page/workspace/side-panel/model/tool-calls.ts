@@ -1,5 +1,6 @@
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { normalizeToolkitName } from './names.ts';
+import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';
 import { timeOfNode } from './session-runs.ts';
 import { parseSkillNames } from './skill-names.ts';
@@ -125,19 +126,12 @@ function toolCallNodeText(node: ActivityNode, isOpen: boolean): string {
   );
 }
 
-const pairKeys = new WeakMap<ActivityNode, string>();
-
-function toolCallPairKey(node: ActivityNode): string {
-  let key = pairKeys.get(node);
-  if (key === undefined) {
-    const { runId, agentId, agentName, toolkitName, toolName, methodName, title } = node;
-    const names = [
-      agentId || agentName,
-      toolkitName || toolName || 'tool',
-      methodName || toolName || title,
-    ];
-    key = JSON.stringify([runId, ...names.map(normalizeToolkitName)]);
-    pairKeys.set(node, key);
-  }
-  return key;
-}
+const toolCallPairKey = perNode((node: ActivityNode) => {
+  const { runId, agentId, agentName, toolkitName, toolName, methodName, title } = node;
+  const names = [
+    agentId || agentName,
+    toolkitName || toolName || 'tool',
+    methodName || toolName || title,
+  ];
+  return JSON.stringify([runId, ...names.map(normalizeToolkitName)]);
+});

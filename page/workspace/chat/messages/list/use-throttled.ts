@@ -4,6 +4,10 @@ import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 
 const REDRAW_MS = 100;
 
+interface Followed {
+  subscribe(listener: () => void): () => void;
+}
+
 /**
  * A task changes with every step of its agents, so it is re-rendered at most ten times a second.
  */
@@ -28,7 +32,8 @@ export function useThrottledTasks(chats: ChatStore[]): Record<string, ChatTask>[
   return useSyncExternalStore(followed.subscribe, followed.get);
 }
 
-function follow<Value>(stores: ChatStore[], read: () => Value) {
+/** Follows stores whose changes are rendered together with those of tasks. */
+export function follow<Value>(stores: readonly Followed[], read: () => Value) {
   let shown = read();
   return {
     get: () => shown,

@@ -1,22 +1,20 @@
 import { Info } from 'lucide-react';
-import { memo, type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
 import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx';
 import { UserQueryBubble } from '../cards/user-query-bubble.tsx';
-import { ArrivingHistory } from '../list/arriving-history.ts';
 import { isSameGroup, type QueryGroup } from '../list/query-groups.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { planEdits } from '../planner/plan-edits.ts';
 import { SubtaskPlanner } from '../planner/subtask-planner.tsx';
 import { TaskListCard } from '../task-list/task-list-card.tsx';
 import { AgentWorkLog } from '../work-log/agent-work-log.tsx';
-import { canDrawAhead, drawAhead } from './draw-ahead.ts';
+import { TurnFrame } from './turn-frame.tsx';
 import { TurnMessage } from './turn-message.tsx';
 import type { TurnView } from './turn-view.ts';
-import '../messages.css';
 
 interface Props extends TurnView {
   chatStore: ChatStore;
@@ -34,7 +32,13 @@ export const QueryGroupTurn = memo(
       <SubtaskPlanner chatStore={chatStore} taskId={taskId} userPrompt={userMessage?.content} />
     );
     return (
-      <TurnFrame taskId={taskId} queryGroup={queryGroup} hasTaskCard={view.hasTaskCard}>
+      <TurnFrame
+        taskId={taskId}
+        queryId={queryId}
+        hasTaskCard={view.hasTaskCard}
+        query={userMessage?.content}
+        answers={otherMessages.filter(({ step }) => step !== 'ask')}
+      >
         {userMessage && (
           <UserQueryBubble
             id={queryId}
@@ -74,54 +78,6 @@ export const QueryGroupTurn = memo(
       Object.is(value, last[name as keyof typeof last]),
     ),
 );
-
-type FrameProps = Pick<Props, 'taskId' | 'queryGroup' | 'hasTaskCard'> & {
-  children: ReactNode;
-};
-
-/**
- * Far from the visible area, a turn is plain text that the browser doesn't lay out: it can be
- * searched and read aloud, and costs next to nothing.
- */
-function TurnFrame({ taskId, queryGroup, hasTaskCard, children }: FrameProps) {
-  const frame = useRef<HTMLElement>(null);
-  const history = use(ArrivingHistory).current;
-  const [isNear, setIsNear] = useState(() => !history || history.has(taskId) || !canDrawAhead());
-  const [isEntering] = useState(!history);
-  const [height] = useState(() => estimateHeight(queryGroup));
-  useEffect(() => {
-    if (!isNear && frame.current) return drawAhead(frame.current, () => setIsNear(true));
-  }, [isNear]);
-  return (
-    <article
-      ref={frame}
-      data-query-id={queryGroup.queryId}
-      data-task-card={hasTaskCard ? '' : undefined}
-      className={`flex flex-col gap-3 px-4 py-3 [content-visibility:auto] ${isEntering ? 'chat-enter' : ''}`}
-      style={{ containIntrinsicBlockSize: `auto ${height}px` }}
-    >
-      {isNear ? children : <Outline queryGroup={queryGroup} />}
-    </article>
-  );
-}
-
-function Outline({ queryGroup: { userMessage, otherMessages } }: { queryGroup: QueryGroup }) {
-  return (
-    <>
-      {userMessage && <p data-user-query-anchor="">{userMessage.content}</p>}
-      {otherMessages.map(({ id, step, content }) => step !== 'ask' && <p key={id}>{content}</p>)}
-    </>
-  );
-}
-
-/** Accurate enough for the scroll bar until the turn has been visible. */
-function estimateHeight({ otherMessages }: QueryGroup): number {
-  const lines = otherMessages.reduce(
-    (sum, { content }) => sum + content.length / 75 + content.split('\n').length / 2,
-    0,
-  );
-  return Math.round(160 + lines * 22);
-}
 
 interface PlanProps {
   chatStore: ChatStore;

@@ -1,19 +1,12 @@
-import { ChevronDown } from 'lucide-react';
-import { memo, useCallback, useId, useMemo, useState } from 'react';
-import { Trans, useTranslation } from 'react-i18next';
-import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { memo, useCallback, useMemo, useState } from 'react';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
-import { Fold } from '../cards/fold.tsx';
-import { formatElapsed } from '../cards/format-numbers.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
 import { useWorkLogOpenState } from './open-state.ts';
 import {
-  getRunOutcomeKey,
   getSingleAgentActiveLine,
   getTaskElapsedMs,
   getTaskRunOutcome,
@@ -21,8 +14,7 @@ import {
 } from './run-state.ts';
 import { StepReader } from './step-reader.ts';
 import { buildAgentWorkLog, settleWorkLog } from './work-log.ts';
-
-const ELAPSED_CLASS = 'text-ds-ink-subtle-default tabular-nums';
+import { ElapsedText, WorkLogFrame } from './work-log-frame.tsx';
 
 interface Props {
   chatStore: ChatStore;
@@ -42,7 +34,6 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, clas
 });
 
 function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task: ChatTask }) {
-  const bodyId = useId();
   const isRunning = task.status === 'running';
   const [reader] = useState(() => new StepReader());
   const blocks = useMemo(() => {
@@ -74,71 +65,39 @@ function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task:
     onToggle: choose,
   };
   return (
-    <section className={className}>
-      <button
-        type="button"
-        aria-expanded={isExpanded}
-        aria-controls={bodyId}
-        onClick={() => setIsExpanded(!isExpanded)}
-        className={joinClassNames(
-          'flex w-full cursor-pointer items-center gap-1.5 border-ds-hairline-subtle-default border-b pb-2 text-start text-ds-ink-muted-default text-ds-text-base hover:text-ds-ink-default-default',
-          FOCUS_RING_CLASS,
-        )}
-      >
-        <ElapsedText task={task} />
-        <IconGlyph
-          icon={ChevronDown}
-          recipe="main-compact"
-          className={joinClassNames(
-            'transition-[rotate] duration-200 motion-reduce:transition-none',
-            !isExpanded && '-rotate-90 rtl:rotate-90',
-          )}
-        />
-      </button>
-      <Fold id={bodyId} open={isExpanded}>
-        <div className="flex flex-col pt-2">
-          {blocks.map((block) => {
-            const row = { ...shared, open: isOpen(block) };
-            return block.kind === 'preparation' ? (
-              <AgentBlockRow key={block.id} block={block} {...row} />
-            ) : (
-              <AgentGroupRow
-                key={block.id}
-                group={block}
-                isSingleAgent={isSingleAgent}
-                singleAgentActiveForm={isSingleAgent ? getSingleAgentActiveLine(task) : ''}
-                {...row}
-              />
-            );
-          })}
-        </div>
-      </Fold>
-    </section>
+    <WorkLogFrame
+      title={<TaskClock task={task} />}
+      isOpen={isExpanded}
+      onToggle={() => setIsExpanded(!isExpanded)}
+      className={className}
+    >
+      {blocks.map((block) => {
+        const row = { ...shared, open: isOpen(block) };
+        return block.kind === 'preparation' ? (
+          <AgentBlockRow key={block.id} block={block} {...row} />
+        ) : (
+          <AgentGroupRow
+            key={block.id}
+            group={block}
+            isSingleAgent={isSingleAgent}
+            singleAgentActiveForm={isSingleAgent ? getSingleAgentActiveLine(task) : ''}
+            {...row}
+          />
+        );
+      })}
+    </WorkLogFrame>
   );
 }
 
 /** A component of its own, so that each second only re-renders the text. */
-function ElapsedText({ task }: { task: ChatTask }) {
-  const { t } = useTranslation();
+function TaskClock({ task }: { task: ChatTask }) {
   const isRunning = task.status === 'running';
   const now = useNow(isRunning);
-  const time = formatElapsed(getTaskElapsedMs(task, now));
-  if (task.status === 'pause') {
-    return (
-      <span>
-        {t('chat.paused-after')} <span className={ELAPSED_CLASS}>{time}</span>
-      </span>
-    );
-  }
+  const outcome = isRunning ? 'running' : getTaskRunOutcome(task);
   return (
-    <span>
-      <Trans
-        i18nKey={
-          isRunning ? 'chat.working-on-tasks-for' : getRunOutcomeKey(getTaskRunOutcome(task))
-        }
-        values={{ time }}
-        components={{ elapsed: <span className={ELAPSED_CLASS} /> }}
-      />
-    </span>
+    <ElapsedText
+      milliseconds={getTaskElapsedMs(task, now)}
+      state={task.status === 'pause' ? 'paused' : outcome}
+    />
   );
 }

@@ -4,6 +4,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
+import { useDisclosure } from '../cards/use-disclosure.ts';
 import { FoldRow } from './fold-row.tsx';
 import type { RepeatedToolItem, ToolItem } from './log-records.ts';
 import { getSearchProviderLabel } from './log-text.ts';
@@ -18,17 +19,12 @@ interface ToolRowProps {
 export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }: ToolRowProps) {
   const { rowTitle, toolkitName, method, input, output, humanInput } = item;
   const isAnswerDue = humanInput !== undefined && !humanInput.response;
-  const [isOpen, setIsOpen] = useState(isAnswerDue);
-  const [wasAnswerDue, setWasAnswerDue] = useState(isAnswerDue);
-  if (wasAnswerDue !== isAnswerDue) {
-    setWasAnswerDue(isAnswerDue);
-    setIsOpen(isAnswerDue);
-  }
+  const [isOpen, toggle] = useDisclosure(isAnswerDue);
   const providerLabel = getSearchProviderLabel(toolkitName, method);
   return (
     <FoldRow
       open={isOpen}
-      onToggle={() => setIsOpen(!isOpen)}
+      onToggle={toggle}
       isQuiet
       title={<RowTitle text={rowTitle} isLive={isLive && item.status === 'running'} />}
     >

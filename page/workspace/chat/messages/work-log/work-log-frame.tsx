@@ -1,0 +1,76 @@
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { Trans, useTranslation } from 'react-i18next';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { Fold } from '../cards/fold.tsx';
+import { formatElapsed } from '../cards/format-numbers.ts';
+import { getRunOutcomeKey, type RunOutcome } from './run-state.ts';
+
+interface FrameProps {
+  title: ReactNode;
+  isOpen: boolean;
+  onToggle(): void;
+  className?: string;
+  children: ReactNode;
+}
+
+/** What the agents did for one request, which folds away below a line that tells how long it took. */
+export function WorkLogFrame({ title, isOpen, onToggle, className, children }: FrameProps) {
+  const bodyId = useId();
+  return (
+    <section className={className}>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        aria-controls={bodyId}
+        onClick={onToggle}
+        className={joinClassNames(
+          'flex w-full cursor-pointer items-center gap-1.5 border-ds-hairline-subtle-default border-b pb-2 text-start text-ds-ink-muted-default text-ds-text-base hover:text-ds-ink-default-default',
+          FOCUS_RING_CLASS,
+        )}
+      >
+        {title}
+        <IconGlyph
+          icon={ChevronDown}
+          recipe="main-compact"
+          className={joinClassNames(
+            'transition-[rotate] duration-200 motion-reduce:transition-none',
+            !isOpen && '-rotate-90 rtl:rotate-90',
+          )}
+        />
+      </button>
+      <Fold id={bodyId} open={isOpen}>
+        <div className="flex flex-col pt-2">{children}</div>
+      </Fold>
+    </section>
+  );
+}
+
+const ELAPSED_CLASS = 'text-ds-ink-subtle-default tabular-nums';
+
+interface ElapsedProps {
+  milliseconds: number;
+  state: 'running' | 'paused' | RunOutcome;
+}
+
+export function ElapsedText({ milliseconds, state }: ElapsedProps) {
+  const { t } = useTranslation();
+  const time = formatElapsed(milliseconds);
+  if (state === 'paused') {
+    return (
+      <span>
+        {t('chat.paused-after')} <span className={ELAPSED_CLASS}>{time}</span>
+      </span>
+    );
+  }
+  return (
+    <span>
+      <Trans
+        i18nKey={state === 'running' ? 'chat.working-on-tasks-for' : getRunOutcomeKey(state)}
+        values={{ time }}
+        components={{ elapsed: <span className={ELAPSED_CLASS} /> }}
+      />
+    </span>
+  );
+}

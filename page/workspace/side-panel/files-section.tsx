@@ -1,0 +1,62 @@
+import { File } from 'lucide-react';
+import { memo, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { AttachButton } from './attach-button.tsx';
+import { findOpenableFiles } from './model/files.ts';
+import { countCurrent, type SessionFileItem } from './model/session-items.ts';
+import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
+import { useSessionFiles } from './use-session-files.ts';
+
+interface FilesProps {
+  projectId: string;
+  currentRunId: string | undefined;
+  items: SessionFileItem[];
+}
+
+/** Only files that still exist can be opened. */
+export const FilesSection = memo(function FilesSection(props: FilesProps) {
+  const { projectId, currentRunId, items } = props;
+  const { t } = useTranslation();
+  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId);
+  const isNext = currentRunId === undefined || currentRunId === activeTaskId;
+  const paths = items.flatMap(({ file }) => file.relativePath ?? []);
+  const listed = useSessionFiles(projectId, paths);
+  const openable = useMemo(() => findOpenableFiles(items, listed), [items, listed]);
+  return (
+    <PanelSection
+      title={t('layout.session-panel-files')}
+      count={countCurrent(items)}
+      headerAction={
+        <AttachButton projectId={projectId} taskId={(isNext && activeTaskId) || undefined} />
+      }
+    >
+      {items.length === 0 && (
+        <p className="px-3 py-2 text-ds-ink-subtle-default text-ds-text-base">
+          {t('layout.session-panel-files-empty')}
+        </p>
+      )}
+      <PanelList items={items} textOf={({ file }) => file.name}>
+        {({ id, file }) => {
+          const found = openable.get(id);
+          return (
+            <PanelRow
+              leading={<IconGlyph icon={File} />}
+              label={file.name}
+              onClick={found && (() => getPageTabStore().openFilePreview(found))}
+              trailing={
+                !found && (
+                  <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">
+                    {t('layout.session-panel-file-unavailable')}
+                  </span>
+                )
+              }
+            />
+          );
+        }}
+      </PanelList>
+    </PanelSection>
+  );
+});

@@ -1,0 +1,92 @@
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { formatElapsed } from '../chat/messages/cards/format-numbers.ts';
+import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
+import type { TimelineCall } from './narrative/timeline-call.ts';
+import { isFailureStatus } from './run-status.ts';
+
+/** The captions of what was given and what came back, by what the user was asked for. */
+const IO_LABELS = {
+  authorize: ['chat.timeline-requested', 'chat.timeline-decision'],
+  choose: ['chat.timeline-options', 'chat.timeline-selected'],
+  ask: ['chat.timeline-question', 'chat.timeline-answer'],
+  tool: ['chat.timeline-request', 'chat.timeline-response'],
+} as const;
+
+interface Props {
+  call: TimelineCall;
+  /** There is still something to come. */
+  isWaiting: boolean;
+}
+
+export function CallDetails({ call, isWaiting }: Props) {
+  const { t } = useTranslation();
+  const { input, output, detail, notice, status, interactionFamily } = call;
+  const [inputLabel, outputLabel] = IO_LABELS[interactionFamily ?? 'tool'];
+  // A question always says what became of it.
+  const showEmptyOutput = !output && (isWaiting || interactionFamily !== undefined);
+  const isEmpty = !input && !output && !showEmptyOutput;
+  const emptyText = t(isFailureStatus(status) ? 'chat.no-failure-details' : 'chat.completed');
+  const unanswered = t(
+    status === 'pending' ? 'chat.timeline-waiting-response' : 'chat.timeline-no-response',
+  );
+  return (
+    <RequestResponseDetails
+      appearance="code-scroll"
+      description={notice?.content.trim() || detail || (isEmpty ? emptyText : undefined)}
+      {...{ input, output, showEmptyOutput }}
+      inputLabel={t(inputLabel)}
+      outputLabel={t(outputLabel)}
+      emptyOutputText={interactionFamily ? unanswered : t('chat.timeline-in-progress')}
+    />
+  );
+}
+
+export function CallFacts({ call }: { call: TimelineCall }) {
+  const { t } = useTranslation();
+  const { notice, status, durationMs } = call;
+  const duration = formatCallDuration(durationMs);
+  const isTimed = status === 'completed' && duration !== undefined;
+  const facts = [
+    notice?.title?.trim(),
+    isTimed ? t('chat.timeline-completed-in', { duration }) : t(CALL_STATUS_TEXTS[status]),
+  ];
+  return (
+    <p
+      className={joinClassNames(
+        'flex gap-1.5 text-ds-ink-muted-default text-ds-text-meta',
+        isFailureStatus(status) && 'text-ds-error-text',
+        notice?.severity === 'warning' && 'text-ds-warning-text',
+      )}
+    >
+      {[...new Set(facts.filter(Boolean))].map((fact, index) => (
+        <span key={fact} className="min-w-0 truncate">
+          {index > 0 && <span aria-hidden>· </span>}
+          {fact}
+        </span>
+      ))}
+    </p>
+  );
+}
+
+const CALL_STATUS_TEXTS = {
+  completed: 'chat.timeline-completed',
+  failed: 'chat.timeline-failed',
+  timed_out: 'chat.timeline-timed-out',
+  cancelled: 'chat.timeline-cancelled',
+  blocked: 'chat.timeline-blocked',
+  interrupted: 'chat.timeline-interrupted',
+  pending: 'chat.timeline-in-progress',
+  running: 'chat.timeline-in-progress',
+  outcome_unknown: 'chat.tool-status-unknown',
+  unknown: 'chat.tool-status-unknown',
+} as const;
+
+function formatCallDuration(milliseconds: number | undefined): string | undefined {
+  if (milliseconds === undefined || !Number.isFinite(milliseconds) || milliseconds < 0) {
+    return undefined;
+  }
+  if (milliseconds < 1000) return `${Math.round(milliseconds)} ms`;
+  if (milliseconds < 60_000) return `${Number((milliseconds / 1000).toFixed(1))} s`;
+  return formatElapsed(milliseconds);
+}

@@ -1,0 +1,98 @@
+import {
+  Bot,
+  ClipboardList,
+  FilePenLine,
+  FilePlus2,
+  Globe,
+  type LucideIcon,
+  MessageCircle,
+  ScanText,
+  Search,
+  SquareTerminal,
+  Wrench,
+} from 'lucide-react';
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { shallow } from 'zustand/shallow';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { ShinyText } from '../chat/messages/cards/shiny-text.tsx';
+import { useDisclosure } from '../chat/messages/cards/use-disclosure.ts';
+import { FoldRow } from '../chat/messages/work-log/fold-row.tsx';
+import { CallDetails, CallFacts } from './call-details.tsx';
+import type { TimelineCall } from './narrative/timeline-call.ts';
+import { isFailureStatus, isInProgressStatus } from './run-status.ts';
+import type { ActionKind } from './runs/action-kind.ts';
+
+export const ACTION_KIND_ICONS: Record<ActionKind, LucideIcon> = {
+  search: Search,
+  inspect: ScanText,
+  edit: FilePenLine,
+  write: FilePlus2,
+  command: SquareTerminal,
+  plan: ClipboardList,
+  message: MessageCircle,
+  browse: Globe,
+  subagent: Bot,
+  generic: Wrench,
+};
+
+interface Props {
+  call: TimelineCall;
+  /** The run is at work, and not paused. */
+  runActive: boolean;
+  /** Of all calls at work, the one that began last. */
+  isLatest: boolean;
+  /** Shows the details of a call that is at work. Most calls are too short for that. */
+  opensAtWork?: boolean;
+}
+
+/** One call of a tool, or one question to the user, with what it was given and what came back. */
+export const TimelineCallRow = memo(
+  function TimelineCallRow({ call, runActive, isLatest, opensAtWork = false }: Props) {
+    const { t } = useTranslation();
+    const { executor, status, title, output, actionKind, interactionFamily } = call;
+    const isHuman = executor === 'human';
+    const isInProgress = runActive && isInProgressStatus(status);
+    const isHighlighted = isInProgress && isLatest;
+    const isWaiting = isHuman && status === 'pending';
+    const hasFailed = isFailureStatus(status);
+    const [isOpen, toggle] = useDisclosure((opensAtWork && isHighlighted) || isWaiting);
+    const ink = hasFailed ? 'text-ds-error-text' : 'text-ds-ink-subtle-default';
+    return (
+      <FoldRow
+        open={isOpen}
+        onToggle={toggle}
+        title={
+          <>
+            <IconGlyph icon={ACTION_KIND_ICONS[actionKind]} className={ink} />
+            {isHighlighted ? (
+              <ShinyText text={title} speed={2.5} className="min-w-0 truncate" />
+            ) : (
+              <span dir="auto" className={joinClassNames('min-w-0 truncate', ink)}>
+                {title}
+              </span>
+            )}
+            {/* The title of a decision says it already. */}
+            {isHuman && interactionFamily !== 'authorize' && output && !isOpen && (
+              <span dir="auto" className="min-w-0 truncate text-ds-ink-default-default">
+                {output}
+              </span>
+            )}
+            {hasFailed && (
+              <span className="sr-only">
+                {t(isHuman ? 'chat.request-not-completed' : 'chat.tool-call-failed')}
+              </span>
+            )}
+          </>
+        }
+      >
+        <div className="flex flex-col gap-1.5 ps-6 pt-1 pb-2">
+          <CallFacts call={call} />
+          <CallDetails call={call} isWaiting={isInProgress || isWaiting} />
+        </div>
+      </FoldRow>
+    );
+  },
+  ({ call, ...last }, { call: next, ...others }) => shallow(call, next) && shallow(last, others),
+);

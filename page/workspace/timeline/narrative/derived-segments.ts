@@ -1,0 +1,88 @@
+import type { ActivityNode, MessageNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TraceRow } from '../runs/trace-rows.ts';
+import type { NarrativeItem, TimelineSegment } from './narrative-item.ts';
+import { buildSegmentLabel, summarizeCallsStatus } from './segment-label.ts';
+import { type TimelineCall, toTimelineCall } from './timeline-call.ts';
+
+type Owner = Pick<TimelineSegment, 'agentId' | 'agentName' | 'taskId'>;
+
+/** Each time an agent says something, or another one goes on, a new part of the story begins. */
+export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[] {
+  const items: NarrativeItem[] = [];
+  let open: TimelineSegment | undefined;
+
+  const close = () => {
+    if (open && (open.narration || open.calls.length > 0)) {
+      const { calls } = open;
+      items.push({
+        ...open,
+        label: buildSegmentLabel(calls),
+        status: summarizeCallsStatus(calls),
+      });
+    }
+    open = undefined;
+  };
+  const begin = (row: TraceRow, narration: string, owner: Owner): TimelineSegment => {
+    close();
+    const id = `timeline-segment:${row.id}`;
+    open = { kind: 'segment', id, narration, label: '', calls: [], status: 'completed', ...owner };
+    return open;
+  };
+
+  for (const row of rows) {
+    const narration = getNarration(row);
+    if (narration) {
+      const { text, agentId, agentName } = narration;
+      begin(row, text, { agentId, agentName });
+      continue;
+    }
+    if (row.kind === 'node' && (row.node.kind === 'plan' || row.node.kind === 'notice')) {
+      close();
+      items.push({ kind: row.node.kind, id: row.id, node: row.node } as NarrativeItem);
+      continue;
+    }
+    const call = toTimelineCall(row);
+    if (!call) continue;
+    if (call.subagentInvocation || call.executor === 'human') {
+      close();
+      items.push({ kind: call.subagentInvocation ? 'subagent' : 'interrupt', id: row.id, call });
+      continue;
+    }
+    const segment = open && goesOn(open, call) ? open : begin(row, '', ownerOf(call));
+    if (segment.calls.length === 0) {
+      segment.agentId ??= call.agentId;
+      segment.agentName ??= call.agentName;
+      segment.taskId ??= call.taskId;
+    }
+    segment.calls.push(call);
+  }
+  close();
+  return items;
+}
+
+function ownerOf({ agentId, agentName, taskId }: TimelineCall): Owner {
+  return { agentId, agentName, taskId };
+}
+
+function goesOn({ calls, agentId, taskId }: TimelineSegment, call: TimelineCall): boolean {
+  return calls.length === 0 || (agentId === call.agentId && taskId === call.taskId);
+}
+
+function getNarration(row: TraceRow) {
+  if (row.kind !== 'node') return undefined;
+  const { node } = row;
+  if (node.kind !== 'message' && node.kind !== 'activity') return undefined;
+  const { agentId, agentName } = node;
+  const text = (node.kind === 'message' ? saidIn(node) : thoughtIn(node))?.trim();
+  return text ? { text, agentId, agentName } : undefined;
+}
+
+function saidIn({ role, purpose, content }: MessageNode): string | undefined {
+  return role === 'assistant' && purpose !== 'final' ? content : undefined;
+}
+
+function thoughtIn({ activityType, title, input }: ActivityNode): string | undefined {
+  if (activityType === 'work_log') return title;
+  // What an agent says as it begins its turn.
+  return activityType === 'agent' ? input : undefined;
+}

@@ -1,0 +1,74 @@
+import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
+import type { NarrativeItem } from './narrative-item.ts';
+import type { TimelineCall } from './timeline-call.ts';
+
+/** What one agent of a team did before another one went on. */
+export interface AgentGroup {
+  kind: 'agent';
+  id: string;
+  agentKey: string;
+  /** May be empty. */
+  agentName: string;
+  items: NarrativeItem[];
+}
+
+export type NarrativeEntry = { kind: 'item'; id: string; item: NarrativeItem } | AgentGroup;
+
+export function groupNarrativeItemsByAgent(
+  items: readonly NarrativeItem[],
+  isWorkforce: boolean,
+): NarrativeEntry[] {
+  const entries: NarrativeEntry[] = [];
+  for (const item of items) {
+    const agent = isWorkforce ? narrativeItemAgent(item) : undefined;
+    const last = entries.at(-1);
+    if (!agent) entries.push({ kind: 'item', id: item.id, item });
+    else if (last?.kind === 'agent' && isSameAgent(last, agent)) last.items.push(item);
+    else {
+      const { key, name } = agent;
+      const id = `agent:${key}:${item.id}`;
+      entries.push({ kind: 'agent', id, agentKey: key, agentName: name, items: [item] });
+    }
+  }
+  return entries;
+}
+
+/** Questions only have the name of the agent that asks. */
+function isSameAgent({ agentKey, agentName }: AgentGroup, agent: { key: string; name: string }) {
+  return agentKey === agent.key || (agentName !== '' && agentName === agent.name);
+}
+
+function narrativeItemAgent(item: NarrativeItem): { key: string; name: string } | undefined {
+  if (item.kind === 'plan' || item.kind === 'notice') return undefined;
+  const { agentId, agentName } = item.kind === 'segment' ? item : item.call;
+  const name = agentName?.trim() ?? '';
+  const key = agentId?.trim() || name;
+  return key ? { key, name } : undefined;
+}
+
+/** All calls of the items, in order, those of subagents included. */
+function callsIn(items: readonly NarrativeItem[]): TimelineCall[] {
+  return items.flatMap((item) => {
+    if (item.kind === 'segment') return item.calls;
+    if (item.kind === 'interrupt') return [item.call];
+    return item.kind === 'subagent' ? [item.call, ...callsIn(item.children ?? [])] : [];
+  });
+}
+
+/** Returns the id of the call at work that began last. */
+export function findLatestRunningCallId(items: readonly NarrativeItem[]): string | undefined {
+  return callsIn(items).findLast(({ status }) => isInProgressStatus(status))?.id;
+}
+
+export function containsCall(items: readonly NarrativeItem[], id: string | undefined): boolean {
+  return id !== undefined && callsIn(items).some((call) => call.id === id);
+}
+
+/** Whether there is something that the user should see: work going on, or a failure. */
+export function isNoteworthy(items: readonly NarrativeItem[]): boolean {
+  const hasFailed = items.some((item) => item.kind === 'segment' && isFailureStatus(item.status));
+  return (
+    hasFailed ||
+    callsIn(items).some(({ status }) => isInProgressStatus(status) || isFailureStatus(status))
+  );
+}

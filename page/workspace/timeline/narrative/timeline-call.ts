@@ -1,0 +1,134 @@
+import { translate } from '#page/foundation/texts/translation.ts';
+import type {
+  ActivityNode,
+  InteractionNode,
+  NoticeNode,
+} from '#page/run-engine/events/timeline/node.ts';
+import { type ActionKind, classifyActionKind } from '../runs/action-kind.ts';
+import type { ToolInvocation } from '../runs/tool-invocation.ts';
+import type { TraceRow } from '../runs/trace-rows.ts';
+
+/** Something that an agent did, or that it asked the user. */
+export interface TimelineCall {
+  id: string;
+  executor: 'toolkit' | 'human';
+  title: string;
+  actionKind: ActionKind;
+  status: ActivityNode['status'];
+  input?: string;
+  output?: string;
+  detail?: string;
+  notice?: NoticeNode;
+  durationMs?: number;
+  agentId?: string;
+  agentName?: string;
+  taskId?: string;
+  stepId?: string;
+  toolCallId?: string;
+  methodName?: string;
+  /** What the user was asked for. */
+  interactionFamily?: InteractionIntent;
+  subagentInvocation?: true;
+  subagentType?: string;
+  subagentName?: string;
+  subagentAgentId?: string;
+  subagentTaskId?: string;
+  agentProvider?: string;
+  agentModel?: string;
+}
+
+/** Returns undefined for rows that are no calls. */
+export function toTimelineCall(row: TraceRow): TimelineCall | undefined {
+  if (row.kind === 'tool') return toolInvocationToCall(row.invocation);
+  const { id, node } = row;
+  if (node.kind === 'interaction') return interactionToCall(id, node);
+  return node.kind === 'activity' && node.activityType !== 'agent'
+    ? activityToCall(id, node)
+    : undefined;
+}
+
+function toolInvocationToCall({ nodes, ...invocation }: ToolInvocation): TimelineCall {
+  const { status, subagentInvocation, subagentStatus, methodName, toolName } = invocation;
+  return {
+    ...invocation,
+    executor: 'toolkit',
+    status: (subagentInvocation && subagentStatus) || status,
+    methodName: methodName || toolName,
+  };
+}
+
+function activityToCall(id: string, node: ActivityNode): TimelineCall {
+  const { status, input, output, detail, durationMs, agentId, agentName, taskId, stepId } = node;
+  return {
+    ...{ id, status, input, detail, durationMs, agentId, agentName, taskId, stepId },
+    executor: 'toolkit',
+    title: node.title,
+    actionKind: classifyActionKind([node]),
+    output: output || detail,
+    toolCallId: node.toolCallId,
+    methodName: node.methodName || node.toolName,
+  };
+}
+
+const CALL_STATUSES = {
+  requested: 'pending',
+  responded: 'completed',
+  cancelled: 'cancelled',
+  expired: 'timed_out',
+} as const;
+
+function interactionToCall(id: string, node: InteractionNode): TimelineCall {
+  const { status, prompt, response, agentName, stepId } = node;
+  const interactionFamily = classifyInteractionIntent(node);
+  return {
+    ...{ id, agentName, stepId, interactionFamily },
+    executor: 'human',
+    title: getInteractionCallTitle(node),
+    actionKind: 'message',
+    status: CALL_STATUSES[status],
+    input: prompt,
+    output: response,
+  };
+}
+
+type InteractionIntent = 'authorize' | 'choose' | 'ask';
+
+const INTENTS = new Map<string, InteractionIntent>([
+  ['approval', 'authorize'],
+  ['credential_binding', 'authorize'],
+  ['choice', 'choose'],
+  ['selection', 'choose'],
+  ['merge_conflict', 'choose'],
+  ['diff_review', 'choose'],
+]);
+
+function classifyInteractionIntent({ interactionType }: InteractionNode): InteractionIntent {
+  return INTENTS.get(interactionType) ?? 'ask';
+}
+
+function getInteractionCallTitle(node: InteractionNode): string {
+  switch (node.status) {
+    case 'requested':
+      return translate('chat.timeline-input-required');
+    case 'cancelled':
+      return translate('chat.timeline-input-cancelled');
+    case 'expired':
+      return translate('chat.timeline-input-expired');
+  }
+  switch (classifyInteractionIntent(node)) {
+    case 'authorize':
+      return translate(
+        isRefusal(node) ? 'chat.timeline-you-rejected' : 'chat.timeline-you-allowed',
+      );
+    case 'choose':
+      return translate('chat.timeline-you-selected');
+    case 'ask':
+      return translate('chat.timeline-you-answered');
+  }
+}
+
+const REFUSALS = new Set(['rejected', 'denied', 'reject', 'deny']);
+
+function isRefusal({ response = '', responseOptionIds = [] }: InteractionNode): boolean {
+  return [response, ...responseOptionIds].some((text) => REFUSALS.has(text.trim().toLowerCase()));
+}

@@ -1,0 +1,82 @@
+import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type {
+  MessageNode,
+  RunStatusNode,
+  TimelineNode,
+} from '#page/run-engine/events/timeline/node.ts';
+import { isUserQuery } from './runs/timeline-run.ts';
+
+interface ShownTask {
+  projectId: string;
+  taskId: string;
+  task: ChatTask;
+}
+
+/** What the chat knows of its task before the journal tells it, or if there is none. */
+export function optimisticNodes(
+  { projectId, taskId, task }: ShownTask,
+  nodes: readonly TimelineNode[],
+): TimelineNode[] {
+  const { messages, status, type, createdAt } = task;
+  const durable = nodes.filter(({ runId }) => runId === taskId);
+  const asked = messages.findLast(
+    ({ role, interactionResponseTo }) => role === 'user' && !interactionResponseTo,
+  );
+  const isAskedLast = asked && !type && !durable.some(isUserQuery);
+  const isOver = status === 'finished' && durable.length === 0;
+  const answer = isOver
+    ? messages.findLast(({ role, content }) => role === 'agent' && content.trim())
+    : undefined;
+
+  const base = (name: string, runSequence: number) => ({
+    id: `optimistic-${name}`,
+    eventId: `optimistic-${name}`,
+    ...{ projectId, runId: taskId, runSequence },
+    createdAt: createdAt ? new Date(createdAt).toISOString() : '',
+    cloudCursor: null,
+    legacyStep: null,
+  });
+  const own: TimelineNode[] = [];
+  if (isAskedLast) {
+    own.push({
+      ...base(`user:${taskId}:${asked.id}`, 0),
+      ...toMessage(asked, 'query'),
+      eventType: 'ui.optimistic_user_query',
+    });
+  }
+  if (answer) {
+    own.push({
+      ...base(`terminal:${taskId}:${answer.id}`, 1),
+      ...toMessage(answer, 'final'),
+      eventType: 'ui.optimistic_terminal_response',
+    });
+  }
+  const runStatus = answer ? outcomeOf(task, answer) : 'pending';
+  const hasStatus = durable.some(({ kind }) => kind === 'run_status');
+  if (isAskedLast && !hasStatus && (answer || status !== 'finished')) {
+    own.push({
+      ...base(`run:${taskId}`, 2),
+      kind: 'run_status',
+      status: runStatus,
+      eventType: `ui.optimistic_run_${runStatus}`,
+    });
+  }
+  return own;
+}
+
+function toMessage({ role, content, attaches }: ChatMessage, purpose: MessageNode['purpose']) {
+  return {
+    kind: 'message' as const,
+    role: role === 'user' ? ('user' as const) : ('assistant' as const),
+    ...{ content, purpose },
+    status: 'complete' as const,
+    attachments: attaches,
+  };
+}
+
+function outcomeOf({ durableRunStatus }: ChatTask, answer: ChatMessage): RunStatusNode['status'] {
+  if (durableRunStatus === 'failed' || isFailure(answer)) return 'failed';
+  if (durableRunStatus === 'cancelled' || durableRunStatus === 'stopped') return 'cancelled';
+  return durableRunStatus === 'interrupted' ? 'interrupted' : 'completed';
+}

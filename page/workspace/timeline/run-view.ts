@@ -1,0 +1,24 @@
+import type { ReactNode } from 'react';
+import type { ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import type { TimelineRun } from './runs/timeline-run.ts';
+
+/** A run as both levels of detail show it. */
+export interface RunViewProps {
+  run: TimelineRun;
+  isPaused: boolean;
+  /** The plan that the user has yet to confirm, and the event that brought it. */
+  openPlan?: OpenPlan;
+}
+
+export interface OpenPlan {
+  eventId: string;
+  content: ReactNode;
+}
+
+export interface NarrativeRunProps extends RunViewProps {
+  isWorkforce: boolean;
+  artifacts?: readonly ProjectedArtifact[];
+  /** The clock of the chat's task, which knows of pauses and interruptions. */
+  elapsed: number;
+  taskTime: number;
+}

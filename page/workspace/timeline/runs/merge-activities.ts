@@ -1,0 +1,89 @@
+import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
+import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
+import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
+
+/** Joins the begin and end of each agent's turn. Turns of one agent end in the order of their begin. */
+export function mergeAgentActivities(nodes: RunNodes): RunNodes {
+  const changes: NodeChanges = new Map();
+  const open = new Map<string, ActivityNode[]>();
+  for (const node of nodes) {
+    if (node.kind !== 'activity' || node.activityType !== 'agent') continue;
+    const key = turnKey(node);
+    if (!key) continue;
+    const turns = open.get(key) ?? [];
+    open.set(key, turns);
+    if (isInFlight(node)) {
+      turns.push(node);
+      continue;
+    }
+    const begun = isSettled(node) ? turns.shift() : undefined;
+    if (!begun) continue;
+    const { status, phase } = node;
+    changes.set(begun, {
+      ...begun,
+      ...{ status, phase },
+      ...toldBy(node, 'detail', 'output', 'durationMs'),
+    });
+    changes.set(node, null);
+  }
+  return applyChanges(nodes, changes);
+}
+
+function isInFlight({ phase, status }: ActivityNode): boolean {
+  return phase === 'requested' || phase === 'started' || isInProgressStatus(status);
+}
+
+export function isSettled({ status }: Pick<ActivityNode, 'status'>): boolean {
+  return status === 'completed' || status === 'cancelled' || isFailureStatus(status);
+}
+
+function turnKey({ agentId, agentName, taskId }: ActivityNode): string | undefined {
+  const [agent, task] = [agentId || agentName, taskId].map(lettersOf);
+  return agent && task ? `${agent}:${task}` : undefined;
+}
+
+export function lettersOf(text: string | undefined): string {
+  return (text ?? '').toLowerCase().replace(/[^a-z\d]/g, '');
+}
+
+/** Keeps one node for each subtask, where it was first mentioned. */
+export function mergeTaskActivities(nodes: RunNodes): RunNodes {
+  const changes: NodeChanges = new Map();
+  const subtasks = new Map<string, { first: ActivityNode; latest: ActivityNode }>();
+  for (const node of nodes) {
+    const id = node.kind === 'activity' && subtaskId(node);
+    if (!id) continue;
+    const known = subtasks.get(id);
+    if (!known) {
+      subtasks.set(id, { first: node, latest: node });
+      continue;
+    }
+    const { status, title, legacyStep } = node;
+    // Some events only have the title of their kind.
+    const isNamed = title !== humanizeEventName(legacyStep ?? '');
+    known.latest = {
+      ...known.latest,
+      status,
+      title: isNamed ? title : known.latest.title,
+      ...toldBy(
+        node,
+        ...(['semantic', 'phase', 'detail', 'input', 'output', 'durationMs'] as const),
+        ...(['agentId', 'agentName', 'taskId', 'stepId', 'activityId'] as const),
+        ...(['semanticKind', 'semanticCompleteness'] as const),
+      ),
+    };
+    changes.set(known.first, known.latest);
+    changes.set(node, null);
+  }
+  return applyChanges(nodes, changes);
+}
+
+/** Undefined if the event contradicts itself about which subtask it means. */
+function subtaskId(node: ActivityNode): string | undefined {
+  const { activityType, semantic, semanticKind, activityId, taskId } = node;
+  if (activityType !== 'task' || (semanticKind && semanticKind !== 'subtask')) return undefined;
+  if (semantic && semantic.subject.type !== 'task') return undefined;
+  const ids = new Set([semantic?.subject.id, activityId, taskId].filter(Boolean));
+  return ids.size === 1 ? [...ids][0] : undefined;
+}

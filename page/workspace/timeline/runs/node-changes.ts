@@ -1,0 +1,42 @@
+import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+
+/** The nodes of one run. */
+export type RunNodes = readonly TimelineNode[];
+
+/** What takes the place of a node, or null if nothing does. */
+export type NodeChanges = Map<TimelineNode, TimelineNode | null>;
+
+export function applyChanges(nodes: RunNodes, changes: NodeChanges): RunNodes {
+  if (changes.size === 0) return nodes;
+  return nodes.flatMap((node) => {
+    const change = changes.get(node);
+    return change === undefined ? node : (change ?? []);
+  });
+}
+
+/** The fields of a later event that tell something, for laying over those of an earlier one. */
+export function toldBy(
+  node: ActivityNode,
+  ...fields: (keyof ActivityNode)[]
+): Partial<ActivityNode> {
+  const told = fields.filter((field) => node[field] !== undefined && node[field] !== '');
+  return Object.fromEntries(told.map((field) => [field, node[field]]));
+}
+
+export function isChatStep({ eventType }: TimelineNode): boolean {
+  return eventType.startsWith('legacy.');
+}
+
+/** In the order in which each key first appears. */
+export function groupByKey<Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => string,
+): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const group = groups.get(keyOf(item));
+    if (group) group.push(item);
+    else groups.set(keyOf(item), [item]);
+  }
+  return groups;
+}

@@ -1,0 +1,89 @@
+import type {
+  MessageNode,
+  RunStatusNode,
+  TimelineNode,
+} from '#page/run-engine/events/timeline/node.ts';
+import { mergeAgentActivities, mergeTaskActivities } from './merge-activities.ts';
+import { applyChanges, groupByKey, type NodeChanges, type RunNodes } from './node-changes.ts';
+import { resolveInteractionRequests } from './resolve-interactions.ts';
+import { linkSubagentStatuses } from './subagent-statuses.ts';
+
+const PASSES = [
+  dropLegacyEchoMessages,
+  mergeMessageStreams,
+  resolveInteractionRequests,
+  linkSubagentStatuses,
+  mergeAgentActivities,
+  mergeTaskActivities,
+  keepLatestRunStatus,
+];
+
+/**
+ * Journals tell of most things several times: when they begin and end, piece by piece, or again as a
+ * step of the chat. Returns one node for each thing, in its latest state.
+ */
+export function prepareTimelineNodes(nodes: RunNodes): RunNodes {
+  const sorted: RunNodes = nodes.toSorted(compareTimelineNodes);
+  return PASSES.reduce((list, pass) => pass(list), sorted);
+}
+
+/** For the nodes of one run. Whatever is missing comes last. */
+function compareTimelineNodes(one: TimelineNode, other: TimelineNode): number {
+  return (
+    compareNumbers(one.runSequence, other.runSequence) ||
+    compareNumbers(one.cloudCursor, other.cloudCursor) ||
+    compareNumbers(Date.parse(one.createdAt), Date.parse(other.createdAt)) ||
+    (one.eventId < other.eventId ? -1 : Number(one.eventId > other.eventId))
+  );
+}
+
+function compareNumbers(one: number | null, other: number | null): number {
+  if (one === other) return 0;
+  const [left, right] = [one, other].map((value) => (Number.isFinite(value) ? value : null));
+  if (left == null || right == null) return Number(left == null) - Number(right == null);
+  return left - right;
+}
+
+function dropLegacyEchoMessages(nodes: RunNodes): RunNodes {
+  const types = new Set(nodes.map(({ eventType }) => eventType));
+  const echoes = [
+    types.has('user.message') && 'legacy.confirmed',
+    types.has('assistant.final') && 'legacy.end',
+  ];
+  return nodes.filter(({ kind, eventType }) => kind !== 'message' || !echoes.includes(eventType));
+}
+
+const COMPLETED = 'message.completed';
+const STREAMED = new Set(['message.created', 'message.delta', COMPLETED]);
+
+function mergeMessageStreams(nodes: RunNodes): RunNodes {
+  const changes: NodeChanges = new Map();
+  const streamed = nodes.filter(
+    (node): node is MessageNode => node.kind === 'message' && STREAMED.has(node.eventType),
+  );
+  for (const [messageId, pieces] of groupByKey(streamed, (node) => node.messageId ?? '')) {
+    if (!messageId) {
+      // Nobody could tell to what a piece belongs.
+      for (const node of pieces) if (node.eventType !== COMPLETED) changes.set(node, null);
+      continue;
+    }
+    const [first, ...rest] = pieces;
+    if (!first) continue;
+    const completed = pieces.findLast(({ eventType }) => eventType === COMPLETED);
+    const written = pieces.filter(({ eventType }) => eventType !== COMPLETED);
+    const { eventType, role, purpose } = completed ?? first;
+    changes.set(first, {
+      ...first,
+      ...{ eventType, role, purpose },
+      content: completed?.content || written.map(({ content }) => content).join(''),
+      status: completed ? 'complete' : 'streaming',
+    });
+    for (const piece of rest) changes.set(piece, null);
+  }
+  return applyChanges(nodes, changes);
+}
+
+function keepLatestRunStatus(nodes: RunNodes): RunNodes {
+  const latest = nodes.findLast((node): node is RunStatusNode => node.kind === 'run_status');
+  return nodes.filter((node) => node.kind !== 'run_status' || node === latest);
+}

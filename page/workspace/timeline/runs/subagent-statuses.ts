@@ -1,0 +1,72 @@
+import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import { isInProgressStatus, isTerminalRunStatus } from '../run-status.ts';
+import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
+
+interface Subagent {
+  /** The event that tells what the agent can be asked for by. */
+  anchor: ActivityNode;
+  latest: ActivityNode;
+  /** The place of the last event about it. */
+  heardAt: number;
+}
+
+/** Lays what later calls learn of an agent over the call that started it. */
+export function linkSubagentStatuses(nodes: RunNodes): RunNodes {
+  const subagents = new Map<string, Subagent>();
+  /** By what an agent is asked for; null if that could be several. */
+  const byLink = new Map<string, Subagent | null>();
+  nodes.forEach((node, index) => {
+    if (node.kind !== 'activity' || !node.subagentInvocation) return;
+    const key = node.toolCallId || node.eventId;
+    const known = subagents.get(key);
+    const links = getSubagentLinkKeys(node);
+    if (known) known.heardAt = index;
+    if (links.length === 0) return;
+    const subagent = known ?? { anchor: node, latest: node, heardAt: index };
+    subagent.anchor = node;
+    subagent.latest = node;
+    subagents.set(key, subagent);
+    for (const link of links) {
+      const owner = byLink.get(link);
+      byLink.set(link, owner === undefined || owner === subagent ? subagent : null);
+    }
+  });
+  if (subagents.size === 0) return nodes;
+
+  nodes.forEach((node, index) => {
+    if (node.kind !== 'activity' || node.subagentInvocation || !node.subagentStatus) return;
+    const owners = new Set(getSubagentLinkKeys(node).map((link) => byLink.get(link)));
+    const [subagent] = [...owners].filter((owner) => owner != null);
+    if (!subagent || owners.size > 1) return;
+    const { latest } = subagent;
+    const isOutdated =
+      isInProgressStatus(node.subagentStatus) && !isInProgressStatus(latest.subagentStatus);
+    subagent.latest = {
+      ...latest,
+      ...toldBy(node, 'subagentAgentId', 'subagentTaskId', 'detail', 'output'),
+      subagentStatus: isOutdated ? latest.subagentStatus : node.subagentStatus,
+    };
+    subagent.heardAt = Math.max(subagent.heardAt, index);
+  });
+
+  const endedAt = nodes.findLastIndex(
+    (node) => node.kind === 'run_status' && isTerminalRunStatus(node.status),
+  );
+  const changes: NodeChanges = new Map();
+  for (const { anchor, latest, heardAt } of subagents.values()) {
+    // One that was started after the run had been taken up again is still at work.
+    const isLost = isInProgressStatus(latest.subagentStatus) && endedAt > heardAt;
+    const changed: ActivityNode = isLost
+      ? { ...latest, subagentStatus: 'outcome_unknown' }
+      : latest;
+    if (changed !== anchor) changes.set(anchor, changed);
+  }
+  return applyChanges(nodes, changes);
+}
+
+function getSubagentLinkKeys({ subagentTaskId, subagentAgentId }: ActivityNode): string[] {
+  return [
+    ...(subagentTaskId ? [`task:${subagentTaskId}`] : []),
+    ...(subagentAgentId ? [`agent:${subagentAgentId}`] : []),
+  ];
+}

@@ -1,0 +1,39 @@
+import { shallow } from 'zustand/shallow';
+import type { RunView } from '#page/run-engine/events/run-view.ts';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { groupByKey } from './node-changes.ts';
+import { buildTimelineRun, type TimelineRun } from './timeline-run.ts';
+
+interface KnownRun {
+  events: readonly TimelineNode[];
+  status: string | undefined;
+  run: TimelineRun;
+}
+
+/** Builds the runs of a session. A run about which nothing is new stays the same object. */
+export class TimelineReader {
+  private known = new Map<string, KnownRun>();
+
+  /** Returns the runs from the oldest to the newest. */
+  buildTimelineRuns(nodes: readonly TimelineNode[], summaries?: RunView['runs']): TimelineRun[] {
+    const known = new Map<string, KnownRun>();
+    for (const [runId, events] of groupByKey(nodes, (node) => node.runId)) {
+      const summary = summaries?.get(runId);
+      const last = this.known.get(runId);
+      const isSame = last?.status === summary?.status && last && shallow(last.events, events);
+      const run = isSame ? last.run : buildTimelineRun(events, summary);
+      known.set(runId, { events, status: summary?.status, run });
+    }
+    this.known = known;
+    return [...known.values()].map(({ run }) => run).sort(compareRuns);
+  }
+}
+
+function compareRuns(one: TimelineRun, other: TimelineRun): number {
+  const [first, second] = [one, other].map(({ nodes: [node] }) =>
+    Date.parse(node?.createdAt ?? ''),
+  );
+  // A message that was just sent may have no time yet.
+  const order = (first || Number.MAX_VALUE) - (second || Number.MAX_VALUE);
+  return order || (one.runId < other.runId ? -1 : 1);
+}

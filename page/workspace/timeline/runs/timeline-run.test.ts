@@ -1,0 +1,208 @@
+import { expect, test } from 'vitest';
+import { ProjectFold } from '#page/run-engine/events/project-fold.ts';
+import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
+import { limitTimelineNodes } from './node-window.ts';
+import { TimelineReader } from './timeline-reader.ts';
+
+function foldOf(runs: Record<string, Happening[]>) {
+  const fold = new ProjectFold(PROJECT);
+  for (const [runId, happenings] of Object.entries(runs)) {
+    for (const event of journalOf(runId, happenings)) fold.apply(normalizeRunEvent(event));
+  }
+  return fold;
+}
+
+function runsOf(runs: Record<string, Happening[]>) {
+  const { chat, view } = foldOf(runs).publish();
+  return new TimelineReader().buildTimelineRuns(chat.nodes, view.runs);
+}
+
+/** The nodes of a run's rows, or the calls. */
+function rowsOf(...happenings: Happening[]) {
+  const [run] = runsOf({ r: happenings });
+  return run?.traceRows.map((row) => (row.kind === 'tool' ? row.invocation : row.node));
+}
+
+const event = (event_type: string, payload = {}): Happening => ({ event_type, payload });
+const toolkit = (step: 'activate_toolkit' | 'deactivate_toolkit', message: string) =>
+  mirrored(step, { agent_name: 'a', toolkit_name: 'Search', method_name: 'find', message });
+
+const ask = (more = {}): Happening =>
+  event('interaction.requested', {
+    interaction_id: 'i',
+    question: 'Which?',
+    options: [{ id: 'no', label: 'Reject' }],
+    ...more,
+  });
+const reply = (text: string) => mirrored('human_reply', { interaction_id: 'i', reply: text });
+const resolved = (payload: object) =>
+  event('interaction.resolved', { interaction_id: 'i', ...payload });
+
+const spawn = event('tool.started', {
+  tool_name: 'agent_run_subagent',
+  tool_call_id: 'c',
+  subagent_task_id: 't',
+});
+const outcome = (status: string) =>
+  event('tool.completed', {
+    tool_name: 'agent_get_task_output',
+    subagent_task_id: 't',
+    subagent_status: status,
+  });
+
+test.each<[what: string, Happening[], object[]]>([
+  [
+    'a question and its echo in the chat',
+    [event('user.message', { content: 'Hi' }), mirrored('confirmed', { question: 'Hi' })],
+    [{ content: 'Hi' }],
+  ],
+  [
+    'the pieces of a message',
+    [
+      event('message.created', { message_id: 'm', role: 'assistant' }),
+      event('message.delta', { message_id: 'm', delta: 'Good ' }),
+      event('message.delta', { message_id: 'm', delta: 'day' }),
+      event('message.delta', { delta: 'Lost' }),
+    ],
+    [{ content: 'Good day', status: 'streaming' }],
+  ],
+  [
+    'a question that was answered twice in the same words',
+    [ask(), mirrored('ask', ask().payload ?? {}), resolved({ reply: 'Tea' }), reply('Tea')],
+    [{ prompt: 'Which?', status: 'responded', response: 'Tea' }],
+  ],
+  [
+    'an answer by option',
+    [ask(), resolved({ decision: { option_id: 'no' } })],
+    [{ status: 'responded', response: 'Reject', responseOptionIds: ['no'] }],
+  ],
+  [
+    'an answer that came too late',
+    [ask(), event('interaction.expired', { interaction_id: 'i' }), reply('Tea')],
+    [{ status: 'requested' }, { status: 'expired' }, { content: 'Tea' }],
+  ],
+  [
+    'two questions under one name',
+    [ask(), ask({ question: 'When?' }), resolved({ reply: 'Tea' })],
+    [{ prompt: 'Which?' }, { prompt: 'When?' }, { status: 'responded' }],
+  ],
+  [
+    "an agent's turns",
+    [
+      mirrored('activate_agent', { agent_name: 'a', process_task_id: '1', message: 'One' }),
+      mirrored('activate_agent', { agent_name: 'a', process_task_id: '1', message: 'Two' }),
+      mirrored('deactivate_agent', { agent_name: 'a', process_task_id: '1', message: 'Done' }),
+    ],
+    [
+      { input: 'One', output: 'Done', status: 'completed' },
+      { input: 'Two', status: 'running' },
+    ],
+  ],
+  [
+    'a subtask from its begin to its end',
+    [
+      mirrored('assign_task', { task_id: '1', content: 'Read', state: 'running' }),
+      mirrored('task_state', { task_id: '1', state: 'FAILED', result: 'No book' }),
+    ],
+    [{ title: 'Read', status: 'failed', output: 'No book' }],
+  ],
+  [
+    'calls without an id',
+    [
+      toolkit('activate_toolkit', 'tea'),
+      toolkit('activate_toolkit', 'coffee'),
+      toolkit('deactivate_toolkit', '3'),
+    ],
+    [
+      { title: 'Search · Find', input: 'tea', output: '3', status: 'completed' },
+      { input: 'coffee', status: 'running' },
+    ],
+  ],
+  [
+    'a call with a notice',
+    [
+      event('tool.started', { tool_call_id: 'c', tool_name: 'x', display_input: 'tea' }),
+      event('notice.info', { tool_call_id: 'c', content: 'Slow' }),
+      event('tool.completed', { tool_call_id: 'c', tool_name: 'x', display_output: '3' }),
+    ],
+    [
+      { input: 'tea', output: '3', durationMs: 2000, notice: { content: 'Slow' } },
+      { kind: 'notice' },
+    ],
+  ],
+  [
+    'the outcome of a subagent',
+    [spawn, outcome('completed'), outcome('running')],
+    [{ subagentStatus: 'completed' }, { toolName: 'agent_get_task_output' }, {}],
+  ],
+  [
+    'a subagent that was lost with its run',
+    [spawn, event('run.interrupted'), event('run.attempt_started')],
+    [{ subagentStatus: 'outcome_unknown' }, { status: 'running' }],
+  ],
+  [
+    'a subagent that was started after an interruption',
+    [event('run.interrupted'), event('run.attempt_started'), spawn],
+    [{ status: 'running' }, { subagentStatus: 'running' }],
+  ],
+])('%s: each thing has one row', (_, happenings, expected) => {
+  expect(rowsOf(...happenings)).toMatchObject(expected);
+});
+
+test.each([
+  ['Good', 'day', false, 'Good day'],
+  ['Good', ', day', false, 'Good, day'],
+  ['天', '地', false, '天地'],
+  ['Go', 'od', true, 'Good'],
+])('%j and %j are one thought', (one, next, isExact, expected) => {
+  const thought = (text: string) =>
+    event('activity.progress', {
+      display_schema_version: 1,
+      semantic_schema_version: 1,
+      display_fragment_exact: isExact,
+      display_title: text,
+      semantic: {
+        kind: 'narration',
+        subject: { type: 'activity_stream', id: 's' },
+        lifecycle: { phase: 'progress', status: 'running' },
+        completeness: { state: 'complete' },
+      },
+    });
+  expect(rowsOf(thought(one), thought(next))).toMatchObject([{ title: expected }]);
+});
+
+test('runs stay the same objects until something happens in them', () => {
+  const fold = foldOf({
+    a: [event('user.message', { content: 'One' }), event('run.completed')],
+    b: [event('user.message', { content: 'Two' })],
+  });
+  const reader = new TimelineReader();
+  const read = () => {
+    const { chat, view } = fold.publish();
+    return reader.buildTimelineRuns(chat.nodes, view.runs);
+  };
+  const [a, b] = read();
+  const more = journalOf('b', [event('user.message'), event('assistant.final', { content: 'Ok' })]);
+  fold.apply(normalizeRunEvent(more[1]));
+  const next = read();
+  expect(next[0]).toBe(a);
+  expect(next[1]).not.toBe(b);
+  expect(next).toMatchObject([
+    { status: 'completed', userQuery: { content: 'One' } },
+    { finalAssistantResponse: { content: 'Ok' } },
+  ]);
+});
+
+test('of a long session the newest part is shown, and of a cut run what it is as a whole', () => {
+  const notices = Array.from({ length: 59 }, () => event('notice.info', { content: 'x' }));
+  const runs = runsOf({
+    a: [event('user.message', { content: 'One' })],
+    b: [event('user.message', { content: 'Two' }), ...notices],
+  });
+  const { hiddenNodeCount, runs: shown } = limitTimelineNodes(runs, 9);
+  expect(hiddenNodeCount).toBe(50);
+  expect(shown).toMatchObject([{ runId: 'b', userQuery: { content: 'Two' } }]);
+  expect(shown[0]?.traceRows).toHaveLength(11);
+  expect(limitTimelineNodes(runs, 12)).toEqual({ hiddenNodeCount: 0, runs });
+});

@@ -1,0 +1,76 @@
+import type { RunSummary } from '#page/run-engine/events/run-view.ts';
+import type {
+  ArtifactNode,
+  MessageNode,
+  RunStatusNode,
+  TimelineNode,
+} from '#page/run-engine/events/timeline/node.ts';
+import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
+import type { RunNodes } from './node-changes.ts';
+import { prepareTimelineNodes } from './prepare-nodes.ts';
+import { buildTraceRows, type TraceRow } from './trace-rows.ts';
+
+/** What the user asked for, and all that followed from it. */
+export interface TimelineRun {
+  projectId: string;
+  /** Also the id of the chat's task. */
+  runId: string;
+  nodes: RunNodes;
+  traceRows: readonly TraceRow[];
+  userQuery?: MessageNode;
+  finalAssistantResponse?: MessageNode;
+  artifacts: readonly ArtifactNode[];
+  runStatus?: RunStatusNode;
+  status: RunSummary['status'];
+}
+
+/** Takes all events of one run. Its summary knows better how it stands, as events may be missing. */
+export function buildTimelineRun(events: RunNodes, summary?: RunSummary): TimelineRun {
+  const known = summary?.status === 'unknown' ? undefined : summary?.status;
+  const nodes = prepareTimelineNodes(events).map((node) =>
+    node.kind === 'run_status' && known ? { ...node, status: known } : node,
+  );
+  const [first] = nodes;
+  if (!first) throw new Error('A run needs an event');
+  const traceRows = buildTraceRows(nodes);
+  const finalAssistantResponse = nodes.findLast(isFinalAnswer);
+  const runStatus = nodes.find((node) => node.kind === 'run_status');
+  return {
+    projectId: first.projectId,
+    runId: first.runId,
+    ...{ nodes, traceRows, finalAssistantResponse, runStatus },
+    userQuery: nodes.find(isUserQuery),
+    artifacts: nodes.filter((node) => node.kind === 'artifact'),
+    status: known ?? runStatus?.status ?? deriveRunStatus(nodes, traceRows, finalAssistantResponse),
+  };
+}
+
+export function isUserQuery(node: TimelineNode): node is MessageNode {
+  return (
+    node.kind === 'message' &&
+    node.role === 'user' &&
+    node.purpose !== 'interaction_response' &&
+    !node.interactionResponse
+  );
+}
+
+function isFinalAnswer(node: TimelineNode): node is MessageNode {
+  return node.kind === 'message' && node.role === 'assistant' && node.purpose === 'final';
+}
+
+/** For a run whose begin and end nobody has told. */
+function deriveRunStatus(
+  nodes: RunNodes,
+  rows: readonly TraceRow[],
+  answer: MessageNode | undefined,
+): TimelineRun['status'] {
+  const isAsking = nodes.some((node) => node.kind === 'interaction' && node.status === 'requested');
+  if (isAsking) return 'waiting_for_user';
+  if (answer) return 'completed';
+  const statuses = rows.map((row) => {
+    if (row.kind === 'tool') return row.invocation.status;
+    return row.node.kind === 'activity' ? row.node.status : undefined;
+  });
+  if (statuses.some(isInProgressStatus)) return 'running';
+  return statuses.some(isFailureStatus) ? 'failed' : 'unknown';
+}

@@ -1,0 +1,162 @@
+import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
+import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
+import { isInProgressStatus } from '../run-status.ts';
+import { type ActionKind, classifyActionKind } from './action-kind.ts';
+import { isSettled, lettersOf } from './merge-activities.ts';
+import { isChatStep, type RunNodes } from './node-changes.ts';
+
+/** One use of a tool, from all events that tell of it. */
+export interface ToolInvocation
+  extends Pick<
+    ActivityNode,
+    | 'runId'
+    | 'title'
+    | 'status'
+    | 'input'
+    | 'output'
+    | 'detail'
+    | 'durationMs'
+    | 'agentId'
+    | 'agentName'
+    | 'taskId'
+    | 'stepId'
+    | 'toolkitName'
+    | 'methodName'
+    | 'toolName'
+    | 'toolCallId'
+    | 'subagentInvocation'
+    | 'subagentType'
+    | 'subagentName'
+    | 'subagentStatus'
+    | 'subagentAgentId'
+    | 'subagentTaskId'
+    | 'agentProvider'
+    | 'agentModel'
+  > {
+  id: string;
+  actionKind: ActionKind;
+  nodes: readonly ActivityNode[];
+  /** What else was said about the call. */
+  notice?: NoticeNode;
+}
+
+/** Tells which events belong to the same call. Those without an id end in the order of their begin. */
+export function assignToolInvocationKeys(nodes: RunNodes): Map<ActivityNode, string> {
+  const keys = new Map<ActivityNode, string>();
+  const open = new Map<string, string[]>();
+  for (const node of nodes) {
+    if (!isToolNode(node)) continue;
+    const { runId, id, toolCallId, legacyStep } = node;
+    if (toolCallId) {
+      keys.set(node, `tool-call:${runId}:${toolCallId}`);
+      continue;
+    }
+    const pair = getLegacyToolkitPairKey(node);
+    const begun = open.get(pair) ?? [];
+    if (pair && legacyStep === 'activate_toolkit') {
+      const key = `legacy-tool-call:${runId}:${id}`;
+      open.set(pair, [...begun, key]);
+      keys.set(node, key);
+    } else {
+      keys.set(node, (pair && begun.shift()) || `tool-event:${id}`);
+    }
+  }
+  return keys;
+}
+
+export function isToolNode(node: RunNodes[number]): node is ActivityNode {
+  return (
+    node.kind === 'activity' && (node.activityType === 'tool' || node.activityType === 'terminal')
+  );
+}
+
+function getLegacyToolkitPairKey(node: ActivityNode): string {
+  const { legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } = node;
+  if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return '';
+  const [toolkit, method] = [toolkitName, methodName || toolName].map(lettersOf);
+  if (!toolkit && !method) return '';
+  return [lettersOf(agentId || agentName), lettersOf(taskId), toolkit, method].join(':');
+}
+
+/** By the last event, with the number of events. */
+const known = new WeakMap<ActivityNode, { count: number; invocation: ToolInvocation }>();
+
+/** Takes the events of one call, in order. As long as none is new, the call is the same object. */
+export function buildToolInvocation(id: string, all: readonly ActivityNode[]): ToolInvocation {
+  const last = all.at(-1);
+  const before = last && known.get(last);
+  if (before?.count === all.length && before.invocation.id === id) return before.invocation;
+  const invocation = readInvocation(id, all);
+  if (last) known.set(last, { count: all.length, invocation });
+  return invocation;
+}
+
+function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocation {
+  const durable = all.filter((node) => !isChatStep(node));
+  const hasDurable = durable.length > 0;
+  const nodes = hasDurable ? durable : all;
+  const [first] = nodes;
+  const last = nodes.at(-1);
+  if (!first || !last) throw new Error('A tool call needs an event');
+
+  const firstOf = <Field extends keyof ActivityNode>(field: Field, among = nodes) =>
+    among.find((node) => !isBlank(node[field]))?.[field];
+  const lastOf = <Field extends keyof ActivityNode>(field: Field, among = nodes) =>
+    among.findLast((node) => !isBlank(node[field]))?.[field];
+  const begun = nodes.filter(isBegin);
+  const ended = nodes.filter(isSettled);
+  const input = firstOf('input') ?? (hasDurable ? undefined : firstOf('detail', begun));
+  const output = lastOf('output') ?? (hasDurable ? undefined : lastOf('detail', ended));
+  const said = [input, output].map((text) => text?.trim());
+  const further = nodes.filter(({ detail }) => !said.includes(detail?.trim()));
+  return {
+    id,
+    runId: first.runId,
+    nodes,
+    title: titleOf(last) || titleOf(first),
+    status: last.status,
+    actionKind: classifyActionKind(nodes),
+    ...{ input, output, detail: lastOf('detail', further) },
+    durationMs: lastOf('durationMs') ?? timeBetween(begun[0], ended.at(-1)),
+    toolCallId: firstOf('toolCallId', all),
+    agentId: firstOf('agentId'),
+    agentName: firstOf('agentName'),
+    taskId: firstOf('taskId'),
+    stepId: firstOf('stepId'),
+    toolkitName: firstOf('toolkitName'),
+    methodName: firstOf('methodName'),
+    toolName: firstOf('toolName'),
+    subagentInvocation: firstOf('subagentInvocation'),
+    subagentType: firstOf('subagentType'),
+    subagentName: firstOf('subagentName'),
+    subagentStatus: lastOf('subagentStatus'),
+    subagentAgentId: firstOf('subagentAgentId'),
+    subagentTaskId: firstOf('subagentTaskId'),
+    agentProvider: firstOf('agentProvider'),
+    agentModel: firstOf('agentModel'),
+  };
+}
+
+/** Events without a title of their own name toolkit and method as code does. */
+function titleOf({ title, toolkitName = '', methodName = '' }: ActivityNode): string {
+  const isCode = title === `${toolkitName}.${methodName}`;
+  return isCode ? formatToolTitle(toolkitName, methodName) : title;
+}
+
+function isBlank(value: unknown): boolean {
+  return value === undefined || (typeof value === 'string' && value.trim() === '');
+}
+
+function isBegin({ phase, status }: ActivityNode): boolean {
+  return (
+    phase === 'requested' ||
+    phase === 'started' ||
+    phase === 'progress' ||
+    isInProgressStatus(status)
+  );
+}
+
+function timeBetween(begin?: ActivityNode, end?: ActivityNode): number | undefined {
+  const time = Date.parse(end?.createdAt ?? '') - Date.parse(begin?.createdAt ?? '');
+  return Number.isNaN(time) ? undefined : Math.max(0, time);
+}

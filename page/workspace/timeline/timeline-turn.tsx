@@ -1,0 +1,67 @@
+import { memo, useMemo } from 'react';
+import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { resolveSessionMode } from '#page/run-engine/control/index.ts';
+import type { ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import type { Section } from '../chat/messages/list/use-sections.ts';
+import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
+import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
+import { NarrativeRun } from './narrative/narrative-run.tsx';
+import type { TimelineRun } from './runs/timeline-run.ts';
+import { TrajectoryRun } from './trajectory/trajectory-run.tsx';
+
+interface Props {
+  run: TimelineRun;
+  /** What the chat knows of the run. */
+  section: Section | undefined;
+  /** It is the task that the composer belongs to. */
+  isActive: boolean;
+  level: 'narrative' | 'trajectory';
+  artifacts: readonly ProjectedArtifact[] | undefined;
+}
+
+export const TimelineTurn = memo(function TimelineTurn(props: Props) {
+  const { run, section, isActive, level, artifacts } = props;
+  const { runId, userQuery, finalAssistantResponse } = run;
+  const task = section?.task;
+  const chatStore = section?.chatStore;
+  const isPaused = task?.status === 'pause';
+  const isWorkforce = resolveSessionMode(task, null) === 'workforce';
+  const planId = isActive && isWorkforce ? findOpenPlan(run, task) : undefined;
+  const userPrompt = userQuery?.content;
+  const openPlan = useMemo(() => {
+    if (!planId || !chatStore) return undefined;
+    const planner = { chatStore, taskId: runId, userPrompt };
+    return { eventId: planId, content: <SubtaskPlanner {...planner} /> };
+  }, [planId, chatStore, runId, userPrompt]);
+  return (
+    <section data-task-id={runId}>
+      <TurnFrame
+        taskId={runId}
+        queryId={runId}
+        query={userPrompt}
+        answers={finalAssistantResponse ? [finalAssistantResponse] : []}
+      >
+        {level === 'trajectory' ? (
+          <TrajectoryRun {...{ run, isPaused, openPlan }} />
+        ) : (
+          <NarrativeRun
+            {...{ run, isPaused, openPlan, isWorkforce, artifacts }}
+            elapsed={task?.elapsed ?? 0}
+            taskTime={task?.status === 'running' ? task.taskTime : 0}
+          />
+        )}
+      </TurnFrame>
+    </section>
+  );
+});
+
+/** Returns the event with the plan that the user has yet to confirm. */
+function findOpenPlan({ nodes }: TimelineRun, task: ChatTask | undefined): string | undefined {
+  const plan = task && findPlanMessage(task);
+  if (!plan || plan.isConfirm) return undefined;
+  return nodes.findLast(
+    (node) =>
+      node.kind === 'plan' && (node.legacyStep === 'to_sub_tasks' || node.status === 'active'),
+  )?.eventId;
+}

@@ -1,0 +1,83 @@
+import { translate } from '#page/foundation/texts/translation.ts';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+
+/** The text and the colours of each kind of line. */
+export const TRACE_CATEGORIES = {
+  user: [
+    'chat.timeline-user',
+    'bg-ds-category-blue-background-default text-ds-category-blue-text-strong',
+  ],
+  context: [
+    'chat.timeline-context',
+    'bg-ds-category-slate-background-default text-ds-category-slate-text-strong',
+  ],
+  assistant: [
+    'chat.timeline-assistant',
+    'bg-ds-category-indigo-background-default text-ds-category-indigo-text-strong',
+  ],
+  agent: [
+    'chat.timeline-agent',
+    'bg-ds-category-purple-background-default text-ds-category-purple-text-strong',
+  ],
+  tool: [
+    'chat.timeline-tool',
+    'bg-ds-category-teal-background-default text-ds-category-teal-text-strong',
+  ],
+  'input-required': [
+    'chat.input-required',
+    'bg-ds-category-amber-background-default text-ds-category-amber-text-strong',
+  ],
+  file: [
+    'chat.timeline-file',
+    'bg-ds-category-green-background-default text-ds-category-green-text-strong',
+  ],
+} as const;
+
+export type TraceCategory = keyof typeof TRACE_CATEGORIES;
+
+export function getTraceRowRole(node: TimelineNode): TraceCategory {
+  switch (node.kind) {
+    case 'message':
+      return node.role;
+    case 'interaction':
+      return 'input-required';
+    case 'artifact':
+      return 'file';
+    case 'activity':
+      return node.activityType === 'agent' ? 'agent' : 'context';
+    default:
+      return 'context';
+  }
+}
+
+/** What a line says while it is closed. */
+export function summarizeTraceRow(node: TimelineNode): string {
+  switch (node.kind) {
+    case 'message':
+      return node.content;
+    case 'interaction':
+      return node.prompt || translate('chat.human-input');
+    case 'activity':
+      return joinTexts(node.title, node.detail || node.input);
+    case 'notice':
+      return joinTexts(node.title, node.content);
+    case 'step':
+      return joinTexts(node.title, node.summary);
+    case 'plan':
+      return node.title || node.summary || translate('chat.plan');
+    case 'artifact':
+      return node.relativePath || node.path;
+    case 'run_status':
+      return translate('chat.run-status');
+    case 'unknown':
+      return translate('chat.unsupported-event');
+  }
+}
+
+export function joinTexts(...texts: (string | undefined)[]): string {
+  return texts.filter(Boolean).join(' · ');
+}
+
+export function humanizeStatus(status: string): string {
+  return status.replaceAll('_', ' ');
+}

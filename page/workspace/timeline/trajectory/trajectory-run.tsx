@@ -1,0 +1,93 @@
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
+import { isActiveRunStatus } from '../run-status.ts';
+import type { RunViewProps } from '../run-view.ts';
+import { RunWorkingIndicator } from '../run-working-indicator.tsx';
+import type { TimelineRun } from '../runs/timeline-run.ts';
+import { RunStatusPill } from './run-status-pill.tsx';
+import { ToolInvocationDetails, TraceRowDetails } from './trace-details.tsx';
+import { TraceRowItem } from './trace-row-item.tsx';
+import { getTraceRowRole, summarizeTraceRow } from './trace-texts.ts';
+
+/** Everything that happened in a run, line by line. */
+export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
+  const { run, isPaused, openPlan } = props;
+  const hasProgress = hasRunProgress(run);
+  return (
+    <>
+      <ol className="divide-y divide-ds-hairline-subtle-default overflow-hidden rounded-card border border-ds-hairline-subtle-default">
+        {run.traceRows.map((row) => {
+          if (row.kind === 'node') {
+            const { node } = row;
+            return node.eventId === openPlan?.eventId ? (
+              <li key={row.id}>{openPlan.content}</li>
+            ) : (
+              <NodeRow key={row.id} node={node} isPaused={isPaused} />
+            );
+          }
+          const { invocation } = row;
+          return (
+            <TraceRowItem
+              key={row.id}
+              category="tool"
+              summary={invocation.title}
+              status={<RunStatusPill status={invocation.status} isPaused={isPaused} />}
+              renderDetails={() => <ToolInvocationDetails invocation={invocation} />}
+            />
+          );
+        })}
+      </ol>
+      {isActiveRunStatus(run.status) && !hasProgress && <PreparingTasksIndicator />}
+      {run.status === 'running' && !isPaused && hasProgress && <RunWorkingIndicator />}
+    </>
+  );
+});
+
+interface NodeRowProps {
+  node: TimelineNode;
+  isPaused: boolean;
+}
+
+const NodeRow = memo(function NodeRow({ node, isPaused }: NodeRowProps) {
+  const { t } = useTranslation();
+  const isQuestion = node.kind === 'interaction';
+  return (
+    <TraceRowItem
+      category={getTraceRowRole(node)}
+      summary={summarizeTraceRow(node)}
+      status={<NodeStatus node={node} isPaused={isPaused} />}
+      ariaLabel={isQuestion ? t('chat.control-region-label') : undefined}
+      autoExpanded={isQuestion && node.status === 'requested'}
+      renderDetails={() => <TraceRowDetails node={node} />}
+    />
+  );
+});
+
+function NodeStatus({ node, isPaused }: NodeRowProps) {
+  switch (node.kind) {
+    case 'interaction':
+    case 'activity':
+    case 'run_status':
+      return <RunStatusPill status={node.status} isPaused={isPaused} />;
+    case 'artifact':
+      return (
+        <span className="shrink-0 text-ds-success-text text-ds-text-meta capitalize">
+          {node.operation}
+        </span>
+      );
+    default:
+      return null;
+  }
+}
+
+/** Whether there is more than the user's own message. */
+function hasRunProgress({ traceRows }: TimelineRun): boolean {
+  return traceRows.some((row) => {
+    if (row.kind === 'tool') return true;
+    const { node } = row;
+    if (node.kind === 'run_status') return node.status !== 'pending';
+    return node.kind !== 'message' || node.role !== 'user';
+  });
+}

@@ -1,0 +1,47 @@
+import { type RefObject, useEffect } from 'react';
+
+/** So close to the end, the user counts as being there. */
+const SCROLL_BOTTOM_SLACK_PX = 48;
+
+interface Scrolled {
+  container: RefObject<HTMLElement | null>;
+  column: RefObject<HTMLElement | null>;
+  /** The height that the composer covers. */
+  inset: number;
+  /** A new one is scrolled to the top, where it stays. */
+  lastQueryId: string | undefined;
+}
+
+/** Once the user has scrolled to the end, it stays in view while the agents write. */
+export function useStickToEnd({ container, column, inset, lastQueryId }: Scrolled): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new query ends it.
+  useEffect(() => {
+    const [area, content] = [container.current, column.current];
+    if (!area || !content) return;
+    let isAtEnd = false;
+    let isUser = false;
+    const listening = new AbortController();
+    const options = { passive: true, signal: listening.signal };
+    for (const event of ['wheel', 'pointerdown', 'touchmove', 'keydown']) {
+      area.addEventListener(event, () => (isUser = true), options);
+    }
+    const follow = () => {
+      if (!isUser) return;
+      const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
+      isAtEnd = isNearScrollBottom(distance, inset);
+    };
+    area.addEventListener('scroll', follow, options);
+    const observer = new ResizeObserver(() => {
+      if (isAtEnd) area.scrollTop = area.scrollHeight;
+    });
+    observer.observe(content);
+    return () => {
+      listening.abort();
+      observer.disconnect();
+    };
+  }, [container, column, inset, lastQueryId]);
+}
+
+function isNearScrollBottom(distance: number, threshold: number): boolean {
+  return distance <= Math.max(0, threshold) + SCROLL_BOTTOM_SLACK_PX;
+}
