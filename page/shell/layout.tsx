@@ -11,6 +11,7 @@ import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
+import { loadHomePage } from '#page/home/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
@@ -37,10 +38,7 @@ export default function Layout() {
     return watchReadiness({ host, installation: installationStore, onReady: readSkills });
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
-  useEffect(() => {
-    // Load its code while the backend starts. If that fails, the screen itself will report it.
-    loadWorkspacePage().catch(() => {});
-  }, []);
+  usePreparedScreens(isHomeOrSettingsPath(pathname));
   useActiveSpacePreviews();
   useSpaces();
 
@@ -60,6 +58,20 @@ export default function Layout() {
       </div>
     </MarkdownLinks>
   );
+}
+
+/** Loads the code of a screen while the backend starts. If that fails, the screen itself will report it. */
+function usePreparedScreens(isAtHome: boolean): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first screen has to wait.
+  useEffect(() => {
+    if (!isAtHome) {
+      loadWorkspacePage().catch(() => {});
+      return;
+    }
+    // Where the user goes next.
+    const goOn = () => requestIdleCallback(() => void loadWorkspacePage().catch(() => {}));
+    loadHomePage().then(goOn, () => {});
+  }, []);
 }
 
 function useIsBlocked(): boolean {
