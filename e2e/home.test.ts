@@ -80,6 +80,9 @@ test('what the user renames or deletes at home changes everywhere, also in other
   await home.expectSpaces('Park', 'Boat');
   await home.search(' PAR');
   await home.expectSpaces('Park');
+  await home.openSpace('Park');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await home.expectSpaces('Park');
 });
 
 test('what the cloud refuses stays as it was, and words say so', async ({ quelix, addresses }) => {

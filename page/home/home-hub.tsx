@@ -26,6 +26,8 @@ interface HomeHub {
   order: ListOrder;
   setOrder: (order: ListOrder) => void;
   ask: Questions;
+  /** Where the list of Spaces stood when the user last left it. */
+  lastPlace: { search: string; scrollTop: number };
 }
 
 /** Each opens a dialog. */
@@ -56,6 +58,7 @@ interface HomeHubProviderProps {
 export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: HomeHubProviderProps) {
   const { t } = useTranslation();
   const [order, setOrder] = useState(FIRST_ORDER);
+  const [lastPlace] = useState(() => ({ search: '', scrollTop: 0 }));
   const [isCreating, setIsCreating] = useState(false);
   const [renamedSpace, renameSpace] = useState<Space | null>(null);
   const [deletedSpace, deleteSpace] = useState<Space | null>(null);
@@ -75,7 +78,10 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
     }),
     [],
   );
-  const hub = useMemo(() => ({ sessionScreen, order, setOrder, ask }), [sessionScreen, order, ask]);
+  const hub = useMemo(
+    () => ({ sessionScreen, order, setOrder, ask, lastPlace }),
+    [sessionScreen, order, ask, lastPlace],
+  );
 
   return (
     <HomeHubContext value={hub}>

@@ -1,29 +1,39 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { historyQuery } from '#page/foundation/spaces/grouped-history.ts';
+import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
-/** Coming back to the window within this time loads nothing. */
-const FRESH_MS = 30_000;
+const OF_ALL_SPACES = { includeTasks: false };
+/** What was loaded before is shown at once, and renewed. */
+const RENEWED = { refetchOnMount: 'always', staleTime: 30_000 } as const;
 
-/**
- * The cloud's history of all sessions. What was loaded before is shown at once and then renewed. The tasks,
- * of which there may be many, come only when they are asked for.
- */
-export function useHistory({ includeTasks }: { includeTasks: boolean }) {
+/** The history of all sessions, without their tasks. */
+export function useHistory() {
   const userId = useAuthStore((state) => state.user_id);
+  const { data, isPending } = useQuery({ ...historyQuery(userId, OF_ALL_SPACES), ...RENEWED });
+  return { sessions: data ?? NO_SESSIONS, isLoading: isPending };
+}
+
+/** The history of a Space's sessions with their tasks. */
+export function useSpaceHistory(space: Space) {
+  const userId = useAuthStore((state) => state.user_id);
+  const client = useQueryClient();
+  // From before there were Spaces: the history doesn't know that its sessions are in one.
+  const spaceId = isLegacySpace(space) ? undefined : space.id;
   const { data, isPending, isError, isPlaceholderData, refetch } = useQuery({
-    ...historyQuery(userId, includeTasks),
-    placeholderData: (last, query) => (query?.queryKey[1] === userId ? last : undefined),
-    refetchOnMount: 'always',
-    staleTime: FRESH_MS,
+    ...historyQuery(userId, { includeTasks: true, spaceId }),
+    ...RENEWED,
+    placeholderData: () =>
+      client.getQueryData<GroupedHistoryProject[]>(historyQuery(userId, OF_ALL_SPACES).queryKey),
   });
   return {
     sessions: data ?? NO_SESSIONS,
     isLoading: isPending,
-    /** Whether the tasks are still on their way. */
-    isLoadingTasks: isPending || (includeTasks && isPlaceholderData),
+    /** The tasks may take longer than the sessions. */
+    isLoadingTasks: isPending || isPlaceholderData,
     hasFailed: isError,
     reload: () => void refetch(),
   };

@@ -51,7 +51,7 @@ export async function measure({ env, figure, median }) {
     const search = await median(5, () => timeToFind(home, 'Space 57'));
     figure({ name: 'answer to a letter in the search', value: search, unit: 'ms', atMost: 100 });
     const tasks = await median(5, () => timeToTasks(home, addresses.page));
-    figure({ name: "a Space's tasks", value: tasks, unit: 's', atMost: 1.5 });
+    figure({ name: "a Space's tasks", value: tasks, unit: 's', atMost: 1 });
   });
 }
 

@@ -32,15 +32,15 @@ async function askForGroups({ includeTasks, spaceId }: HistoryChoice) {
 const HISTORY_KEY = 'history';
 
 /** For `useQuery`: the user's sessions in the cloud's history. Each user has their own. */
-export function historyQuery(userId: number | null, includeTasks: boolean) {
+export function historyQuery(userId: number | null, choice: HistoryChoice) {
   return {
-    queryKey: [HISTORY_KEY, userId, includeTasks],
-    queryFn: () => fetchHistory(includeTasks),
+    queryKey: [HISTORY_KEY, userId, choice],
+    queryFn: () => fetchHistory(choice),
   };
 }
 
-async function fetchHistory(includeTasks: boolean): Promise<GroupedHistoryProject[]> {
-  const grouped = await askForGroups({ includeTasks }).catch((error) => {
+async function fetchHistory(choice: HistoryChoice): Promise<GroupedHistoryProject[]> {
+  const grouped = await askForGroups(choice).catch((error) => {
     console.warn('Failed to fetch grouped history tasks, falling back to legacy:', error);
     return null;
   });

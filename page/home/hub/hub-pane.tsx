@@ -1,5 +1,6 @@
-import { useDeferredValue, useState } from 'react';
+import { useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
 import { collectionBoxClass } from '../collection-box.ts';
+import { useHomeHub } from '../home-hub.tsx';
 import { useListedSpaces } from '../use-listed-spaces.ts';
 import { HubOverview } from './hub-overview.tsx';
 import { HubToolbar } from './hub-toolbar.tsx';
@@ -9,11 +10,26 @@ import { readViewMode, type ViewMode, writeViewMode } from './view-mode.ts';
 /** All Spaces of the user. */
 export function HubPane() {
   const spaces = useListedSpaces();
-  const [search, setSearch] = useState('');
+  const { lastPlace } = useHomeHub();
+  const [search, setSearch] = useState(lastPlace.search);
   const [viewMode, setViewMode] = useState(readViewMode);
   // The field never waits for the list.
   const listSearch = useDeferredValue(search);
 
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    element.scrollTop = lastPlace.scrollTop;
+    return () => {
+      lastPlace.scrollTop = element.scrollTop;
+    };
+  }, [lastPlace]);
+
+  function changeSearch(text: string): void {
+    setSearch(text);
+    lastPlace.search = text;
+  }
   function chooseViewMode(mode: ViewMode): void {
     setViewMode(mode);
     writeViewMode(mode);
@@ -24,16 +40,19 @@ export function HubPane() {
       <HubToolbar
         spaceCount={spaces.length}
         {...{ search, viewMode }}
-        onSearchChange={setSearch}
+        onSearchChange={changeSearch}
         onViewModeChange={chooseViewMode}
       />
-      <div className="scrollbar-always-visible min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]">
+      <div
+        ref={scroller}
+        className="scrollbar-always-visible min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
+      >
         <div className={collectionBoxClass}>
           <HubOverview spaceCount={spaces.length} />
           <SpacesList
             {...{ spaces, viewMode }}
             search={listSearch}
-            onClearSearch={() => setSearch('')}
+            onClearSearch={() => changeSearch('')}
           />
         </div>
       </div>

@@ -71,7 +71,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
 
 /** How much each Space holds. Of those shown, sessions that this computer doesn't know yet are fetched. */
 function useFigures(shownIds: string): Map<string, SpaceFigures> {
-  const { sessions, isLoading } = useHistory({ includeTasks: false });
+  const { sessions, isLoading } = useHistory();
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
   const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
 

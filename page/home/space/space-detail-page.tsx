@@ -16,7 +16,7 @@ import { EmptyState } from '../empty-state.tsx';
 import { laterPanes } from '../later-panes.ts';
 import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceSessions } from '../space-sessions.ts';
-import { useHistory } from '../use-history.ts';
+import { useSpaceHistory } from '../use-history.ts';
 import { automationsOfSpace, useAutomations } from './automations.ts';
 import { SpaceAutomationsList } from './automations-list.tsx';
 import { ListSkeleton } from './list-skeleton.tsx';
@@ -96,7 +96,7 @@ interface SpaceDetailsProps extends Pick<SpaceDetailPageProps, 'activeTab' | 'on
 }
 
 function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDetailsProps) {
-  const { sessions, history, automations } = useSpaceContents(space.id);
+  const { sessions, history, automations } = useSpaceContents(space);
   const isKnown = !history.isLoading;
   const activeTab = SPACE_TABS.find(({ id }) => id === askedTab)?.id ?? 'projects';
   const taskCount = sessions.reduce(
@@ -133,8 +133,9 @@ function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDe
   );
 }
 
-function useSpaceContents(spaceId: string) {
-  const history = useHistory({ includeTasks: true });
+function useSpaceContents(space: Space) {
+  const spaceId = space.id;
+  const history = useSpaceHistory(space);
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
   const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
   const { automations: all, isLoading, reload } = useAutomations();
