@@ -146,6 +146,10 @@ test("a user works in an agent's browser, and adds a worker to the team", async 
   await expect(panel.getByText('Browser Agent')).toBeVisible();
   await expect(panel.getByText('Read the order at the desk')).toBeVisible();
 
+  // The agents' browsers outlast the page.
+  await page.reload();
+  await session.expectToSee('Is the order complete?');
+
   const workforce = new Workforce(page);
   await workforce.open();
   await workforce.expectSubtask('Browser Agent', 'Read the order at the desk');
