@@ -10,10 +10,12 @@ const CARDS_IN_VIEW = 4;
 
 interface Props {
   cards: { id: string; content: ReactNode }[];
+  /** Shown when there are none. */
+  emptyText: string;
 }
 
 /** Cards side by side, four at a time or each as large as the screen. */
-export function CardGrid({ cards }: Props) {
+export function CardGrid({ cards, emptyText }: Props) {
   const { t } = useTranslation();
   const list = useRef<HTMLUListElement>(null);
   const [isSingle, setIsSingle] = useState(false);
@@ -26,6 +28,13 @@ export function CardGrid({ cards }: Props) {
     const rows = isSingle ? 1 : 2;
     const top = direction * rows * (card.getBoundingClientRect().height + GAP);
     list.current?.scrollBy({ top, behavior });
+  }
+  if (cards.length === 0) {
+    return (
+      <p className="flex flex-1 items-center justify-center text-ds-ink-muted-default text-ds-text-base">
+        {emptyText}
+      </p>
+    );
   }
   return (
     <div className="relative min-h-0 flex-1">
@@ -45,29 +54,27 @@ export function CardGrid({ cards }: Props) {
           </li>
         ))}
       </ul>
-      {cards.length > 0 && (
-        <div className="absolute end-2 bottom-2 z-10 flex items-center gap-1 rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 shadow-floating">
-          {hasMore && (
-            <>
-              <TooltipButton label={t('workforce.scroll-down')} onClick={() => scroll(1)}>
-                <ChevronDown aria-hidden />
-              </TooltipButton>
-              <TooltipButton label={t('workforce.scroll-up')} onClick={() => scroll(-1)}>
-                <ChevronUp aria-hidden />
-              </TooltipButton>
-            </>
-          )}
-          <TooltipButton
-            label={t(isSingle ? 'workforce.show-side-by-side' : 'workforce.show-one-by-one')}
-            onClick={() => {
-              setIsSingle(!isSingle);
-              list.current?.scrollTo({ top: 0, behavior });
-            }}
-          >
-            {isSingle ? <Grid2x2 aria-hidden /> : <RectangleHorizontal aria-hidden />}
-          </TooltipButton>
-        </div>
-      )}
+      <div className="absolute end-2 bottom-2 z-10 flex items-center gap-1 rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 shadow-floating">
+        {hasMore && (
+          <>
+            <TooltipButton label={t('workforce.scroll-down')} onClick={() => scroll(1)}>
+              <ChevronDown aria-hidden />
+            </TooltipButton>
+            <TooltipButton label={t('workforce.scroll-up')} onClick={() => scroll(-1)}>
+              <ChevronUp aria-hidden />
+            </TooltipButton>
+          </>
+        )}
+        <TooltipButton
+          label={t(isSingle ? 'workforce.show-side-by-side' : 'workforce.show-one-by-one')}
+          onClick={() => {
+            setIsSingle(!isSingle);
+            list.current?.scrollTo({ top: 0, behavior });
+          }}
+        >
+          {isSingle ? <Grid2x2 aria-hidden /> : <RectangleHorizontal aria-hidden />}
+        </TooltipButton>
+      </div>
     </div>
   );
 }

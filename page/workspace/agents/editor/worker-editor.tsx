@@ -132,6 +132,7 @@ function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: Editor
         <Input
           title={t('layout.name-your-agent')}
           placeholder={t('layout.add-an-agent-name')}
+          autoFocus
           required
           state={fault ? 'error' : undefined}
           note={fault ? t(fault) : undefined}

@@ -63,7 +63,10 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
           {only && picture(only)}
         </div>
       ) : (
-        <CardGrid cards={pictured.map((view) => ({ id: view.id, content: picture(view) }))} />
+        <CardGrid
+          cards={pictured.map((view) => ({ id: view.id, content: picture(view) }))}
+          emptyText={t('workforce.no-open-page')}
+        />
       )}
     </div>
   );

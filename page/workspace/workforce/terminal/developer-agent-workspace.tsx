@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
@@ -10,6 +11,7 @@ import { AgentOutputTerminal } from './agent-output-terminal.tsx';
 
 /** What the commands of a developer agent write. */
 export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agent: TaskAgent }) {
+  const { t } = useTranslation();
   const { type, name, tasks } = agent;
   const { textColor, bgColorLight } = findAgentType(type) ?? {};
   const ended = tasks.filter(({ status }) => status && status !== 'running');
@@ -37,7 +39,7 @@ export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agen
       {only && terminals.length === 1 ? (
         <div className="min-h-0 flex-1 overflow-hidden rounded-card">{only.content}</div>
       ) : (
-        <CardGrid cards={terminals} />
+        <CardGrid cards={terminals} emptyText={t('workforce.no-output')} />
       )}
     </div>
   );
