@@ -91,7 +91,7 @@ async function seedNotes(page, addresses) {
  * @param {string} text
  */
 async function timeToOpen(page, section, text) {
-  const entry = await page.waitForSelector(`nav button[aria-label="${section}"]`);
+  const entry = await page.waitForSelector(`[role=navigation] button[aria-label="${section}"]`);
   if (!entry) throw new Error(`Nothing leads to ${section}`);
   const time = entry.evaluate(
     (button, wanted) =>

@@ -67,7 +67,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       <div className="w-40 max-w-full min-[1060px]:w-56">
         <SearchInput
           value={filter.text}
-          onChange={({ target }) => filter.set('skillSearch', target.value)}
+          onChange={({ target }) => filter.setText(target.value)}
           placeholder={t('agents.library-search')}
           clearOnEscape
         />

@@ -1,15 +1,16 @@
-import { useMemo } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
 import { filterSkillLibrary, type SkillLibraryEntry } from '../library/library-entries.ts';
 
 const FILTERS = ['skillSearch', 'skillFilter', 'skillStatus', 'skillSpace'] as const;
 type FilterName = (typeof FILTERS)[number];
 
+const TYPING_PAUSE_MS = 200;
+
 /** What the list shows. It stands in the address, so that it is the same after a reload or a way back. */
 export function useLibraryFilter(entries: SkillLibraryEntry[]) {
   const [query, setQuery] = useSearchParams();
   const { state } = useLocation();
-  const text = query.get('skillSearch') ?? '';
   const asked = query.get('skillFilter') ?? '';
   const kind = ['global', 'builtin', 'space'].includes(asked) ? asked : 'all';
   const status = query.get('skillStatus') ?? 'all';
@@ -24,26 +25,57 @@ export function useLibraryFilter(entries: SkillLibraryEntry[]) {
       { replace: true, state },
     );
   }
+  const set = (name: FilterName, value: string) =>
+    change((current) => {
+      if (value && value !== 'all') current.set(name, value);
+      else current.delete(name);
+      if (name === 'skillFilter' && value !== 'space') current.delete('skillSpace');
+    });
+  const [text, setText] = useTypedText(query.get('skillSearch') ?? '', (typed) =>
+    set('skillSearch', typed),
+  );
+  const wanted = useDeferredValue(text);
+
   return {
     text,
+    setText,
     kind,
     status,
     spaceId,
     view: useMemo(
-      () => filterSkillLibrary(entries, text, kind, status, spaceId),
-      [entries, text, kind, status, spaceId],
+      () => filterSkillLibrary(entries, wanted, kind, status, spaceId),
+      [entries, wanted, kind, status, spaceId],
     ),
-    set: (name: FilterName, value: string) =>
-      change((current) => {
-        if (value && value !== 'all') current.set(name, value);
-        else current.delete(name);
-        if (name === 'skillFilter' && value !== 'space') current.delete('skillSpace');
-      }),
-    clear: () =>
+    set,
+    clear() {
+      setText('');
       change((current) => {
         for (const name of FILTERS) current.delete(name);
-      }),
+      });
+    },
   };
 }
 
 export type LibraryFilter = ReturnType<typeof useLibraryFilter>;
+
+/** An address changes too slowly to be typed into: it gets the text after each pause. */
+function useTypedText(inAddress: string, write: (text: string) => void) {
+  const [text, setText] = useState(inAddress);
+  const written = useRef(inAddress);
+  useEffect(() => {
+    if (inAddress === written.current) return;
+    // The user went back, or followed a link.
+    written.current = inAddress;
+    setText(inAddress);
+  }, [inAddress]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what was typed is written.
+  useEffect(() => {
+    if (text === written.current) return;
+    const timer = setTimeout(() => {
+      written.current = text;
+      write(text);
+    }, TYPING_PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return [text, setText] as const;
+}
