@@ -119,20 +119,20 @@ async function timeToFind(page, text) {
   const field = await page.waitForSelector('main input[enterkeyhint=search]');
   await field?.click({ count: 3 });
   await page.keyboard.type(text.slice(0, -1));
-  const time = page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        /** @param {number} since */
-        const look = (since) => {
-          const found = document.querySelectorAll('main tbody tr:not([aria-hidden]), main li');
-          if (found.length === 1) resolve(performance.now() - since);
-          else requestAnimationFrame(() => look(since));
-        };
-        addEventListener('keydown', ({ timeStamp }) => look(timeStamp), { once: true });
-      }),
-  );
+  // It must be listening before the key is pressed.
+  const time = await page.evaluateHandle(() => ({
+    found: new Promise((resolve) => {
+      /** @param {number} since */
+      const look = (since) => {
+        const rows = document.querySelectorAll('main tbody tr:not([aria-hidden]), main li');
+        if (rows.length === 1) resolve(performance.now() - since);
+        else requestAnimationFrame(() => look(since));
+      };
+      addEventListener('keydown', ({ timeStamp }) => look(timeStamp), { once: true });
+    }),
+  }));
   await page.keyboard.type(text.slice(-1));
-  const milliseconds = Number(await time);
+  const milliseconds = Number(await time.evaluate(({ found }) => found));
   await field?.click({ count: 3 });
   await page.keyboard.press('Backspace');
   return milliseconds;

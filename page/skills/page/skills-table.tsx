@@ -1,4 +1,4 @@
-import { Fragment, useRef, useState } from 'react';
+import { Fragment, useDeferredValue, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { Table, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
@@ -6,6 +6,9 @@ import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import type { SkillLibraryEntry } from '../library/library-entries.ts';
 import { SKILL_ROW_HEIGHT, SkillRow } from './skill-row.tsx';
 import type { SkillSelection } from './use-skill-selection.ts';
+
+/** As many as most windows show. */
+const FIRST_ROWS = 14;
 
 interface SkillsTableProps {
   view: SkillLibraryEntry[];
@@ -16,7 +19,10 @@ interface SkillsTableProps {
 export function SkillsTable({ view, selection }: SkillsTableProps) {
   const { t } = useTranslation();
   const body = useRef<HTMLTableSectionElement>(null);
-  const { first, end } = useVisibleRows(body, SKILL_ROW_HEIGHT);
+  const { first, end: last } = useVisibleRows(body, SKILL_ROW_HEIGHT);
+  // What is below the edge of the window can come a moment later.
+  const isOpen = useDeferredValue(true, false);
+  const end = isOpen ? last : FIRST_ROWS;
   // Removing the focused row would also lose the keyboard's position on the page.
   const [focusedId, setFocusedId] = useState<string>();
   const { selectableCount, selectedCount, isChanging, toggleAll } = selection;

@@ -100,7 +100,6 @@ export class Notes {
       source_refs: [],
       created_at: Date.now(),
       pinned_by_user: false,
-      deleted_at: null,
     };
     return this.store(note);
   }
@@ -121,7 +120,7 @@ export class Notes {
   restore = (id: string, action: MemoryEntryAction) =>
     this.change(id, action, (note) => {
       this.checkContent(note, note.content);
-      return { deleted_at: null };
+      return { deleted_at: undefined };
     });
 
   confirm = (id: string, action: MemoryEntryAction) =>
@@ -179,7 +178,7 @@ export class Notes {
     const { local_entry, cloud_entry } = conflict;
     const note = this.notes.get(local_entry.memory_id ?? cloud_entry.memory_id ?? '');
     if (note && decision === 'cloud') {
-      const { content = note.content, deleted_at = null } = cloud_entry;
+      const { content = note.content, deleted_at } = cloud_entry;
       this.store({ ...note, content, deleted_at, version: note.version + 1 });
     }
     this.conflicts.remove(id);
