@@ -139,6 +139,8 @@ test('a browser that has gone leaves the list after two checks, a busy one stays
   await check(1);
   fetched.mockRestore();
   expect(await pool['get-cdp-browsers']()).toEqual([first]);
+  // The list may still be on its way to the disk.
+  await stop();
   expect(JSON.parse(await readFile(file, 'utf8'))).toEqual([first]);
 });
 
