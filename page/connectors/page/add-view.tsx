@@ -16,6 +16,7 @@ import { CatalogueGrid } from '../catalogue/catalogue-grid.tsx';
 import { ProviderProfile } from '../catalogue/provider-profile.tsx';
 import type { CustomConnectorDraft } from '../custom/add-custom-connector-page.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
+import { kindLabel } from '../display/source-badge.tsx';
 import { findGatewayProvider, findGatewayProviderByName } from '../gateway/find-provider.ts';
 import { CATALOGUE_PAGE_SIZE, getCachedGatewayProviders } from '../gateway/gateway-client.ts';
 import type { ConnectorLists } from './use-connector-rows.ts';
@@ -51,20 +52,16 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
         <Tabs value={tab} onValueChange={(chosen) => onTab(chosen as AddTab)}>
           <TabsList>
             <TabsTrigger value="browse">{t('connectors.browse')}</TabsTrigger>
-            <TabsTrigger
-              value="local"
-              onFocus={prefetchCustomPage}
-              onPointerEnter={prefetchCustomPage}
-            >
-              {t('connectors.source-local')}
-            </TabsTrigger>
-            <TabsTrigger
-              value="remote"
-              onFocus={prefetchCustomPage}
-              onPointerEnter={prefetchCustomPage}
-            >
-              {t('connectors.source-remote')}
-            </TabsTrigger>
+            {(['local', 'remote'] as const).map((kind) => (
+              <TabsTrigger
+                key={kind}
+                value={kind}
+                onFocus={prefetchCustomPage}
+                onPointerEnter={prefetchCustomPage}
+              >
+                {kindLabel(kind, t)}
+              </TabsTrigger>
+            ))}
           </TabsList>
         </Tabs>
         {tab === 'browse' && (
