@@ -10,7 +10,6 @@ export { fetchMcpServers } from './custom/mcp-servers.ts';
 export { gatewayProviderName } from './gateway/gateway-provider.ts';
 export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
 export {
-  type ConnectorNavItem,
   ConnectorsNavigationProvider,
   useConnectorsNavigation,
 } from './navigation/connectors-navigation.tsx';
