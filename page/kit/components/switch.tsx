@@ -11,9 +11,14 @@ const SWITCH_STYLE_VARS = {
 const SIZES = {
   default: {
     track: 'h-[24px] w-[44px]',
-    thumb: 'size-[20px] data-[state=checked]:translate-x-[20px]',
+    thumb:
+      'size-[20px] data-[state=checked]:translate-x-[20px] rtl:data-[state=checked]:-translate-x-[20px]',
   },
-  sm: { track: 'h-[16px] w-[32px]', thumb: 'size-[12px] data-[state=checked]:translate-x-[16px]' },
+  sm: {
+    track: 'h-[16px] w-[32px]',
+    thumb:
+      'size-[12px] data-[state=checked]:translate-x-[16px] rtl:data-[state=checked]:-translate-x-[16px]',
+  },
 };
 
 const VARIANTS = {

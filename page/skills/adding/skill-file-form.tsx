@@ -1,6 +1,7 @@
-import { File as FileIcon, LoaderCircle, Upload, X } from 'lucide-react';
+import { File as FileIcon, LoaderCircle, SquarePen, Upload, X } from 'lucide-react';
 import { type DragEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { DialogContentSection } from '#page/kit/components/dialog.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
@@ -16,7 +17,11 @@ export interface SkillFormProps {
 }
 
 /** Where the user chooses a skill's file, which is then added at once. */
-export function SkillFileForm({ onDone, ...adding }: SkillFormProps) {
+export function SkillFileForm({
+  onDone,
+  onWrite,
+  ...adding
+}: SkillFormProps & { onWrite: () => void }) {
   const { t } = useTranslation();
   const [file, setFile] = useState<File | null>(null);
   const [isOtherType, setIsOtherType] = useState(false);
@@ -89,6 +94,16 @@ export function SkillFileForm({ onDone, ...adding }: SkillFormProps) {
           <li>{t('agents.file-requirements-detail-2')}</li>
         </ul>
       </div>
+      <Button
+        variant="ghost"
+        size="sm"
+        className="self-center"
+        disabled={isAdding}
+        onClick={onWrite}
+      >
+        <SquarePen aria-hidden />
+        {t('agents.create-skill')}
+      </Button>
     </DialogContentSection>
   );
 }

@@ -11,6 +11,8 @@ interface SkillUploadDialogProps {
   onClose: () => void;
   /** Whether the skill comes from a file or is written here. */
   mode?: SkillDialogMode;
+  /** The user would rather write the skill. */
+  onWrite: () => void;
   onPackageWritten: () => void;
 }
 
@@ -18,6 +20,7 @@ export default function SkillUploadDialog({
   open,
   onClose,
   mode = 'upload',
+  onWrite,
   onPackageWritten,
 }: SkillUploadDialogProps) {
   const { t } = useTranslation();
@@ -32,7 +35,7 @@ export default function SkillUploadDialog({
       <Dialog open={open} onOpenChange={(isOpen) => isOpen || onClose()}>
         <DialogContent size={isCreating ? 'md' : 'sm'} overlayVariant="dimmed">
           <DialogHeader title={t(isCreating ? 'agents.create-skill' : 'agents.add-skill')} />
-          {isCreating ? <SkillTextForm {...form} /> : <SkillFileForm {...form} />}
+          {isCreating ? <SkillTextForm {...form} /> : <SkillFileForm {...form} onWrite={onWrite} />}
         </DialogContent>
       </Dialog>
       {question}

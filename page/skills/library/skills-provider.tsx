@@ -36,6 +36,7 @@ export default function SkillsProvider({ active, children }: SkillsProviderProps
           open={uploadMode !== null}
           mode={uploadMode ?? undefined}
           onClose={() => setUploadMode(null)}
+          onWrite={() => setUploadMode('create')}
           onPackageWritten={library.notifyPackageWrite}
         />
       )}

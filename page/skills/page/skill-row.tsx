@@ -79,7 +79,7 @@ export function SkillRow({
           <span
             dir="auto"
             title={description}
-            className="block truncate text-ds-ink-muted-default text-ds-text-meta"
+            className="block w-fit max-w-full truncate text-ds-ink-muted-default text-ds-text-meta"
           >
             {description}
           </span>
