@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { startScreen } from '#page/testing/screen.ts';
+import { startMeasuredScreen } from '#page/testing/screen.ts';
 import type { Bench } from '../bench.mjs';
 import type { BenchSession } from './chat/session-page.tsx';
 import type { BenchJournal } from './timeline/session-page.tsx';
@@ -20,7 +20,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
   ] as const) {
     // It is a setting of the build.
     process.env.VITE_QUELIX_EVENT_NATIVE_TIMELINE_ENABLED = String(isTimelineShown);
-    const screen = await startScreen('../tools/bench/timeline/session-page.tsx');
+    const screen = await startMeasuredScreen('../tools/bench/timeline/session-page.tsx');
     const updates: number[] = [];
     try {
       const opening = await median(5, async () => {

@@ -172,6 +172,15 @@ test.each([
   expect(rowsOf(thought(one), thought(next))).toMatchObject([{ title: expected }]);
 });
 
+test.each([
+  [['run.attempt_created'], 'pending'],
+  [['run.attempt_created', 'run.attempt_started'], 'running'],
+  [['run.attempt_started', 'interaction.requested'], 'waiting_for_user'],
+  [['run.attempt_started', 'run.cancel_requested', 'run.cancelled'], 'cancelled'],
+])('after %j a run is %s', (types, status) => {
+  expect(runsOf({ r: types.map((type) => event(type)) })).toMatchObject([{ status }]);
+});
+
 test('runs stay the same objects until something happens in them', () => {
   const fold = foldOf({
     a: [event('user.message', { content: 'One' }), event('run.completed')],

@@ -26,7 +26,9 @@ export interface TimelineRun {
 
 /** Takes all events of one run. Its summary knows better how it stands, as events may be missing. */
 export function buildTimelineRun(events: RunNodes, summary?: RunSummary): TimelineRun {
-  const known = summary?.status === 'unknown' ? undefined : summary?.status;
+  const summed = summary?.status;
+  // Summaries don't notice when a run that was pending begins.
+  const known = summed === 'unknown' || summed === 'pending' ? undefined : summed;
   const nodes = prepareTimelineNodes(events).map((node) =>
     node.kind === 'run_status' && known ? { ...node, status: known } : node,
   );
