@@ -7,13 +7,7 @@ export {
   SettingsSectionHeader,
   useSettingsHeader,
 } from './shell/header.tsx';
-export {
-  findSettingsNavItem,
-  prefetchSettingsSection,
-  type SettingsNavGroup,
-  type SettingsNavItem,
-  settingsNavigation,
-} from './shell/navigation.ts';
+export { prefetchSettingsSection, settingsNavigation } from './shell/navigation.ts';
 
 export const loadChannelsSettings = () => import('./channels-page.tsx');
 export const loadGeneralSettings = () => import('./general/general-page.tsx');
