@@ -40,9 +40,22 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
     onOpenChange(false);
     setForm(formOf(worker));
   }
+  /** A sign-in may be under way, which a click beside the dialog must not end. */
+  const stayInSetUp = (event: Event) => connector && event.preventDefault();
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
+    <Dialog
+      open={open}
+      onOpenChange={(isOpen) => {
+        setConnector(null);
+        onOpenChange(isOpen);
+      }}
+    >
+      <DialogContent
+        overlayVariant="dimmed"
+        aria-describedby={undefined}
+        onInteractOutside={stayInSetUp}
+        onEscapeKeyDown={stayInSetUp}
+      >
         {connector ? (
           <SetUp
             connector={connector}
