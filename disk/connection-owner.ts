@@ -12,7 +12,9 @@ export async function isOwnProgram({ remotePort, localPort }: Socket): Promise<b
   const tables = await Promise.all(
     ['/proc/net/tcp', '/proc/net/tcp6'].map((file) => readFile(file, 'utf8').catch(() => '')),
   );
-  return findOwner(tables.join('\n'), remotePort, localPort) === process.getuid?.();
+  const owner = findOwner(tables.join('\n'), remotePort, localPort);
+  // Root may do anything, and passes connections on from outside a container or virtual machine.
+  return owner === 0 || owner === process.getuid?.();
 }
 
 /** The user id of the loopback connection that goes from one port to the other. */

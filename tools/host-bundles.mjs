@@ -18,6 +18,7 @@ export function hostBundles(folder) {
         main: 'host/main.ts',
         'agent-backend': 'standalone/agent-backend/main.ts',
         cloud: 'standalone/cloud/main.ts',
+        'connection-owner': 'disk/connection-owner.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
       },

@@ -26,6 +26,9 @@ await setUp('packages');
 await provideBuild();
 // Before, on a new machine, it isn't installed.
 const { default: mime } = await import('mime');
+const connections = new URL('../dist/host/connection-owner.js', import.meta.url).href;
+/** @type {typeof import('../disk/connection-owner.ts')} */
+const { isOwnProgram } = await import(connections);
 
 const secret = await keepSecret(join(options.data, 'page-secret'));
 
@@ -52,7 +55,7 @@ const server = createServer(async (request, response) => {
   if (!file) return refuse(404);
 
   if (path === '/' || file !== found) {
-    if (isOwner(request)) return answerWithPage(request, response, file.place);
+    if (await isOwner(request)) return answerWithPage(request, response, file.place);
     response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' });
     return response.end('Open the address that "npm run web" has printed.\n');
   }
@@ -118,9 +121,13 @@ function cookieName() {
   return `quelix-${port}`;
 }
 
-/** @param {import('node:http').IncomingMessage} request */
-function isOwner({ headers }) {
-  return (headers.cookie ?? '').split('; ').includes(`${cookieName()}=${secret}`);
+/**
+ * Browsers send the cookie to other users' servers on this computer, too, who could send it on.
+ * @param {import('node:http').IncomingMessage} request
+ */
+async function isOwner({ headers, socket }) {
+  const hasCookie = (headers.cookie ?? '').split('; ').includes(`${cookieName()}=${secret}`);
+  return hasCookie && (await isOwnProgram(socket));
 }
 
 /**

@@ -38,7 +38,7 @@ export function outputFileOperations({
   return {
     async 'get-project-folder-path'(email, projectId) {
       const folder = folders.projectFolder(email, projectId);
-      await mkdir(folder, { recursive: true }).catch((error: Error) =>
+      await mkdir(folder, { recursive: true, mode: 0o700 }).catch((error: Error) =>
         log.error(`[FILES] Could not create a project's folder: ${error.message}`),
       );
       return folder;

@@ -19,6 +19,9 @@ interface Binding {
   root: string;
 }
 
+/** What agents write is for their user, also where the home folder is open to others. */
+const PRIVATE = { recursive: true, mode: 0o700 };
+
 const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };
 
 /** Which folder belongs to a space, and what agents may do in it. */
@@ -57,7 +60,7 @@ export class Workspaces {
     const bound = this.rootOf(spaceId, user);
     if (bound) return bound;
     const root = join(this.data, userFolderName(user.email), `space_${safeId(spaceId)}`);
-    await mkdir(root, { recursive: true });
+    await mkdir(root, PRIVATE);
     return this.store(spaceId, user, await realpath(root));
   }
 
@@ -80,7 +83,7 @@ export class Workspaces {
       if (root) return findFolder(root);
     }
     const folder = join(this.outputFolder(request), `task_${safeId(request.task_id)}`);
-    await mkdir(folder, { recursive: true });
+    await mkdir(folder, PRIVATE);
     return folder;
   }
 
