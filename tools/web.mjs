@@ -9,6 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { provideBuild } from './current-build.mjs';
 import { endWithNpm } from './npm-shell.mjs';
+import { reportFrame } from './report-frame.mjs';
 import { startServices } from './services.mjs';
 import { setUp } from './setup.mjs';
 
@@ -48,6 +49,10 @@ const server = createServer(async (request, response) => {
     const rest = request.url?.slice(secret.length + 1).replace(/^[\\/]*/, '/');
     response.setHeader('Set-Cookie', `${cookieName()}=${secret}; ${COOKIE_RULES}`);
     return response.writeHead(303, { Location: rest }).end();
+  }
+  if (path === '/report-frame') {
+    const { headers, html } = reportFrame(new URL(request.url ?? '', 'http://page').searchParams);
+    return response.writeHead(200, headers).end(html);
   }
   const found = await findFile(path);
   const wantsPage = request.headers.accept?.includes('text/html') && !serviceAddress.test(path);
@@ -152,6 +157,9 @@ async function answerWithPage(request, response, place) {
     'Content-Length': Buffer.byteLength(html),
     'Cache-Control': 'no-cache',
     'X-Content-Type-Options': 'nosniff',
+    // The host names of links tell what the user reads.
+    'X-DNS-Prefetch-Control': 'off',
+    'Content-Security-Policy': "frame-ancestors 'self'",
   });
   response.end(request.method === 'HEAD' ? undefined : html);
 }

@@ -10,7 +10,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { quietBrowser } from '#host/platform/browser-preferences.ts';
 import { browserSwitches } from '#host/platform/browser-process.ts';
 import { findBrowser } from '#host/platform/find-browser.ts';
-import { fencedDocument } from './fenced-frame.ts';
+import { reportFrame } from '../../../tools/report-frame.mjs';
+import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
 
 /** Longer than any of the attempts needs where nothing stops it. */
@@ -91,6 +92,11 @@ function runReport(body: string): Promise<string[]> {
   );
 }
 
+const CALL = () => `<script>
+  const call = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] });
+  call.createDataChannel('x');
+  call.createOffer().then((offer) => call.setLocalDescription(offer))</script>`;
+
 test.each<[string, (to: string) => string]>([
   ['an image', (to) => `<img src="${to}">`],
   ['a request', (to) => `<script>fetch('${to}').catch(() => {})</script>`],
@@ -115,17 +121,67 @@ test.each<[string, (to: string) => string]>([
       new own.contentWindow.Image().src = '${to}'; own.contentWindow.location = '${to}'</script>`,
   ],
   ['a prepared connection', (to) => `<link rel="preconnect" href="${to}">`],
-  [
-    'a call',
-    () => `<script>
-      const call = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] });
-      call.createDataChannel('x');
-      call.createOffer().then((offer) => call.setLocalDescription(offer))</script>`,
-  ],
+  ['a call', () => CALL()],
 ])('%s takes nothing out of a report', async (_, attempt) => {
   expect(await runReport(attempt(`${outside}/`))).toEqual(['ran']);
   expect(reached).toEqual([]);
 });
+
+test.each([
+  ['a prepared connection', () => `<link rel="preconnect" href="${outside}">`],
+  ['a call', () => CALL()],
+  ['a request of an allowed report', () => `<script>fetch('${outside}')</script>`, '*'],
+])(
+  'in a plain browser %s takes nothing out of a report',
+  async (_, attempt, connect = "'none'") => {
+    const served = createServer(({ url = '' }, response) => {
+      const { pathname, searchParams } = new URL(url, 'http://page');
+      const { headers, html } = reportFrame(searchParams);
+      if (pathname === '/report-frame') response.writeHead(200, headers).end(html);
+      else response.setHeader('Content-Type', 'text/html').end('<title>The application</title>');
+    }).listen(0, '127.0.0.1');
+    await once(served, 'listening');
+    const plain = await mkdtemp(join(tmpdir(), 'quelix-plain-'));
+    const plainBrowser = await launch({
+      executablePath: findBrowser(),
+      pipe: true,
+      ignoreDefaultArgs: true,
+      args: [...browserSwitches(plain), '--headless', 'about:blank'],
+    });
+    try {
+      const tab = await plainBrowser.newPage();
+      await tab.goto(`http://127.0.0.1:${(served.address() as AddressInfo).port}`);
+      const policy = buildPreviewCsp().replace(/connect-src [^;]*/, `connect-src ${connect}`);
+      const report = fencedDocument(`<script>top.postMessage('ran', '*')</script>${attempt()}`, {
+        sandbox: HTML_PREVIEW_SANDBOX,
+        policy,
+      });
+      const said = await tab.evaluate(
+        async (fenced, address, sandbox, wait) => {
+          const frame = document.createElement('iframe');
+          frame.setAttribute('sandbox', sandbox);
+          frame.src = address;
+          frame.onload = () => frame.contentWindow?.postMessage(fenced, '*');
+          const ran = new Promise((done) => addEventListener('message', ({ data }) => done(data)));
+          document.body.append(frame);
+          const first = await ran;
+          await new Promise((done) => setTimeout(done, wait));
+          return first;
+        },
+        report,
+        servedFence(['https://allowed.test']),
+        HTML_PREVIEW_SANDBOX,
+        ATTEMPT_MS,
+      );
+      expect(said).toBe('ran');
+      expect(reached).toEqual([]);
+    } finally {
+      await plainBrowser.close();
+      served.close();
+      await rm(plain, { recursive: true, force: true });
+    }
+  },
+);
 
 test('what a report is kept from does reach the outside elsewhere', async () => {
   await page.setContent(`<img src="${outside}/picture">`);

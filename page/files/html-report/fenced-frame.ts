@@ -17,6 +17,14 @@ export function fencedDocument(html: string, { sandbox, policy }: Fence): string
 <iframe sandbox="${sandbox}" srcdoc="${escapeAttribute(html)}"></iframe>`;
 }
 
+/**
+ * Where the server of a plain browser's page has an empty document that takes a fenced one as a message, and
+ * lets it connect to these origins only.
+ */
+export function servedFence(origins: readonly string[]): string {
+  return `/report-frame?${new URLSearchParams(origins.map((origin) => ['allow', origin]))}`;
+}
+
 function escapeAttribute(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
 }

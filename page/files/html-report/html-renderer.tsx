@@ -5,7 +5,7 @@ import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { Notice } from '../viewers/notice.tsx';
-import { fencedDocument } from './fenced-frame.ts';
+import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { collectExternalOrigins } from './outside-origins.ts';
 import { hasForbiddenContent, prepareReport } from './prepare-report.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
@@ -69,7 +69,9 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   if (prepared?.of.path !== path) {
     return <Notice icon={LoaderCircle} isSpinning role="status" />;
   }
-  const policy = buildPreviewCsp(hasConsent ? origins : []);
+  const allowed = hasConsent ? origins : [];
+  const policy = buildPreviewCsp(allowed);
+  const fenced = fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy });
   return (
     <>
       <ZoomControls {...zoom} />
@@ -83,10 +85,15 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
           }}
         >
           <iframe
+            key={fenced}
             title={file.name}
             sandbox={HTML_PREVIEW_SANDBOX}
-            srcDoc={fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy })}
-            onLoad={(event) => focusFrame(event.currentTarget)}
+            // Without the host, the browser itself prepares connections for the report.
+            {...(desktopApi ? { srcDoc: fenced } : { src: servedFence(allowed) })}
+            onLoad={({ currentTarget: frame }) => {
+              if (!desktopApi) frame.contentWindow?.postMessage(fenced, '*');
+              focusFrame(frame);
+            }}
             className="size-full border-0 bg-white"
           />
         </div>

@@ -4,6 +4,7 @@ import type { LoadedFile } from '../preview/loaded-file.ts';
 import { type ReadAsset, remoteAssetReader } from '../preview/remote-assets.ts';
 import { embedAssets } from './report-assets.ts';
 import {
+  CALLS_SCRIPT,
   deferInlineScripts,
   LINKS_SCRIPT,
   repairTemplateBraces,
@@ -48,7 +49,8 @@ export async function prepareReport(
   deferInlineScripts(report);
 
   const support = report.createElement('script');
-  support.textContent = desktopApi ? STORAGE_SCRIPT : `${STORAGE_SCRIPT};${LINKS_SCRIPT}`;
+  const scripts = desktopApi ? [STORAGE_SCRIPT] : [STORAGE_SCRIPT, LINKS_SCRIPT, CALLS_SCRIPT];
+  support.textContent = scripts.join(';');
   report.head.prepend(support);
   if (!hasConsent) {
     const fonts = report.createElement('style');

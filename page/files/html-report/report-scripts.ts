@@ -100,5 +100,13 @@ function keepLinksInside(): void {
   });
 }
 
+/** A plain browser ends the whole frame when a report that may connect to nothing makes a call. */
+function removeCalls(): void {
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) {
+    Reflect.deleteProperty(window, name);
+  }
+}
+
+export const CALLS_SCRIPT = `(${removeCalls})()`;
 export const LINKS_SCRIPT = `(${keepLinksInside})()`;
 export const STORAGE_SCRIPT = `(${provideStorage})()`;
