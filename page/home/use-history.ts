@@ -7,14 +7,17 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
 const OF_ALL_SPACES = { includeTasks: false };
-/** What was loaded before is shown at once, and renewed. */
-const RENEWED = { refetchOnMount: 'always', staleTime: 30_000 } as const;
+/** What was loaded before is shown at once, and renewed. A cloud that is away will be back. */
+const RENEWED = {
+  refetchOnMount: 'always',
+  staleTime: 30_000,
+  refetchInterval: ({ state }: { state: { status: string } }) => state.status === 'error' && 10_000,
+} as const;
 
-/** The history of all sessions, without their tasks. */
-export function useHistory() {
+/** The history of all sessions, without their tasks; undefined while it isn't known. */
+export function useHistory(): GroupedHistoryProject[] | undefined {
   const userId = useAuthStore((state) => state.user_id);
-  const { data, isPending } = useQuery({ ...historyQuery(userId, OF_ALL_SPACES), ...RENEWED });
-  return { sessions: data ?? NO_SESSIONS, isLoading: isPending };
+  return useQuery({ ...historyQuery(userId, OF_ALL_SPACES), ...RENEWED }).data;
 }
 
 /** The history of a Space's sessions with their tasks. */

@@ -1,9 +1,11 @@
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceFigures } from '../space-sessions.ts';
 
-export interface ListedSpace extends SpaceFigures {
+export interface ListedSpace {
   space: Space;
   name: string;
+  /** Undefined while the history isn't known. */
+  figures: SpaceFigures | undefined;
 }
 
 export interface SpacesViewProps {

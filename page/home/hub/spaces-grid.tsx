@@ -91,16 +91,16 @@ function useColumns(list: RefObject<HTMLElement | null>): number {
   return columns;
 }
 
-function SpaceCard({ space, name, sessions, tasks, automations }: ListedSpace) {
+function SpaceCard({ space, name, figures }: ListedSpace) {
   const { t } = useTranslation();
   const { ask } = useHomeHub();
   const { openSpace } = useHomeNavigation();
   const { openWorkspace } = useWorkspaceEntrances();
   const menu = useItemMenu();
-  const figures = [
-    t('layout.home-space-stat-projects', { count: sessions }),
-    t('layout.home-space-stat-tasks', { count: tasks }),
-    t('layout.home-space-stat-triggers', { count: automations }),
+  const texts = figures && [
+    t('layout.home-space-stat-projects', { count: figures.sessions }),
+    t('layout.home-space-stat-tasks', { count: figures.tasks }),
+    t('layout.home-space-stat-triggers', { count: figures.automations }),
   ];
   return (
     <Card
@@ -129,8 +129,8 @@ function SpaceCard({ space, name, sessions, tasks, automations }: ListedSpace) {
           className="ms-auto"
         />
       </div>
-      <p className="truncate text-ds-ink-muted-default text-ds-text-meta tabular-nums">
-        {figures.map((text, index) => (
+      <p className="min-h-4 truncate text-ds-ink-muted-default text-ds-text-meta tabular-nums">
+        {texts?.map((text, index) => (
           <span key={text}>
             {index > 0 && (
               <span aria-hidden className="mx-ds-8 text-ds-hairline-strong-default">

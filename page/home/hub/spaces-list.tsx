@@ -35,7 +35,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
   const untitled = t('layout.spaces-untitled');
   const sorted = useMemo(() => {
     const listed = spaces.map((space) => ({
-      ...(figures.get(space.id) ?? NO_FIGURES),
+      figures: figures && (figures.get(space.id) ?? NO_FIGURES),
       space,
       name: space.name.trim() || untitled,
     }));
@@ -70,14 +70,14 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
 }
 
 /** How much each Space holds. Of those shown, sessions that this computer doesn't know yet are fetched. */
-function useFigures(shownIds: string): Map<string, SpaceFigures> {
-  const { sessions, isLoading } = useHistory();
+function useFigures(shownIds: string): Map<string, SpaceFigures> | undefined {
+  const sessions = useHistory();
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
   const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer history is no reason to ask again.
   useEffect(() => {
-    if (isLoading || !shownIds) return;
+    if (!sessions || !shownIds) return;
     const { activeSpaceId, syncProjectsForSpaces } = getSpaceStore();
     const ids = shownIds.split(' ');
     const isActive = (id: string) => Number(id === activeSpaceId);
@@ -85,10 +85,10 @@ function useFigures(shownIds: string): Map<string, SpaceFigures> {
       ids.sort((one, other) => isActive(other) - isActive(one)),
       sessions,
     );
-  }, [isLoading, shownIds]);
+  }, [sessions !== undefined, shownIds]);
 
   return useMemo(
-    () => countBySpace({ projectsBySpaceId, projectIdIndex }, sessions),
+    () => sessions && countBySpace({ projectsBySpaceId, projectIdIndex }, sessions),
     [projectsBySpaceId, projectIdIndex, sessions],
   );
 }

@@ -25,19 +25,19 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       header: t('layout.projects'),
       width: 88,
       isAtEnd: true,
-      show: ({ sessions }) => sessions,
+      show: ({ figures }) => figures?.sessions ?? '—',
     },
     {
       header: t('layout.tasks-heading'),
       width: 72,
       isAtEnd: true,
-      show: ({ tasks }) => formatCompactCount(tasks),
+      show: ({ figures }) => (figures ? formatCompactCount(figures.tasks) : '—'),
     },
     {
       header: t('layout.triggers'),
       width: 104,
       isAtEnd: true,
-      show: ({ automations }) => formatCompactCount(automations),
+      show: ({ figures }) => (figures ? formatCompactCount(figures.automations) : '—'),
     },
     {
       header: t('layout.home-list-created'),

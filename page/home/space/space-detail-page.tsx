@@ -97,7 +97,6 @@ interface SpaceDetailsProps extends Pick<SpaceDetailPageProps, 'activeTab' | 'on
 
 function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDetailsProps) {
   const { sessions, history, automations } = useSpaceContents(space);
-  const isKnown = !history.isLoading;
   const activeTab = SPACE_TABS.find(({ id }) => id === askedTab)?.id ?? 'projects';
   const taskCount = sessions.reduce(
     (sum, { tasks, task_count }) => sum + Math.max(tasks.length, task_count || 0),
@@ -111,8 +110,8 @@ function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDe
       <div className={collectionBoxClass}>
         <SpaceSummary
           {...{ space, name }}
-          sessionCount={isKnown ? sessions.length : undefined}
-          taskCount={isKnown ? taskCount : undefined}
+          sessionCount={history.isLoading ? undefined : sessions.length}
+          taskCount={history.hasFailed ? '—' : history.isLoading ? undefined : taskCount}
           automationCount={automations.list?.length}
         />
         <div>

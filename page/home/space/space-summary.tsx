@@ -18,7 +18,7 @@ interface SpaceSummaryProps {
   name: string;
   /** Undefined while they aren't known. */
   sessionCount: number | undefined;
-  taskCount: number | undefined;
+  taskCount: number | '—' | undefined;
   automationCount: number | undefined;
 }
 
