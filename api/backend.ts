@@ -9,10 +9,10 @@ import type {
   Subtask,
 } from './run-stream.ts';
 import type { User } from './user.ts';
-import type { WorkspaceConfigurationDraft } from './workspace-configuration.ts';
+import type { ProfileRequests } from './workspace-configuration.ts';
 
 /** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface BackendRequests extends MemoryRequests, AgentPluginRequests {
+export interface BackendRequests extends MemoryRequests, ProfileRequests, AgentPluginRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them
@@ -89,11 +89,6 @@ export interface BackendRequests extends MemoryRequests, AgentPluginRequests {
   'PUT /spaces/{spaceId}/permission-profile': {
     body: PermissionProfileChange;
     answer: PermissionProfile;
-  };
-
-  'GET /spaces/{spaceId}/workspace-configuration': {
-    query: User & { name?: string };
-    answer: WorkspaceConfigurationDraft;
   };
 
   // Versions of a space's files

@@ -1,3 +1,5 @@
+import type { User } from './user.ts';
+
 /** What every task of a Space begins with. It names things, and holds neither secrets nor local paths. */
 export interface WorkspaceConfiguration {
   metadata: {
@@ -10,21 +12,21 @@ export interface WorkspaceConfiguration {
   spec: {
     permissions: { profile: string };
     git: { enabled: boolean; remotePolicy: string };
-    models: Record<string, { modelRef: string; thinkingEffort: string }>;
+    models: Record<string, ModelProfile>;
     environment?: { variables: VariableDeclaration[] };
     /** The file with the instructions of each role. */
     instructions: Record<string, string>;
-    context: { id: string; kind: string; [more: string]: unknown }[];
-    agents: { id: string; role: string; modelProfile: string }[];
+    context: ContextItem[];
+    agents: AgentDefinition[];
     skills: SkillAssignment[];
-    connectors: {
-      id: string;
-      connector: string;
-      connectionSlot: string;
-      requiredGrants: string[];
-    }[];
+    connectors: ConnectorRequirement[];
     mcpServers: McpServerDefinition[];
   };
+}
+
+export interface ModelProfile {
+  modelRef: string;
+  thinkingEffort: string;
 }
 
 export interface VariableDeclaration {
@@ -33,6 +35,38 @@ export interface VariableDeclaration {
   required: boolean;
   sensitive: boolean;
   example?: string;
+}
+
+export type ContextKind =
+  | 'local_path_slot'
+  | 'bundle_asset'
+  | 'inline'
+  | 'connection_query'
+  | 'artifact_ref'
+  | 'memory_scope';
+
+/** What it holds stands in one field, which depends on its kind. */
+export interface ContextItem {
+  id: string;
+  kind: ContextKind;
+  sharing?: 'reference_only' | 'bundled' | 'authorized_artifact';
+  slot?: string;
+  path?: string;
+  content?: string;
+  query?: Record<string, unknown>;
+}
+
+export interface AgentDefinition {
+  id: string;
+  role: string;
+  modelProfile: string;
+}
+
+export interface ConnectorRequirement {
+  id: string;
+  connector: string;
+  connectionSlot: string;
+  requiredGrants: string[];
 }
 
 export interface SkillAssignment {
@@ -56,4 +90,21 @@ export interface WorkspaceConfigurationDraft {
   document: WorkspaceConfiguration;
   /** False until the first change. */
   persisted: boolean;
+}
+
+/** Part of the local backend's requests. */
+export interface ProfileRequests {
+  'GET /spaces/{spaceId}/workspace-configuration': {
+    query: User & { name?: string };
+    answer: WorkspaceConfigurationDraft;
+  };
+  'PUT /spaces/{spaceId}/workspace-configuration': {
+    body: User & {
+      expected_version: number;
+      base_revision_id: string | null;
+      document: WorkspaceConfiguration;
+      updated_by: string;
+    };
+    answer: WorkspaceConfigurationDraft;
+  };
 }

@@ -1,10 +1,6 @@
-import type { ComponentType } from 'react';
-
 interface LaterPanes {
   /** Whether the workspace can show automations. */
   hasAutomations: boolean;
-  /** A Space's own settings. */
-  SpaceProfile: ComponentType<{ spaceId: string }> | null;
 }
 
 /**
@@ -13,5 +9,4 @@ interface LaterPanes {
  */
 export const laterPanes: LaterPanes = {
   hasAutomations: false,
-  SpaceProfile: null,
 };

@@ -11,7 +11,6 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
-import { laterScreens } from '#page/workspace/index.ts';
 import { useListedSpaces } from './listed-spaces.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
@@ -90,18 +89,18 @@ export function SpaceSelector(props: SpaceSelectorProps) {
             {t('layout.spaces-create-new-space')}
           </Row>
           {savePoint && <VersionRows {...{ savePoint, onOpenHistory, closeThen }} />}
-          {active && laterScreens.hasSpaceProfile && (
-            <Row
-              Icon={Settings2}
-              onClick={closeThen(() => onOpenDetail(active.id, 'workspace-profile'))}
-            >
-              {t('layout.space-settings')}
-            </Row>
-          )}
           {active && (
-            <Row Icon={Brain} onClick={closeThen(() => onOpenDetail(active.id, 'memory'))}>
-              {t('setting.memory-settings')}
-            </Row>
+            <>
+              <Row
+                Icon={Settings2}
+                onClick={closeThen(() => onOpenDetail(active.id, 'workspace-profile'))}
+              >
+                {t('layout.space-settings')}
+              </Row>
+              <Row Icon={Brain} onClick={closeThen(() => onOpenDetail(active.id, 'memory'))}>
+                {t('setting.memory-settings')}
+              </Row>
+            </>
           )}
         </PopoverContent>
       </Popover>

@@ -1,4 +1,3 @@
-export { laterScreens } from './later-screens.ts';
 export { deleteAndLeaveSession } from './session/end-or-delete-session.ts';
 export { openFilesTab } from './session/open-files-tab.ts';
 export { openSession } from './session/open-session.ts';

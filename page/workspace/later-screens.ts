@@ -31,8 +31,6 @@ interface LaterScreens {
     /** Undefined for a new worker. */
     worker?: OwnWorker;
   }> | null;
-  /** Whether a Space has settings of its own, which are part of the home page. */
-  hasSpaceProfile: boolean;
 }
 
 /**
@@ -48,5 +46,4 @@ export const laterScreens: LaterScreens = {
   SessionSidePanel: shownWhenLoaded(() => import('./side-panel/session-side-panel.tsx')),
   WorkforceOverlay: shownWhenLoaded(() => import('./workforce/workforce-overlay.tsx')),
   WorkerEditor: shownWhenLoaded(() => import('./agents/editor/worker-editor.tsx')),
-  hasSpaceProfile: false,
 };

@@ -22,11 +22,12 @@ import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
-import { Configurations, configurationRoutes } from './spaces/configurations.ts';
+import { Configurations } from './spaces/configurations.ts';
 import { fileRoutes } from './spaces/files.ts';
+import { approvalModeOf, profileRoutes } from './spaces/profile-routes.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { trialRoutes } from './trials.ts';
-import { versionRoutes } from './versions/routes.ts';
+import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { Connectors } from './work/tools/connectors.ts';
@@ -43,9 +44,13 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const skills = new Skills(join(home, 'skills'));
   const skillSwitches = new SkillSwitches(records);
   const notes = new Notes(records);
-  const configurations = new Configurations(records);
-  const runs = new RunStore(records, join(folder, 'runs'));
   const workspaces = new Workspaces(records, data);
+  const versions = new Versions(records, workspaces);
+  const configurations = new Configurations(records, (id, user) => ({
+    permissions: { profile: approvalModeOf(workspaces.profile(id).profile_name) },
+    git: { enabled: user !== undefined && versions.isKept(id, user), remotePolicy: 'allow' },
+  }));
+  const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs = { browser, launcher: browserLauncher, cookies: browserCookies };
@@ -68,7 +73,6 @@ export function createBackend(environment: Environment, browserLauncher: string)
       earlier: (run) => runs.conversationBefore(run.id),
     }),
   );
-  const versions = new Versions(records, workspaces);
   const conductor = new Conductor(runs, async (run) => {
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
     try {
@@ -98,10 +102,21 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
-    ...configurationRoutes(configurations),
+    ...profileRoutes({
+      configurations,
+      workspaces,
+      async keepVersions(id, user, isOn) {
+        if (!isOn) return versions.spaces.turnOff({ id, user });
+        await workspaces.scratch(id, user);
+        await withReason(() => versions.spaces.turnOn({ id, user }, true));
+      },
+    }),
     ...pluginRoutes({ configurations, records, assets: join(folder, 'profile-assets') }),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
-    ...versionRoutes(versions),
+    ...versionRoutes(versions, (spaceId) => {
+      const { git } = configurations.draft(spaceId).document.spec;
+      if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });
+    }),
     ...skillRoutes(skills, skillSwitches),
     ...connectorRoutes(mcpFile, connectors),
     ...poolRoutes(pool),

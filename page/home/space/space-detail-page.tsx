@@ -11,9 +11,9 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
+import { loadSpaceProfile } from '#page/profiles/index.ts';
 import { collectionBoxClass } from '../collection-box.ts';
 import { EmptyState } from '../empty-state.tsx';
-import { laterPanes } from '../later-panes.ts';
 import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceSessions } from '../space-sessions.ts';
 import { useSpaceHistory } from '../use-history.ts';
@@ -162,6 +162,7 @@ interface TabContentProps extends ReturnType<typeof useSpaceContents> {
 
 const Folder = shownWhenLoaded(loadFolderBrowser);
 const SpaceMemory = shownWhenLoaded(loadSpaceMemory);
+const SpaceProfile = shownWhenLoaded(loadSpaceProfile);
 
 function TabContent({
   activeTab,
@@ -171,7 +172,6 @@ function TabContent({
   automations,
 }: TabContentProps): ReactNode {
   const { t } = useTranslation();
-  const { SpaceProfile } = laterPanes;
   switch (activeTab) {
     case 'projects':
       if (history.isLoading && sessions.length === 0) {
@@ -207,6 +207,6 @@ function TabContent({
     case 'memory':
       return <SpaceMemory spaceId={spaceId} />;
     case 'workspace-profile':
-      return SpaceProfile && <SpaceProfile spaceId={spaceId} />;
+      return <SpaceProfile spaceId={spaceId} />;
   }
 }

@@ -22,8 +22,7 @@ const ITEMS = [
 export type SpaceTabItem = (typeof ITEMS)[number];
 
 function isOffered(id: SpaceTabId): boolean {
-  if (id === 'triggers') return laterPanes.hasAutomations;
-  return id !== 'workspace-profile' || laterPanes.SpaceProfile !== null;
+  return id !== 'triggers' || laterPanes.hasAutomations;
 }
 
 export const SPACE_TABS: SpaceTabItem[] = ITEMS.filter(({ id }) => isOffered(id));

@@ -41,7 +41,7 @@ export function SpaceNavigation({ space }: { space: Space | undefined }) {
           shortcutId="navigate-dispatch"
         />
       )}
-      {laterScreens.hasSpaceProfile && <ConfigurationItem space={space} />}
+      <ConfigurationItem space={space} />
     </SidebarGroup>
   );
 }

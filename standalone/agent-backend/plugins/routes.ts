@@ -5,7 +5,10 @@ import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import type { BackendRequests } from '#api/backend.ts';
 import { safeId } from '#api/folder-names.ts';
 import { createTurns } from '#api/turns.ts';
-import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import type {
+  WorkspaceConfiguration,
+  WorkspaceConfigurationDraft,
+} from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { type Configurations, newConfiguration } from '../spaces/configurations.ts';
@@ -49,9 +52,7 @@ export function pluginRoutes({
 
         const draft = await writeFiles(join(assets, safeId(spaceId)), plugin.converted);
         try {
-          const former = configurations.draft(spaceId);
-          const metadata = former.persisted ? former.document.metadata : undefined;
-          const document = toConfiguration(plugin, metadata);
+          const document = toConfiguration(plugin, configurations.draft(spaceId));
           configurations.save(spaceId, document, body.expected_target_draft_version);
           await draft.accept();
           const { id: slug, revision: version } = document.metadata;
@@ -63,17 +64,22 @@ export function pluginRoutes({
   };
 }
 
-/** One agent that has everything of the plugin. The name of an existing profile stays. */
+/**
+ * One agent that has everything of the plugin. The name of an existing profile stays, and so does what the
+ * agents may do.
+ */
 function toConfiguration(
   { review, servers }: ReviewedPlugin,
-  metadata: WorkspaceConfiguration['metadata'] | undefined,
+  { persisted, document: former }: WorkspaceConfigurationDraft,
 ): WorkspaceConfiguration {
   const first = newConfiguration(review.metadata.name || 'Agent Plugin');
   const agent = { id: 'agent_1', role: 'worker', modelProfile: 'default' };
   return {
-    metadata: metadata ?? first.metadata,
+    metadata: persisted ? former.metadata : first.metadata,
     spec: {
       ...first.spec,
+      permissions: former.spec.permissions,
+      git: former.spec.git,
       agents: [agent],
       skills: review.skills.map(({ id }) => ({
         ref: `bundle://skills/${id}/SKILL.md`,

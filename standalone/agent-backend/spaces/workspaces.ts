@@ -114,6 +114,11 @@ export class Workspaces {
     if (revision !== expectedRevision) {
       throw new Refused(409, 'The permissions were changed meanwhile. Look at them again.');
     }
+    return this.setProfile(spaceId, name);
+  }
+
+  setProfile(spaceId: string, name: PermissionProfile['profile_name']): PermissionProfile {
+    const { revision } = this.profile(spaceId);
     return this.profiles.put(spaceId, { profile_name: name, revision: revision + 1 });
   }
 
@@ -170,10 +175,6 @@ export function workspaceRoutes(workspaces: Workspaces): Routes<BackendRequests,
     'POST /workspace/{spaceId}/projects/{projectId}/refresh': ({ parameters }) => ({
       base_snapshot_id: `current-${parameters.projectId}`,
     }),
-    'GET /spaces/{spaceId}/permission-profile': ({ parameters }) =>
-      workspaces.profile(parameters.spaceId),
-    'PUT /spaces/{spaceId}/permission-profile': ({ parameters, body }) =>
-      workspaces.changeProfile(parameters.spaceId, body.profile_name, body.expected_revision),
   };
 }
 

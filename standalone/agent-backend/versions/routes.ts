@@ -12,7 +12,11 @@ const USUAL_COMMITS = 50;
 
 type Asked = { [Key in keyof GitChangeQuery]?: string };
 
-export function versionRoutes(versions: Versions): Routes<BackendRequests, null> {
+/** `onTurnedOn` is told of a Space whose versions are kept from now on. */
+export function versionRoutes(
+  versions: Versions,
+  onTurnedOn: (spaceId: string) => void,
+): Routes<BackendRequests, null> {
   const { spaces, runs, operations } = versions;
   const ofRun = ({ runId }: { runId: string }, query: Asked) =>
     runs.changesOfRun(runId, askedBy(query));
@@ -24,6 +28,7 @@ export function versionRoutes(versions: Versions): Routes<BackendRequests, null>
       spaces.status({ id: parameters.spaceId, user: userOf(query) }),
     'POST /spaces/{spaceId}/git/bootstrap': async ({ parameters, body }) => {
       await spaces.turnOn({ id: parameters.spaceId, user: userOf(body) }, body.allow_init === true);
+      onTurnedOn(parameters.spaceId);
       return {};
     },
     'POST /spaces/{spaceId}/git/save-point': ({ parameters, body }) =>
@@ -68,14 +73,15 @@ export function versionRoutes(versions: Versions): Routes<BackendRequests, null>
 function withReasons(routes: Routes<BackendRequests, null>): Routes<BackendRequests, null> {
   const told = Object.entries(routes).map(([name, handler]) => {
     const answer = handler as (call: unknown) => unknown;
-    return [name, async (call: unknown) => answerOrReason(() => answer(call))];
+    return [name, async (call: unknown) => withReason(() => answer(call))];
   });
   return Object.fromEntries(told);
 }
 
-async function answerOrReason(answer: () => unknown): Promise<unknown> {
+/** Refuses with the reason why git can't do it. */
+export async function withReason(act: () => unknown): Promise<unknown> {
   try {
-    return await answer();
+    return await act();
   } catch (error) {
     if (error instanceof Unusable) {
       throw new Refused(409, { code: error.state, message: error.message });

@@ -91,6 +91,11 @@ export class SpaceVersions {
     });
   }
 
+  /** The repository stays as it is. */
+  turnOff(space: UsersSpace): void {
+    this.folders.remove(keyOf(space));
+  }
+
   /** Commits every changed file of the folder to the current branch. */
   save(space: UsersSpace, wish: SavePoint): Promise<{ paths: string[] }> {
     const message = wish.message.trim() || 'Save progress';

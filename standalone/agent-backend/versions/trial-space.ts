@@ -43,7 +43,11 @@ export function start(): void {
     rootOf: (id, { email }) => (id === 's1' && email === USER.email ? folder : null),
   });
   app = new Hono();
-  addRoutes(app, () => null, versionRoutes(versions));
+  addRoutes(
+    app,
+    () => null,
+    versionRoutes(versions, () => {}),
+  );
   app.onError((error, context) => {
     if (!(error instanceof Refused)) throw error;
     return context.json({ detail: error.detail }, error.status as 400);

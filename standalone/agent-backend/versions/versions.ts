@@ -1,3 +1,4 @@
+import type { User } from '#api/backend.ts';
 import type { Records } from '#disk/records.ts';
 import { Operations } from './operations.ts';
 import { RunVersions, type VersionedRun } from './run-versions.ts';
@@ -10,11 +11,19 @@ export class Versions {
   readonly runs: RunVersions;
   readonly operations: Operations;
 
-  constructor(records: Records, folders: SpaceFolders) {
+  constructor(
+    records: Records,
+    private readonly folders: SpaceFolders,
+  ) {
     const turns = new Turns(records);
     this.spaces = new SpaceVersions(records, folders, turns);
     this.runs = new RunVersions(records, this.spaces, turns);
     this.operations = new Operations(this.spaces, turns);
+  }
+
+  isKept(spaceId: string, user: User): boolean {
+    const folder = this.folders.rootOf(spaceId, user);
+    return folder !== null && this.spaces.isOn({ id: spaceId, user }, folder);
   }
 
   /** To be awaited before a run touches its folder. Never fails: a run needs no versions. */

@@ -1,0 +1,138 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { Input } from '#page/kit/components/input.tsx';
+import {
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#page/kit/components/select.tsx';
+import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { Switch } from '#page/kit/components/switch.tsx';
+import type { ProfileEditing } from './profile-editing.ts';
+
+const APPROVAL_MODES = {
+  request_approval: 'ask-first',
+  auto_review: 'automatic',
+  workspace_write: 'edit-files',
+  full_access: 'full-access',
+} as const;
+const REMOTE_POLICIES = ['deny', 'prompt', 'allow'] as const;
+
+type Spec = WorkspaceConfiguration['spec'];
+
+/** The profile's name, and what its agents may do. */
+export function IdentitySection({ editing }: { editing: ProfileEditing }) {
+  const { t } = useTranslation();
+  const { store } = editing.draft;
+  const metadata = useStore(store, ({ document }) => document?.metadata);
+  const permissions = useStore(store, ({ document }) => document?.spec.permissions);
+  const git = useStore(store, ({ document }) => document?.spec.git);
+  if (!metadata || !permissions || !git) return null;
+
+  const changeMetadata = (name: string) =>
+    editing.change((document) => ({ ...document, metadata: { ...document.metadata, name } }));
+  const changeSpec = (change: (spec: Spec) => Partial<Spec>) =>
+    editing.change((document) => ({
+      ...document,
+      spec: { ...document.spec, ...change(document.spec) },
+    }));
+  const rows = ['profile-name', 'approval-mode', 'git-enabled', 'remote-policy'] as const;
+  const controls: Record<(typeof rows)[number], (label: string) => ReactNode> = {
+    'profile-name': (label) => (
+      <div className="w-72 max-w-full">
+        <Input
+          aria-label={label}
+          size="sm"
+          value={metadata.name}
+          onChange={({ target }) => changeMetadata(target.value)}
+        />
+      </div>
+    ),
+    'approval-mode': (label) => (
+      <Choice
+        label={label}
+        value={permissions.profile}
+        options={Object.entries(APPROVAL_MODES).map(([id, word]) => ({
+          id,
+          text: t(`layout.workspace-configuration-approval-${word}`),
+        }))}
+        onChange={(profile) =>
+          changeSpec((spec) => ({ permissions: { ...spec.permissions, profile } }))
+        }
+      />
+    ),
+    'git-enabled': (label) => (
+      <Switch
+        aria-label={label}
+        checked={git.enabled}
+        onCheckedChange={(enabled) => changeSpec((spec) => ({ git: { ...spec.git, enabled } }))}
+      />
+    ),
+    'remote-policy': (label) => (
+      <Choice
+        label={label}
+        value={git.remotePolicy}
+        options={REMOTE_POLICIES.map((id) => ({
+          id,
+          text: t(`layout.workspace-configuration-remote-policy-${id}`),
+        }))}
+        onChange={(remotePolicy) => changeSpec((spec) => ({ git: { ...spec.git, remotePolicy } }))}
+      />
+    ),
+  };
+  return (
+    <section
+      id="space-settings-identity"
+      data-workspace-settings-section="space-settings-identity"
+      aria-label={t('layout.workspace-configuration-section-identity')}
+      className="scroll-mt-16"
+    >
+      <SettingsRowGroup>
+        {rows.map((row) => {
+          const label = t(`layout.workspace-configuration-${row}`);
+          return (
+            <SettingsRow
+              key={row}
+              title={label}
+              description={t(`layout.workspace-configuration-${row}-description`)}
+              action={controls[row](label)}
+            />
+          );
+        })}
+      </SettingsRowGroup>
+    </section>
+  );
+}
+
+interface ChoiceProps {
+  label: string;
+  value: string;
+  options: { id: string; text: string }[];
+  onChange: (id: string) => void;
+}
+
+function Choice({ label, value, options, onChange }: ChoiceProps) {
+  return (
+    <Select value={value} onValueChange={onChange}>
+      <SelectTrigger
+        aria-label={label}
+        variant="secondary"
+        size="sm"
+        wrapperClassName="w-72 max-w-full"
+      >
+        <SelectValue />
+      </SelectTrigger>
+      <SelectContent>
+        {options.map(({ id, text }) => (
+          <SelectItem key={id} value={id}>
+            {text}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  );
+}

@@ -1,0 +1,1 @@
+export const loadSpaceProfile = () => import('./space-profile.tsx');

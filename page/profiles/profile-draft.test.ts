@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, type Services, settle, startServices } from '#page/testing/services.ts';
+import { createProfileDraft, type ProfileDraft } from './profile-draft.ts';
+
+const PATH = '/spaces/s1/workspace-configuration';
+const user = { email: 'ann@example.test', user_id: 7 };
+
+let stored: { version: number; document: { metadata: { name: string } } };
+let services: Services;
+let draft: ProfileDraft;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  stored = { version: 1, document: { metadata: { name: 'Kitchen' } } };
+  const answer = () => ({ base_revision_id: null, persisted: true, ...stored });
+  services = startServices({
+    [`GET ${PATH}`]: answer,
+    [`PUT ${PATH}`]: ({ body }: { body: { expected_version: number } & typeof stored }) => {
+      if (body.expected_version !== stored.version) return refusal('Changed meanwhile', 409);
+      stored = { version: stored.version + 1, document: body.document };
+      return answer();
+    },
+  } as never);
+  draft = createProfileDraft({ spaceId: 's1', spaceName: 'Kitchen', user });
+  await draft.reload();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const saves = () => services.requestsTo(`PUT ${PATH}` as never);
+const state = () => draft.store.getState();
+const rename = (name: string) =>
+  draft.change((document) => ({ ...document, metadata: { ...document.metadata, name } }));
+
+async function pass(ms: number): Promise<void> {
+  vi.advanceTimersByTime(ms);
+  await settle();
+}
+
+test('changes are saved together, once the user pauses', async () => {
+  for (const name of ['A', 'B', 'C']) {
+    rename(name);
+    await pass(600);
+  }
+  expect(saves()).toHaveLength(0);
+  await pass(100);
+  expect(saves()).toMatchObject([{ body: { expected_version: 1, updated_by: '7' } }]);
+  expect(stored.document.metadata.name).toBe('C');
+  expect(state().saveState).toBe('saved');
+
+  rename('D');
+  rename('C');
+  await pass(700);
+  expect(saves()).toHaveLength(1);
+});
+
+test('a refusal is told and not repeated by itself, and the next change is sent', async () => {
+  const reply = services.replyTo(`PUT ${PATH}` as never);
+  services.answer(`PUT ${PATH}` as never, refusal('Full disk') as never);
+  rename('A');
+  await pass(700);
+  expect(state()).toMatchObject({ saveState: 'needs_attention', error: 'Full disk' });
+  services.answer(`PUT ${PATH}` as never, (() => refusal('Full disk')) as never);
+  expect(await draft.flushSave()).toBe(false);
+  expect(draft.hasPendingChanges()).toBe(true);
+
+  services.answer(`PUT ${PATH}` as never, reply as never);
+  await pass(10_000);
+  rename('B');
+  expect(await draft.flushSave()).toBe(true);
+  expect(stored.document.metadata.name).toBe('B');
+});
+
+test('a save whose answer was lost is not taken for that of another window', async () => {
+  const reply = services.replyTo(`PUT ${PATH}` as never);
+  services.answer(
+    `PUT ${PATH}` as never,
+    ((request: never) => {
+      reply(request);
+      throw new TypeError('Failed to fetch');
+    }) as never,
+  );
+  rename('A');
+  await pass(700);
+  expect(state().saveState).toBe('needs_attention');
+
+  services.answer(`PUT ${PATH}` as never, reply as never);
+  rename('B');
+  expect(await draft.flushSave()).toBe(true);
+  expect(stored).toMatchObject({ version: 3, document: { metadata: { name: 'B' } } });
+});
+
+test('what another window has saved is never overwritten, and nothing typed is lost', async () => {
+  stored = { version: 5, document: { metadata: { name: 'Theirs' } } };
+  rename('Ours');
+  expect(await draft.flushSave()).toBe(false);
+  expect(stored.document.metadata.name).toBe('Theirs');
+  expect(state().document?.metadata.name).toBe('Ours');
+  await draft.reload();
+  expect(state()).toMatchObject({ document: { metadata: { name: 'Theirs' } }, error: null });
+});
+
+test('a change that is undone while it is being saved is saved once more', async () => {
+  rename('A');
+  const flushed = draft.flushSave();
+  await Promise.resolve();
+  rename('Kitchen');
+  expect(draft.hasPendingChanges()).toBe(true);
+  expect(await flushed).toBe(true);
+  expect(stored.document.metadata.name).toBe('Kitchen');
+});
+
+test('renaming the Space and leaving the page save first', async () => {
+  rename('A');
+  await draft.renameSpace('Bakery');
+  expect(stored.document.metadata.name).toBe('A');
+  rename('B');
+  const left = draft.leave();
+  const next = createProfileDraft({ spaceId: 's1', spaceName: 'Bakery', user });
+  await next.reload();
+  expect(next.store.getState().document?.metadata.name).toBe('B');
+  expect(await left).toBe(true);
+});

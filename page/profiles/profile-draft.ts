@@ -1,0 +1,202 @@
+import { createStore } from 'zustand/vanilla';
+import type { User } from '#api/backend.ts';
+import { createTurns } from '#api/turns.ts';
+import type {
+  WorkspaceConfiguration,
+  WorkspaceConfigurationDraft,
+} from '#api/workspace-configuration.ts';
+import { localPut } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
+
+const AUTOSAVE_DELAY_MS = 700;
+/** A save without an answer must not hold up the user for ever. */
+const SAVE_LIMIT_MS = 30_000;
+
+export type DraftSaveState = 'idle' | 'loading' | 'saving' | 'saved' | 'needs_attention';
+
+interface DraftState {
+  /** As the backend last told it. */
+  draft: WorkspaceConfigurationDraft | null;
+  /** With the user's changes. */
+  document: WorkspaceConfiguration | null;
+  saveState: DraftSaveState;
+  /** Why the last load or save failed. */
+  error: string | null;
+}
+
+interface DraftOptions {
+  spaceId: string;
+  /** For a profile that has none of its own yet. */
+  spaceName: string;
+  user: User;
+}
+
+export type ProfileDraft = ReturnType<typeof createProfileDraft>;
+
+/** What other drafts of a Space still have to save, by Space. */
+const leaving = new Map<string, Promise<unknown>>();
+
+/** The profile of one Space while the user changes it. It saves itself. */
+export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
+  const store = createStore<DraftState>(() => ({
+    draft: null,
+    document: null,
+    saveState: 'loading',
+    error: null,
+  }));
+  const { getState, setState } = store;
+  const inTurn = createTurns();
+  let name = spaceName;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Grows with each load that drops the user's changes: what still comes for them is ignored. */
+  let generation = 0;
+  let savedText = '';
+  /** Sent without an answer, so the backend may have it. */
+  let unanswered: string | null = null;
+  let isSending = false;
+
+  function isChanged(): boolean {
+    const { document, draft } = getState();
+    if (!document || document === draft?.document) return false;
+    return JSON.stringify(document) !== savedText;
+  }
+
+  // A change that was undone meanwhile is one again when the last save arrives.
+  const hasPendingChanges = () => isSending || isChanged();
+
+  function adopt(draft: WorkspaceConfigurationDraft): void {
+    savedText = JSON.stringify(draft.document);
+    unanswered = null;
+    const saveState = draft.persisted ? 'saved' : 'idle';
+    setState({ draft, document: draft.document, saveState, error: null });
+  }
+
+  const fail = (error: unknown) =>
+    setState({ saveState: 'needs_attention', error: (error as Error).message || String(error) });
+
+  /** Loads the profile again, without the changes that aren't saved. */
+  function reload(): Promise<void> {
+    clearTimeout(timer);
+    generation += 1;
+    const started = generation;
+    setState({ saveState: 'loading', error: null });
+    // A save that is on its way counts too.
+    return inTurn(async () => {
+      try {
+        await leaving.get(spaceId);
+        const draft = await fetchWorkspaceConfiguration(spaceId, user, name);
+        if (generation === started) adopt(draft);
+      } catch (error) {
+        if (generation === started) fail(error);
+      }
+    });
+  }
+
+  function put(document: WorkspaceConfiguration, base: WorkspaceConfigurationDraft) {
+    return localPut(
+      at('/spaces/{spaceId}/workspace-configuration', { spaceId }),
+      {
+        ...user,
+        expected_version: base.version,
+        base_revision_id: base.base_revision_id,
+        document,
+        updated_by: String(user.user_id ?? user.email),
+      },
+      undefined,
+      { signal: AbortSignal.timeout(SAVE_LIMIT_MS) },
+    );
+  }
+
+  async function send(
+    document: WorkspaceConfiguration,
+    base: WorkspaceConfigurationDraft,
+  ): Promise<WorkspaceConfigurationDraft> {
+    try {
+      return await put(document, base);
+    } catch (error) {
+      const { status } = error as { status?: number };
+      if (status === undefined) unanswered = JSON.stringify(document);
+      if (status !== 409 || unanswered === null) throw error;
+      // What is there now may be our own, of which only the answer was lost.
+      const stored = await fetchWorkspaceConfiguration(spaceId, user);
+      if (JSON.stringify(stored.document) !== unanswered) throw error;
+      return put(document, stored);
+    }
+  }
+
+  /** Resolves to whether the backend has what the document was at that moment. */
+  function save(): Promise<boolean> {
+    clearTimeout(timer);
+    const started = generation;
+    return inTurn(async () => {
+      const { document, draft } = getState();
+      if (generation !== started) return false;
+      if (!document || !draft || !isChanged()) return true;
+      setState({ saveState: 'saving', error: null });
+      isSending = true;
+      try {
+        const answer = await send(document, draft);
+        if (generation !== started) return false;
+        savedText = JSON.stringify(document);
+        unanswered = null;
+        // The same object tells that nothing has changed since.
+        setState({ draft: { ...answer, document } });
+        setState({ saveState: isChanged() ? 'saving' : 'saved' });
+        return true;
+      } catch (error) {
+        if (generation === started) fail(error);
+        return false;
+      } finally {
+        isSending = false;
+      }
+    });
+  }
+
+  /** Resolves to whether the backend has exactly what the user sees. */
+  async function flushSave(): Promise<boolean> {
+    const started = generation;
+    do {
+      if (!(await save())) return false;
+    } while (generation === started && isChanged());
+    return generation === started;
+  }
+
+  return {
+    store,
+    reload,
+    flushSave,
+    hasPendingChanges,
+
+    change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {
+      const { document, saveState } = getState();
+      // A load is about to replace it.
+      if (!document || saveState === 'loading') return;
+      setState({ document: edit(document) });
+      clearTimeout(timer);
+      timer = setTimeout(() => void save(), AUTOSAVE_DELAY_MS);
+    },
+
+    /** A profile that was never saved is named after its Space. */
+    async renameSpace(newName: string): Promise<void> {
+      if (newName === name) return;
+      name = newName;
+      if (!(await flushSave()) || getState().draft?.persisted !== false) return;
+      const draft = await fetchWorkspaceConfiguration(spaceId, user, name).catch(() => null);
+      // The user may have gone on.
+      if (draft && name === newName && !hasPendingChanges()) adopt(draft);
+    },
+
+    /** To be called when nobody sees it any more. Resolves to whether nothing was lost. */
+    async leave(): Promise<boolean> {
+      if (!hasPendingChanges()) return true;
+      const saving = flushSave();
+      leaving.set(spaceId, saving);
+      try {
+        return await saving;
+      } finally {
+        if (leaving.get(spaceId) === saving) leaving.delete(spaceId);
+      }
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { CollectionSection } from './collection-section.tsx';
+import { IdentitySection } from './identity-section.tsx';
+import { ModelSection } from './model-section.tsx';
+import { createProfileDraft } from './profile-draft.ts';
+import { createProfileEditing, type ProfileEditing } from './profile-editing.ts';
+import { ResourcePanel } from './resource-panel.tsx';
+import { SectionNavigation } from './section-navigation.tsx';
+import { SPACE_SETTINGS_SECTIONS } from './sections.ts';
+import { StatusRows } from './status-rows.tsx';
+
+/** How the agents of one Space work. */
+export default function SpaceProfile({ spaceId }: { spaceId: string }) {
+  const { t } = useTranslation();
+  const name = useSpaceStore(({ spaces }) => spaces[spaceId]?.name);
+  const email = useAuthStore((state) => state.email);
+  if (name === undefined)
+    return <Notice>{t('layout.workspace-configuration-select-space')}</Notice>;
+  if (!email) return <Notice>{t('layout.workspace-configuration-sign-in')}</Notice>;
+  return <ProfileEditor key={`${spaceId} ${email}`} {...{ spaceId, name, email }} />;
+}
+
+function Notice({ children }: { children: string }) {
+  return <p className="py-16 text-center text-ds-ink-muted-default">{children}</p>;
+}
+
+interface ProfileEditorProps {
+  spaceId: string;
+  name: string;
+  email: string;
+}
+
+function ProfileEditor({ spaceId, name, email }: ProfileEditorProps) {
+  const { t } = useTranslation();
+  const editing = useProfileEditing({ spaceId, name, email });
+  const { store } = editing.draft;
+  const isLoaded = useStore(store, ({ document }) => document !== null);
+  const hasFailed = useStore(store, ({ error }) => error !== null);
+  return (
+    <div className="@container flex items-start gap-ds-16 pb-16">
+      <SectionNavigation editing={editing} />
+      <div className="relative flex min-w-0 flex-1 flex-col gap-6">
+        {isLoaded && <ResourcePanel editing={editing} />}
+        <FailureLine editing={editing} />
+        {isLoaded ? (
+          <>
+            <StatusRows editing={editing} />
+            <IdentitySection editing={editing} />
+            <ModelSection editing={editing} />
+            {SPACE_SETTINGS_SECTIONS.map(
+              ({ id, kind }) =>
+                kind && <CollectionSection key={id} id={id} kind={kind} editing={editing} />,
+            )}
+          </>
+        ) : (
+          !hasFailed && (
+            <SettingsSectionLoading
+              label={t('layout.workspace-configuration-loading')}
+              rows={5}
+              className="py-0"
+            />
+          )
+        )}
+      </div>
+    </div>
+  );
+}
+
+function FailureLine({ editing }: { editing: ProfileEditing }) {
+  const { t } = useTranslation();
+  const error = useStore(editing.draft.store, (state) => state.error);
+  if (error === null) return null;
+  return (
+    <div
+      role="alert"
+      className="flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
+    >
+      <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
+      <Button variant="outline" size="sm" onClick={editing.reload}>
+        {t('layout.workspace-configuration-reload')}
+      </Button>
+    </div>
+  );
+}
+
+function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): ProfileEditing {
+  const userId = useAuthStore((state) => state.user_id);
+  const [editing] = useState(() => {
+    const user = { email, user_id: userId ?? undefined };
+    return createProfileEditing(createProfileDraft({ spaceId, spaceName: name, user }));
+  });
+  const { draft } = editing;
+
+  useEffect(() => {
+    void draft.reload();
+    const stopGuarding = registerPendingSaveGuard(draft);
+    const keepPage = (event: BeforeUnloadEvent) => {
+      if (draft.hasPendingChanges()) event.preventDefault();
+    };
+    window.addEventListener('beforeunload', keepPage);
+    return () => {
+      stopGuarding();
+      window.removeEventListener('beforeunload', keepPage);
+      // The browser's own way back asks nobody.
+      void draft.leave().then((isSaved) => {
+        if (!isSaved) toast.error(translate('setting.failed-to-save-configuration'));
+      });
+    };
+  }, [draft]);
+  useEffect(() => void draft.renameSpace(name), [draft, name]);
+  return editing;
+}

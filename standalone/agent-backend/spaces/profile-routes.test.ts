@@ -1,0 +1,84 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { Records } from '#disk/records.ts';
+import { Configurations } from './configurations.ts';
+import { approvalModeOf, profileRoutes } from './profile-routes.ts';
+import { Workspaces } from './workspaces.ts';
+
+const user = { email: 'ann@example.test' };
+const parameters = { spaceId: 's1' };
+const PROFILE = '/spaces/{spaceId}/workspace-configuration';
+const PERMISSIONS = '/spaces/{spaceId}/permission-profile';
+
+let folder: string;
+let records: Records;
+let workspaces: Workspaces;
+let routes: ReturnType<typeof profileRoutes>;
+const keepVersions = vi.fn(async () => {});
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-profiles-'));
+  records = new Records(join(folder, 'records'));
+  workspaces = new Workspaces(records, folder);
+  const configurations = new Configurations(records, (id) => ({
+    permissions: { profile: approvalModeOf(workspaces.profile(id).profile_name) },
+  }));
+  routes = profileRoutes({ configurations, workspaces, keepVersions });
+});
+afterEach(async () => {
+  records.close();
+  await rm(folder, { recursive: true });
+});
+
+const read = async () =>
+  (await routes[`GET ${PROFILE}`]?.({
+    parameters,
+    query: { ...user, name: 'Kitchen' },
+  } as never)) as WorkspaceConfigurationDraft;
+
+const write = (draft: WorkspaceConfigurationDraft) =>
+  routes[`PUT ${PROFILE}`]?.({
+    parameters,
+    body: { ...user, expected_version: draft.version, document: draft.document },
+  } as never) as Promise<WorkspaceConfigurationDraft>;
+
+const permit = (profile_name: string) =>
+  routes[`PUT ${PERMISSIONS}`]?.({
+    parameters,
+    body: { profile_name, expected_revision: workspaces.profile('s1').revision },
+  } as never);
+
+test('what a Space allows is the same in its profile and beside the message box', async () => {
+  await permit('full_access');
+  const first = await read();
+  expect(first).toMatchObject({ persisted: false, document: { metadata: { name: 'Kitchen' } } });
+  expect(first.document.spec.permissions.profile).toBe('full_access');
+
+  first.document.spec.permissions = { profile: 'auto_review' };
+  const saved = await write(first);
+  expect(workspaces.profile('s1').profile_name).toBe('auto_reviewer');
+
+  await permit('read_only');
+  // A window that still has the old profile must not allow more again.
+  await expect(write(saved)).rejects.toMatchObject({ status: 409 });
+  expect((await read()).document.spec.permissions.profile).toBe('request_approval');
+});
+
+test('a profile that would turn on versions in vain is not saved', async () => {
+  keepVersions.mockRejectedValueOnce(new Error('Git is not installed.'));
+  const draft = await read();
+  draft.document.spec.git = { enabled: true, remotePolicy: 'deny' };
+  await expect(write(draft)).rejects.toThrow('Git is not installed.');
+  expect((await read()).persisted).toBe(false);
+  await write(draft);
+  expect(keepVersions).toHaveBeenLastCalledWith('s1', expect.objectContaining(user), true);
+});
+
+test('what is no profile is refused', async () => {
+  const draft = await read();
+  const document = { ...draft.document, spec: { ...draft.document.spec, skills: null } };
+  await expect(write({ ...draft, document } as never)).rejects.toMatchObject({ status: 422 });
+});

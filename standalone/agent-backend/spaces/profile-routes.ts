@@ -1,0 +1,60 @@
+import type { BackendRequests, PermissionProfile, User } from '#api/backend.ts';
+import type { Routes } from '../../http/routes.ts';
+import { type Configurations, checkConfiguration } from './configurations.ts';
+import { userOf, type Workspaces } from './workspaces.ts';
+
+type PermissionName = PermissionProfile['profile_name'];
+
+/** Those of a profile, and what the composer calls them. It has none for the third. */
+const PERMISSIONS: Record<string, PermissionName> = {
+  request_approval: 'request_approval',
+  auto_review: 'auto_reviewer',
+  workspace_write: 'request_approval',
+  full_access: 'full_access',
+};
+
+/** As the profile has it. A Space that may only be read asks before anything else too. */
+export function approvalModeOf(permission: PermissionName): string {
+  if (permission === 'read_only') return 'request_approval';
+  return Object.keys(PERMISSIONS).find((mode) => PERMISSIONS[mode] === permission) ?? '';
+}
+
+interface ProfilePlaces {
+  configurations: Configurations;
+  workspaces: Workspaces;
+  /** Keeps the versions of a Space's files from now on, or no longer. */
+  keepVersions(spaceId: string, user: User, isOn: boolean): Promise<void>;
+}
+
+export function profileRoutes({
+  configurations,
+  workspaces,
+  keepVersions,
+}: ProfilePlaces): Routes<BackendRequests, null> {
+  return {
+    'GET /spaces/{spaceId}/workspace-configuration': ({ parameters, query }) =>
+      configurations.draft(parameters.spaceId, { name: query.name, user: userOf(query) }),
+    'PUT /spaces/{spaceId}/workspace-configuration': async ({ parameters, body }) => {
+      const { spaceId } = parameters;
+      const user = userOf(body);
+      const document = checkConfiguration(body.document);
+      const before = configurations.draft(spaceId, { user }).document.spec;
+      const { git, permissions } = document.spec;
+      configurations.checkVersion(spaceId, body.expected_version);
+      if (git.enabled !== before.git.enabled) await keepVersions(spaceId, user, git.enabled);
+      const saved = configurations.save(spaceId, document, body.expected_version);
+      if (permissions.profile !== before.permissions.profile) {
+        workspaces.setProfile(spaceId, PERMISSIONS[permissions.profile] ?? 'request_approval');
+      }
+      return saved;
+    },
+    'GET /spaces/{spaceId}/permission-profile': ({ parameters }) =>
+      workspaces.profile(parameters.spaceId),
+    'PUT /spaces/{spaceId}/permission-profile': ({ parameters: { spaceId }, body }) => {
+      const changed = workspaces.changeProfile(spaceId, body.profile_name, body.expected_revision);
+      const profile = approvalModeOf(changed.profile_name);
+      configurations.follow(spaceId, { permissions: { profile } });
+      return changed;
+    },
+  };
+}
