@@ -6,6 +6,7 @@ import type {
   MemoryScopeState,
 } from '#api/memory.ts';
 import { createTurns } from '#api/turns.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import {
   fetchMemoryEntries,
   fetchMemoryReconciliation,
@@ -28,7 +29,19 @@ interface EditorState {
 
 export type MemoryEditor = ReturnType<typeof createMemoryEditor>;
 
-/** The notes of one scope, and what the user does to them. */
+let latest: { key: string; editor: MemoryEditor } | null = null;
+
+/**
+ * The notes of one scope, and what the user does to them. When they are opened again, they are there at
+ * once, as they were left, and are then read anew.
+ */
+export function openMemoryEditor(scope: MemoryScope): MemoryEditor {
+  const { user_id, sessionNumber } = getAuthStore();
+  const key = JSON.stringify([user_id, sessionNumber, scope.scope_type, scope.scope_id]);
+  if (latest?.key !== key) latest = { key, editor: createMemoryEditor(scope) };
+  return latest.editor;
+}
+
 export function createMemoryEditor(scope: MemoryScope) {
   const store = createStore<EditorState>(() => ({
     entries: [],
@@ -73,6 +86,14 @@ export function createMemoryEditor(scope: MemoryScope) {
   return {
     store,
     reload: () => reload(),
+    /** Back to the live notes, whatever was shown last. */
+    start(): void {
+      setState(({ entries }) => ({
+        showsArchived: false,
+        entries: entries.filter((entry) => !entry.deleted_at),
+      }));
+      void reload();
+    },
 
     /** Makes a change and shows its result. Resolves to whether it was made. */
     async act(change: () => Promise<unknown>): Promise<boolean> {

@@ -6,7 +6,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { resolveMemoryReconciliation } from './memory-api.ts';
-import { createMemoryEditor, type MemoryEditor } from './memory-editor.ts';
+import { type MemoryEditor, openMemoryEditor } from './memory-editor.ts';
 import { MemoryNotes } from './memory-notes.tsx';
 import { MemoryScopeSettings } from './memory-scope-settings.tsx';
 import { SCOPE_WORDS } from './scope-texts.ts';
@@ -20,8 +20,8 @@ interface MemoryScopeEditorProps {
 /** The notes of one scope, with what agents may do with them. Use a new one for another scope. */
 export function MemoryScopeEditor({ scope, sessionName }: MemoryScopeEditorProps) {
   const { t } = useTranslation();
-  const [editor] = useState(() => createMemoryEditor(scope));
-  useEffect(() => void editor.reload(), [editor]);
+  const [editor] = useState(() => openMemoryEditor(scope));
+  useEffect(() => editor.start(), [editor]);
   const conflicts = useStore(editor.store, (state) => state.conflicts);
   const word = SCOPE_WORDS[scope.scope_type];
 
