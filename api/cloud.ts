@@ -1,3 +1,4 @@
+import type { TriggerConfigSchema } from './automations.ts';
 import type { McpServer, OAuthTokens, SessionMode, WorkdirMode } from './backend.ts';
 import type { AssetReference, ChatStep } from './run-stream.ts';
 
@@ -171,6 +172,7 @@ export interface CloudRequests {
     query: { page?: number; size?: number };
     answer: { items: TriggerExecution[]; total: number };
   };
+  'GET /api/v1/trigger/{triggerType}/config': { answer: { schema_: TriggerConfigSchema } };
   'PUT /api/v1/execution/{executionId}': { body: ExecutionChange; answer: TriggerExecution };
 }
 

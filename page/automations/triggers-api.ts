@@ -6,18 +6,6 @@ import type { TriggerType } from './trigger-records.ts';
 
 type TriggerId = number | string;
 
-/** The settings that a kind of trigger has, in the order in which a form shows them. */
-export interface TriggerConfigSchema {
-  properties: Record<string, Record<string, unknown>>;
-  required?: string[];
-}
-
-declare module '#api/cloud.ts' {
-  interface CloudRequests {
-    'GET /api/v1/trigger/{triggerType}/config': { answer: { schema_: TriggerConfigSchema } };
-  }
-}
-
 export function fetchTriggers(page = 1, size = 20) {
   return logged('fetch triggers', cloudGet('/api/v1/trigger/', { page, size }));
 }

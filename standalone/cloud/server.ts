@@ -6,7 +6,7 @@ import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, listen, takeConnections } from '../http/service.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
-import { automationRoutes } from './automations.ts';
+import { createAutomations } from './automations/automations.ts';
 import { addConsentPages } from './connectors/consent-page.ts';
 import { CONSENT_PATH, Gateway, gatewayRoutes } from './connectors/gateway.ts';
 import { answerAgents } from './connectors/mcp.ts';
@@ -15,7 +15,7 @@ import { CloudFiles, fileRoutes } from './files.ts';
 import { historyRoutes, sharedRoutes } from './histories.ts';
 import { RunSteps } from './run-steps.ts';
 import { settingsRoutes } from './settings.ts';
-import { openSockets, type SocketName } from './sockets.ts';
+import { type Frame, openSockets, type SocketService } from './sockets.ts';
 import { spaceRoutes } from './spaces.ts';
 
 interface CloudOptions {
@@ -37,6 +37,7 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
   const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
   const gateway = new Gateway(records);
+  const automations = createAutomations(records, subscriberOf);
 
   const app = createService({
     origins,
@@ -46,9 +47,10 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
           reset(seed) {
             records.reset(seed as Parameters<Records['reset']>[0]);
             keys.put('signing', signingKey);
+            automations.restart();
           },
           more: {
-            push: ({ socket, message }: { socket: SocketName; message: unknown }) =>
+            push: ({ socket, message }: { socket: keyof typeof socketServices; message: object }) =>
               sockets.push(socket, message),
           },
         }
@@ -59,6 +61,7 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     files.answer(req.raw, req.param('id'), req.param('signature')),
   );
   addConsentPages(app, gateway);
+  automations.addWebhooks(app);
   app.all('/api/v1/connectors/mcp', (context) =>
     answerAgents(gateway, signedIn(context), context.req.raw),
   );
@@ -74,7 +77,7 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     ...settingsRoutes(records),
     ...gatewayRoutes(gateway),
     ...ownServerRoutes(records),
-    ...automationRoutes(records),
+    ...automations.routes,
   });
 
   function signedIn(context: Context): Account {
@@ -84,14 +87,30 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     return account;
   }
 
+  /** Sockets have no headers: their first frame says who the page is. */
+  function subscriberOf({ auth_token }: Frame): Account | null {
+    return accounts.findByToken(String(auth_token ?? '').replace(/^Bearer /, ''));
+  }
+
+  const bridge: SocketService = {
+    path: '/api/v1/remote-control/bridge/subscribe',
+    subscribe(frame, page) {
+      if (!subscriberOf(frame)) return null;
+      page.send({ type: 'connected' });
+      return {};
+    },
+  };
+  const socketServices = { execution: automations.socket, 'remote-control': bridge };
+
   const { server, port: openPort } =
     port === null ? { server: takeConnections(app), port } : await listen(app, port);
-  const sockets = openSockets(server, origins, accounts);
+  const sockets = openSockets(server, origins, socketServices);
   return {
     port: openPort,
     server,
     close() {
       sockets.close();
+      automations.close();
       records.close();
     },
   };

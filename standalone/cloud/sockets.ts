@@ -2,64 +2,103 @@ import type { IncomingMessage, Server } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
-import type { Accounts } from './accounts.ts';
 
-const PATHS = {
-  '/api/v1/execution/subscribe': 'execution',
-  '/api/v1/remote-control/bridge/subscribe': 'remote-control',
-} as const;
-export type SocketName = (typeof PATHS)[keyof typeof PATHS];
-
-interface Frame {
+export interface Frame {
   type?: string;
-  auth_token?: string;
-  session_id?: string;
-  execution_id?: string;
+  [field: string]: unknown;
 }
 
-/** Handles the page's WebSockets. Each has to sign in first. */
-export function openSockets(server: Server, origins: string[], accounts: Accounts) {
+/** The service's end of a page's socket. */
+export interface PageSocket {
+  send(frame: object): void;
+  close(code: number, reason: string): void;
+}
+
+export interface Subscription {
+  /** Takes every frame after the first one. Pings have been answered. */
+  receive?(frame: Frame): void;
+  /** The page has closed the socket (1000, 1001), or lost it (1006). */
+  closed?(code: number): void;
+}
+
+/** What pages can subscribe to at one path. */
+export interface SocketService {
+  /** For example "/api/v1/sessions/{sessionId}/events". */
+  path: string;
+  /** Takes a page's first frame, which says who it is. Null refuses the page, which then stays away. */
+  subscribe(
+    frame: Frame,
+    socket: PageSocket,
+    parameters: Record<string, string>,
+  ): Subscription | null;
+}
+
+const REFUSED = 1008;
+
+/** Handles the page's WebSockets, by the names that tests push to. */
+export function openSockets<Name extends string>(
+  server: Server,
+  origins: string[],
+  services: Record<Name, SocketService>,
+) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 });
-  const subscribed = new Map<WebSocket, SocketName>();
+  const subscribed = new Map<PageSocket, string>();
+  const places = Object.entries<SocketService>(services).map(([name, service]) => ({
+    name,
+    service,
+    pattern: new RegExp(`^${service.path.replace(/\{(\w+)\}/g, '(?<$1>[^/]+)')}$`),
+  }));
+
+  function findService(url = '') {
+    const [path = ''] = url.split('?');
+    for (const { name, service, pattern } of places) {
+      const match = pattern.exec(path);
+      if (match) return { name, service, parameters: { ...match.groups } };
+    }
+    return undefined;
+  }
 
   server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
-    const name = PATHS[request.url?.split('?')[0] as keyof typeof PATHS];
+    const found = findService(request.url);
     const { host = '', origin = '' } = request.headers;
-    if (!name || !isLoopbackHost(host) || (origin && !origins.includes(origin))) {
+    if (!found || !isLoopbackHost(host) || (origin && !origins.includes(origin))) {
       connection.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, connection, head, (socket) => {
-      socket.on('message', (data) => answer(socket, name, data.toString()));
-      socket.on('close', () => subscribed.delete(socket));
-      socket.on('error', () => socket.terminate());
-    });
+    sockets.handleUpgrade(request, connection, head, (socket) => serve(socket, found));
   });
 
-  function answer(socket: WebSocket, name: SocketName, text: string): void {
-    const reply = (frame: object) => socket.send(JSON.stringify(frame));
-    const frame = parse(text);
-    if (frame.type === 'subscribe') {
-      const token = (frame.auth_token ?? '').replace(/^Bearer /, '');
-      if (accounts.findByToken(token)) {
-        subscribed.set(socket, name);
-        reply({ type: 'connected', session_id: frame.session_id });
-      } else {
-        socket.close(1008, 'Not signed in');
+  function serve(
+    socket: WebSocket,
+    { name, service, parameters }: NonNullable<ReturnType<typeof findService>>,
+  ): void {
+    const page: PageSocket = {
+      send: (frame) => socket.send(JSON.stringify(frame)),
+      close: (code, reason) => socket.close(code, reason),
+    };
+    let subscription: Subscription | null = null;
+
+    socket.on('message', (data) => {
+      const frame = parse(data.toString());
+      if (subscription) {
+        if (frame.type === 'ping') page.send({ type: 'pong' });
+        subscription.receive?.(frame);
+        return;
       }
-    } else if (!subscribed.has(socket)) {
-      socket.close(1008, 'Not subscribed');
-    } else if (frame.type === 'ping') {
-      reply({ type: 'pong' });
-    } else if (frame.type === 'ack') {
-      reply({ type: 'ack_confirmed', execution_id: frame.execution_id });
-    }
+      subscription = frame.type === 'subscribe' ? service.subscribe(frame, page, parameters) : null;
+      if (subscription) subscribed.set(page, name);
+      else socket.close(REFUSED, 'Not authorized');
+    });
+    socket.on('close', (code) => {
+      subscribed.delete(page);
+      subscription?.closed?.(code);
+    });
+    socket.on('error', () => socket.terminate());
   }
 
   return {
-    push(name: SocketName, message: unknown): void {
-      for (const [socket, its] of subscribed)
-        if (its === name) socket.send(JSON.stringify(message));
+    push(name: Name, message: object): void {
+      for (const [page, its] of subscribed) if (its === name) page.send(message);
     },
     close: () => {
       for (const socket of sockets.clients) socket.terminate();
@@ -69,7 +108,8 @@ export function openSockets(server: Server, origins: string[], accounts: Account
 
 function parse(text: string): Frame {
   try {
-    return JSON.parse(text) ?? {};
+    const frame = JSON.parse(text);
+    return typeof frame === 'object' && frame !== null ? frame : {};
   } catch {
     return {};
   }

@@ -1,0 +1,89 @@
+import type { CloudTrigger, TriggerExecution } from './cloud.ts';
+
+/** What the cloud says on the socket of the user's executions. */
+export type ExecutionFrame =
+  | { type: 'connected'; session_id?: string }
+  | ({ type: 'execution_created' } & CreatedExecution)
+  | { type: 'ack_confirmed'; execution_id: string }
+  | {
+      type: 'execution_updated';
+      trigger_id: number;
+      execution_id: string;
+      status: TriggerExecution['status'];
+    }
+  | { type: 'project_created'; project_id: string; project_name: string }
+  | {
+      type: 'trigger_activated';
+      trigger_id: number;
+      project_id: string;
+      trigger_type: CloudTrigger['trigger_type'];
+    }
+  | { type: 'heartbeat' }
+  | { type: 'pong' }
+  | { type: 'error'; message?: string };
+
+/** An automation has fired, and somebody has to run its task. */
+export interface CreatedExecution {
+  trigger_id: number;
+  execution_id: string;
+  task_prompt?: string;
+  trigger_type: CloudTrigger['trigger_type'];
+  project_id?: string;
+  input_data?: ExecutionInput;
+}
+
+/** The request or the chat message that started the automation. */
+export interface ExecutionInput {
+  method?: string;
+  query?: Record<string, unknown>;
+  body?: unknown;
+  headers?: Record<string, string>;
+
+  event_type?: string;
+  text?: string;
+  channel_id?: string;
+  user_id?: string;
+  thread_ts?: string;
+  message_ts?: string;
+  team_id?: string;
+  reaction?: string;
+  files?: unknown[];
+}
+
+/** The settings that a kind of automation has, in the order in which a form shows them. */
+export interface TriggerConfigSchema {
+  properties: Record<string, TriggerConfigProperty>;
+  required?: string[];
+}
+
+export interface TriggerConfigProperty {
+  title?: string;
+  description?: string;
+  default?: unknown;
+  /** It isn't shown, but checked all the same. */
+  hidden?: boolean;
+  /** It is only for the form. */
+  exclude?: boolean;
+  config_group?: string;
+  /** With a group: a credential, which the cloud keeps apart from the automation. */
+  'api:POST'?: string;
+  /** Where the options come from, below `/api/v1/`. */
+  'api:GET'?: string;
+  'ui:widget'?: string;
+  'ui:widget:type'?: string;
+  /** Keys of the page's texts, like the notice's and the placeholder's. */
+  'ui:label'?: string;
+  'ui:notice'?: string;
+  'ui:placeholder'?: string;
+  'ui:options'?: ConfigOption[];
+  'ui:validation'?: string;
+  minLength?: number;
+  maxLength?: number;
+  pattern?: string;
+  anyOf?: { type?: string; minimum?: number; maximum?: number }[];
+}
+
+export interface ConfigOption {
+  label: string;
+  value: string;
+}

@@ -1,0 +1,230 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { CronExpressionParser } from 'cron-parser';
+import { Hono } from 'hono';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CloudTrigger, NewTrigger } from '#api/cloud.ts';
+import { Records } from '#disk/records.ts';
+import type { Account } from '../accounts.ts';
+import type { PageSocket } from '../sockets.ts';
+import { createAutomations } from './automations.ts';
+import { nextRun } from './run-times.ts';
+
+const MINUTE = 60_000;
+const caller = { id: 1 } as Account;
+
+let folder: string;
+let records: Records;
+let automations: ReturnType<typeof createAutomations>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-automations-'));
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  vi.setSystemTime('2026-03-10T08:59:00Z');
+  start();
+});
+afterEach(async () => {
+  stop();
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
+
+function start(): void {
+  records = new Records(join(folder, 'records'));
+  automations = createAutomations(records, () => caller);
+}
+function stop(): void {
+  automations.close();
+  records.close();
+}
+
+type Routes = typeof automations.routes;
+async function ask<Name extends keyof Routes>(name: Name, parameters: object = {}, body = {}) {
+  const call = { caller, parameters, body, query: {} };
+  return (await (automations.routes[name] as (given: unknown) => unknown)(call)) as never;
+}
+
+function create(more: Partial<NewTrigger> = {}): Promise<CloudTrigger> {
+  return ask(
+    'POST /api/v1/trigger/',
+    {},
+    {
+      ...{ name: 'News', description: '', project_id: 'p', task_prompt: 'Read the news' },
+      ...{ trigger_type: 'schedule', custom_cron_expression: '0 9 * * *' },
+      ...more,
+    },
+  );
+}
+
+async function statuses({ id }: CloudTrigger): Promise<string[]> {
+  const { items } = (await ask('GET /api/v1/trigger/{triggerId}/executions', {
+    triggerId: id,
+  })) as { items: { status: string }[] };
+  return items.map(({ status }) => status);
+}
+
+const find = ({ id }: CloudTrigger): Promise<CloudTrigger> =>
+  ask('GET /api/v1/trigger/{triggerId}', { triggerId: id });
+
+/** A page that is open, and what it has been told. */
+function openPage({ takes = true } = {}) {
+  const begun: string[] = [];
+  const page: PageSocket = {
+    send(frame) {
+      const { type, execution_id } = frame as { type: string; execution_id: string };
+      if (type !== 'execution_created') return;
+      begun.push(execution_id);
+      if (takes) queueMicrotask(() => subscription?.receive?.({ type: 'ack', execution_id }));
+    },
+    close() {},
+  };
+  const subscription = automations.socket.subscribe({}, page, {});
+  return { begun, close: (code: number) => subscription?.closed?.(code) };
+}
+
+test('a schedule runs at its times, as long as a page is open', async () => {
+  const { begun } = openPage();
+  const daily = await create();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(begun).toHaveLength(1);
+  expect(await find(daily)).toMatchObject({
+    execution_count: 1,
+    last_executed_at: '2026-03-10T09:00:00.000Z',
+  });
+  await vi.advanceTimersByTimeAsync(2 * 24 * 60 * MINUTE);
+  expect(begun).toHaveLength(3);
+});
+
+test('what was due while the computer slept or Quelix was closed has been missed', async () => {
+  const page = openPage();
+  const daily = await create();
+  // Asleep, nothing counts the time.
+  vi.setSystemTime('2026-03-12T10:00:00Z');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await statuses(daily)).toEqual(['missed', 'missed', 'missed']);
+
+  // The window is closed, and opened again later.
+  page.close(1001);
+  vi.setSystemTime('2026-03-13T08:59:50Z');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  // The whole application is.
+  stop();
+  vi.setSystemTime('2026-03-15T08:00:00Z');
+  start();
+  const { begun } = openPage();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await statuses(daily)).toEqual(Array(5).fill('missed'));
+  expect([...page.begun, ...begun]).toEqual([]);
+});
+
+test('a page that lost the connection takes the run when it is back, and is told again until then', async () => {
+  openPage({ takes: false }).close(1006);
+  const daily = await create();
+  await vi.advanceTimersByTimeAsync(MINUTE - 1000);
+  const forgetful = openPage({ takes: false });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(forgetful.begun).toHaveLength(1);
+  forgetful.close(1006);
+  expect(openPage().begun).toEqual(forgetful.begun);
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(await statuses(daily)).toEqual(['pending']);
+});
+
+test('a run has one end, and five failures in a row switch the automation off', async () => {
+  const { begun } = openPage();
+  const hourly = await create({ custom_cron_expression: '0 * * * *' });
+  const report = (status: string) =>
+    ask('PUT /api/v1/execution/{executionId}', { executionId: begun.at(-1) }, { status });
+  for (let count = 1; count <= 5; count += 1) {
+    expect(await find(hourly)).toMatchObject({ status: 'active' });
+    await vi.advanceTimersByTimeAsync(60 * MINUTE);
+    await report('running');
+    await report('failed');
+    await report('completed');
+  }
+  expect(await statuses(hourly)).toEqual(Array(5).fill('failed'));
+  expect(await find(hourly)).toMatchObject({ status: 'inactive', last_execution_status: 'failed' });
+});
+
+test('a run for one day comes in the right year and then never again', async () => {
+  openPage();
+  const once = await create({
+    custom_cron_expression: '0 9 10 3 *',
+    config: { date: '2027-03-10' },
+  });
+  const at = nextRun(once, Date.now());
+  expect(at && new Date(at).toISOString()).toBe('2027-03-10T09:00:00.000Z');
+  expect(
+    await create({ custom_cron_expression: '0 9 1 3 *', config: { date: '2026-03-01' } }),
+  ).toMatchObject({ status: 'inactive' });
+  const week = { custom_cron_expression: '0 9 * * *', config: { expirationDate: '2026-03-11' } };
+  const short = await create(week);
+  await vi.advanceTimersByTimeAsync(3 * 24 * 60 * MINUTE);
+  expect(await statuses(short)).toHaveLength(2);
+  expect(await find(short)).toMatchObject({ status: 'inactive' });
+});
+
+test('five automations of a session are active at most, and a broken schedule is refused', async () => {
+  for (let count = 1; count <= 5; count += 1) await create();
+  const sixth = await create();
+  expect(sixth.status).toBe('inactive');
+  await expect(
+    ask('POST /api/v1/trigger/{triggerId}/activate', { triggerId: sixth.id }),
+  ).rejects.toThrow('Maximum number of active triggers');
+  await expect(create({ custom_cron_expression: '0 NaN * * *' })).rejects.toMatchObject({
+    status: 422,
+  });
+});
+
+test.each(['7 4 * * *', '30 22 * * 6,5', '59 23 31 * *', '0 0 29 2 *', '*/20 3-5 1 * 1'])(
+  'the times of "%s" are those that another library finds',
+  (expression) => {
+    const from = Date.parse('2026-03-10T08:59:00Z');
+    const others = CronExpressionParser.parse(expression, {
+      currentDate: new Date(from),
+      tz: 'UTC',
+    });
+    let at: number | null = from;
+    for (let count = 1; count <= 100; count += 1) {
+      at = nextRun({ custom_cron_expression: expression }, at ?? Number.NaN);
+      expect(at).toBe(others.next().getTime());
+    }
+  },
+);
+
+test('a webhook starts the automation that it belongs to, with what was sent', async () => {
+  const app = new Hono();
+  automations.addWebhooks(app);
+  const page = openPage();
+  const { id, webhook_url } = await create({
+    trigger_type: 'webhook',
+    max_executions_per_hour: 1,
+    config: { body_contains: 'paid' },
+  });
+  const post = async (body: string, method = 'POST') => {
+    const response = await app.request(`/api${webhook_url}?from=shop`, {
+      method,
+      ...(method === 'POST' && { body }),
+    });
+    return response.status;
+  };
+  // Refusals are answered by the service around it.
+  app.onError((error) =>
+    Response.json({}, { status: (error as Error & { status: number }).status }),
+  );
+  expect(await post('', 'GET')).toBe(405);
+  expect(await post('{"order": "sent"}')).toBe(200);
+  expect(page.begun).toHaveLength(0);
+  expect(await post('{"order": "paid"}')).toBe(202);
+  expect(page.begun).toHaveLength(1);
+  expect(await post('{"order": "paid"}')).toBe(429);
+  await ask(
+    'PUT /api/v1/trigger/{triggerId}',
+    { triggerId: id },
+    { max_executions_per_hour: null },
+  );
+  page.close(1001);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await post('{"order": "paid"}')).toBe(503);
+});

@@ -1,0 +1,98 @@
+import type { Context, Hono } from 'hono';
+import type { CloudTrigger } from '#api/cloud.ts';
+import type { Records } from '#disk/records.ts';
+import { Refused } from '../../http/routes.ts';
+import type { Account } from '../accounts.ts';
+import { ownTable } from '../settings.ts';
+import type { Frame, SocketService } from '../sockets.ts';
+import { NO_SLACK } from './config-schemas.ts';
+import { Executions, type StoredTrigger } from './executions.ts';
+import { findRunLimit } from './limits.ts';
+import { automationRoutes } from './routes.ts';
+import { Scheduler } from './scheduler.ts';
+import { findMismatch, inputOf, type WebhookCall } from './webhook-filter.ts';
+
+/** The users' automations: starts them by schedule and webhook, and lets the users' pages run them. */
+export function createAutomations(records: Records, findAccount: (frame: Frame) => Account | null) {
+  const table = records.table<StoredTrigger>('triggers');
+  const executions = new Executions(records, table);
+  const scheduler = new Scheduler({
+    marks: records.table<number>('schedule_marks'),
+    start: (id) => withTrigger(id, (trigger) => executions.begin(trigger)),
+    miss: (id, at) => withTrigger(id, (trigger) => executions.miss(trigger, at)),
+    end(id) {
+      withTrigger(id, (trigger) => table.put(id, { ...trigger, status: 'inactive' }));
+      scheduler.forget(id);
+    },
+  });
+
+  function withTrigger(id: number, act: (trigger: StoredTrigger) => unknown): void {
+    const trigger = table.get(id);
+    if (trigger) act(trigger);
+  }
+
+  function resume(): void {
+    executions.resume();
+    const isFollowed = ({ trigger_type, status }: CloudTrigger) =>
+      trigger_type === 'schedule' && status === 'active';
+    scheduler.resume(table.all().filter(isFollowed));
+  }
+
+  async function answerCall(context: Context): Promise<Response> {
+    const path = `/v1/webhook/${context.req.param('token')}`;
+    const trigger = table.all().find(({ webhook_url }) => webhook_url === path);
+    if (!trigger) throw new Refused(404, 'No automation has this address');
+    if (trigger.trigger_type !== 'webhook') throw new Refused(503, NO_SLACK);
+    const { method } = context.req;
+    const expected = trigger.webhook_method ?? 'POST';
+    if (method !== expected) throw new Refused(405, `This automation takes ${expected} requests`);
+    if (trigger.status !== 'active') throw new Refused(409, 'This automation is switched off');
+    const call: WebhookCall = {
+      method,
+      query: context.req.query(),
+      headers: context.req.header(),
+      text: await context.req.text(),
+    };
+    const mismatch = findMismatch(trigger, call);
+    if (mismatch) return context.json({ status: 'skipped', reason: mismatch });
+    const limit = findRunLimit(trigger, executions.of(trigger.id));
+    if (limit) throw new Refused(429, limit);
+    const { id, status } = executions.begin(trigger, inputOf(trigger, call));
+    if (status === 'missed') throw new Refused(503, 'Quelix is not open, so nothing was started');
+    return context.json({ execution_id: id, status }, 202);
+  }
+
+  const socket: SocketService = {
+    path: '/api/v1/execution/subscribe',
+    subscribe(frame, page) {
+      const account = findAccount(frame);
+      if (!account) return null;
+      page.send({ type: 'connected', session_id: frame.session_id });
+      return executions.subscribe(account.id, page);
+    },
+  };
+
+  resume();
+  return {
+    socket,
+    routes: automationRoutes({
+      triggers: ownTable<CloudTrigger>(records, 'triggers'),
+      executions,
+      scheduler,
+    }),
+    addWebhooks(app: Hono): void {
+      app.all('/api/v1/webhook/:token', answerCall);
+      app.get('/api/v1/slack/channels', (context) => context.json({ detail: NO_SLACK }));
+    },
+    /** Begins anew with what is stored now. */
+    restart(): void {
+      executions.close();
+      scheduler.close();
+      resume();
+    },
+    close(): void {
+      executions.close();
+      scheduler.close();
+    },
+  };
+}

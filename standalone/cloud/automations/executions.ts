@@ -1,0 +1,197 @@
+import { randomUUID } from 'node:crypto';
+import type { CreatedExecution, ExecutionFrame, ExecutionInput } from '#api/automations.ts';
+import type { CloudTrigger, ExecutionChange, TriggerExecution } from '#api/cloud.ts';
+import type { Records, Table } from '#disk/records.ts';
+import { Refused } from '../../http/routes.ts';
+import type { PageSocket, Subscription } from '../sockets.ts';
+
+export type StoredTrigger = CloudTrigger & { owner: number };
+
+export interface StoredExecution extends TriggerExecution {
+  trigger_id: number;
+  owner: number;
+  /** A page has taken it. */
+  isTaken?: boolean;
+}
+
+/** So long a page has to take an execution: it may have lost the connection for a moment. */
+const TAKEN_WITHIN_MS = 60_000;
+/** A page that was closed and not reloaded by then was closed for good. */
+const RELOADED_WITHIN_MS = 5000;
+const LOST = 1006;
+/** Of each automation. */
+const MOST_KEPT = 100;
+const ENDS: TriggerExecution['status'][] = ['completed', 'failed', 'cancelled'];
+
+interface Undelivered {
+  frame: CreatedExecution;
+  timer: NodeJS.Timeout;
+}
+
+/** The runs of the users' automations: given to their pages, which carry them out and report. */
+export class Executions {
+  private readonly table: Table<StoredExecution>;
+  private readonly undelivered = new Map<string, Undelivered>();
+  private readonly pages = new Map<PageSocket, number>();
+  /** Until when a user without a page is expected back, in epoch milliseconds. */
+  private readonly expected = new Map<number, number>();
+
+  constructor(
+    records: Records,
+    private readonly triggers: Table<StoredTrigger>,
+  ) {
+    this.table = records.table('executions');
+  }
+
+  /** What no page had taken when this program ended has been missed. */
+  resume(): void {
+    for (const { id, status, isTaken } of this.table.all()) {
+      if (status === 'pending' && !isTaken) this.change(id, { status: 'missed' });
+    }
+  }
+
+  /** The newest first. */
+  of(triggerId: number): StoredExecution[] {
+    return this.table
+      .all()
+      .filter((one) => one.trigger_id === triggerId)
+      .reverse();
+  }
+
+  /** Lets a page of the user carry out the task. Without one the run is missed. */
+  begin(trigger: StoredTrigger, input: ExecutionInput = {}): StoredExecution {
+    const timeLeft = this.timeToTake(trigger.owner);
+    if (timeLeft <= 0) return this.miss(trigger);
+    const execution = this.add(trigger, { status: 'pending' });
+    this.triggers.put(trigger.id, {
+      ...trigger,
+      last_executed_at: execution.created_at,
+      last_execution_status: 'pending',
+      execution_count: trigger.execution_count + 1,
+    });
+    const frame: CreatedExecution = {
+      trigger_id: trigger.id,
+      execution_id: execution.id,
+      task_prompt: trigger.task_prompt,
+      trigger_type: trigger.trigger_type,
+      project_id: trigger.project_id,
+      input_data: input,
+    };
+    const giveUp = () => {
+      this.undelivered.delete(execution.id);
+      this.change(execution.id, { status: 'missed' });
+    };
+    const timer = setTimeout(giveUp, timeLeft);
+    timer.unref();
+    this.undelivered.set(execution.id, { frame, timer });
+    this.tell(trigger.owner, { type: 'execution_created', ...frame });
+    return execution;
+  }
+
+  /** Notes a run that came to nothing. */
+  miss(trigger: StoredTrigger, at = Date.now()): StoredExecution {
+    const execution = this.add(trigger, {
+      status: 'missed',
+      created_at: new Date(at).toISOString(),
+    });
+    this.triggers.put(trigger.id, { ...trigger, last_execution_status: 'missed' });
+    return execution;
+  }
+
+  subscribe(owner: number, page: PageSocket): Subscription {
+    this.pages.set(page, owner);
+    for (const { frame } of this.undelivered.values()) {
+      if (this.table.get(frame.execution_id)?.owner === owner) {
+        page.send({ type: 'execution_created', ...frame });
+      }
+    }
+    return {
+      receive: ({ type, execution_id }) => {
+        if (type !== 'ack' || typeof execution_id !== 'string') return;
+        this.take(owner, execution_id);
+        page.send({ type: 'ack_confirmed', execution_id });
+      },
+      closed: (code) => {
+        this.pages.delete(page);
+        const patience = code === LOST ? TAKEN_WITHIN_MS : RELOADED_WITHIN_MS;
+        this.expected.set(owner, Date.now() + patience);
+      },
+    };
+  }
+
+  /** Takes what a page says about a run. The first end holds. */
+  report(owner: number, id: string, change: ExecutionChange): StoredExecution {
+    const execution = this.table.get(id);
+    if (execution?.owner !== owner) throw new Refused(404, 'Execution not found');
+    if (ENDS.includes(execution.status)) return execution;
+    this.take(owner, id);
+    const { status, error_message, duration_seconds } = change;
+    const now = new Date().toISOString();
+    const { started_at = status === 'running' ? now : undefined } = execution;
+    const seconds = started_at && (Date.now() - Date.parse(started_at)) / 1000;
+    return this.change(id, {
+      status,
+      started_at,
+      ...(error_message !== undefined && { error_message }),
+      ...(ENDS.includes(status) && { duration_seconds: duration_seconds ?? (seconds || null) }),
+    });
+  }
+
+  forget(triggerId: number): void {
+    for (const { id } of this.of(triggerId)) this.remove(id);
+  }
+
+  close(): void {
+    for (const { timer } of this.undelivered.values()) clearTimeout(timer);
+    this.undelivered.clear();
+  }
+
+  private timeToTake(owner: number): number {
+    if ([...this.pages.values()].includes(owner)) return TAKEN_WITHIN_MS;
+    return (this.expected.get(owner) ?? 0) - Date.now();
+  }
+
+  private take(owner: number, id: string): void {
+    const execution = this.table.get(id);
+    if (execution?.owner !== owner) return;
+    clearTimeout(this.undelivered.get(id)?.timer);
+    this.undelivered.delete(id);
+    if (!execution.isTaken) this.table.put(id, { ...execution, isTaken: true });
+  }
+
+  private add(trigger: StoredTrigger, more: Partial<StoredExecution>): StoredExecution {
+    for (const { id } of this.of(trigger.id).slice(MOST_KEPT - 1)) this.remove(id);
+    const id = randomUUID();
+    return this.table.put(id, {
+      id,
+      trigger_id: trigger.id,
+      owner: trigger.owner,
+      status: 'pending',
+      created_at: new Date().toISOString(),
+      ...more,
+    });
+  }
+
+  private remove(id: string): void {
+    clearTimeout(this.undelivered.get(id)?.timer);
+    this.undelivered.delete(id);
+    this.table.remove(id);
+  }
+
+  private change(id: string, change: Partial<StoredExecution>): StoredExecution {
+    const execution = this.table.get(id);
+    if (!execution) throw new Refused(404, 'Execution not found');
+    const changed = this.table.put(id, { ...execution, ...change });
+    const { trigger_id, owner, status } = changed;
+    const trigger = this.triggers.get(trigger_id);
+    if (trigger) this.triggers.put(trigger_id, { ...trigger, last_execution_status: status });
+    if (status !== execution.status) {
+      this.tell(owner, { type: 'execution_updated', trigger_id, execution_id: id, status });
+    }
+    return changed;
+  }
+
+  private tell(owner: number, frame: ExecutionFrame): void {
+    for (const [page, its] of this.pages) if (its === owner) page.send(frame);
+  }
+}

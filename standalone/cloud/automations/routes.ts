@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto';
+import type { CloudRequests, CloudTrigger, NewTrigger } from '#api/cloud.ts';
+import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { Account } from '../accounts.ts';
+import type { ownTable } from '../settings.ts';
+import { CONFIG_SCHEMAS, NO_SLACK } from './config-schemas.ts';
+import type { Executions } from './executions.ts';
+import { findActivationLimit, hasFailedTooOften } from './limits.ts';
+import { findFault } from './run-times.ts';
+import type { Scheduler } from './scheduler.ts';
+
+interface Parts {
+  triggers: ReturnType<typeof ownTable<CloudTrigger>>;
+  executions: Executions;
+  scheduler: Scheduler;
+}
+
+export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
+  const { triggers, executions, scheduler } = parts;
+
+  function change(caller: Account, id: string, update: Partial<CloudTrigger>): CloudTrigger {
+    const updated_at = new Date().toISOString();
+    const trigger = triggers.change(caller, id, { ...update, updated_at });
+    scheduler.follow(trigger);
+    // A schedule without a further run has ended at once.
+    return triggers.find(caller, id);
+  }
+
+  return {
+    'GET /api/v1/trigger/': ({ caller, query }) => {
+      const all = triggers
+        .of(caller)
+        .filter((one) => !query.project_id || one.project_id === query.project_id);
+      return { items: pageOf(all, query), total: all.length };
+    },
+    'POST /api/v1/trigger/': ({ caller, body }) => {
+      requiredText(body, 'name');
+      requiredText(body, 'project_id');
+      checkSchedule(body);
+      const now = new Date().toISOString();
+      const trigger = triggers.add(caller, {
+        ...body,
+        status: 'inactive',
+        webhook_url: body.trigger_type === 'schedule' ? null : `/v1/webhook/${randomUUID()}`,
+        created_at: now,
+        updated_at: now,
+        last_executed_at: null,
+        last_execution_status: null,
+        execution_count: 0,
+      });
+      const isHeldBack = findObstacle(trigger, triggers.of(caller)) !== null;
+      return isHeldBack ? trigger : change(caller, String(trigger.id), { status: 'active' });
+    },
+    'GET /api/v1/trigger/{triggerId}': ({ caller, parameters }) =>
+      triggers.find(caller, parameters.triggerId),
+    'PUT /api/v1/trigger/{triggerId}': ({ caller, parameters, body }) => {
+      const { trigger_type: _, space_id: _space, project_id: _project, ...rest } = body;
+      const { triggerId } = parameters;
+      checkSchedule({ ...triggers.find(caller, triggerId), ...rest });
+      return change(caller, triggerId, rest);
+    },
+    'DELETE /api/v1/trigger/{triggerId}': ({ caller, parameters }) => {
+      const { id } = triggers.find(caller, parameters.triggerId);
+      scheduler.forget(id);
+      executions.forget(id);
+      return triggers.remove(caller, id);
+    },
+    'POST /api/v1/trigger/{triggerId}/activate': ({ caller, parameters }) => {
+      const trigger = triggers.find(caller, parameters.triggerId);
+      const obstacle = findObstacle(trigger, triggers.of(caller));
+      if (obstacle) throw new Refused(400, obstacle);
+      return change(caller, parameters.triggerId, { status: 'active' });
+    },
+    'POST /api/v1/trigger/{triggerId}/deactivate': ({ caller, parameters }) =>
+      change(caller, parameters.triggerId, { status: 'inactive' }),
+    'GET /api/v1/trigger/{triggerId}/executions': ({ caller, parameters, query }) => {
+      const { id } = triggers.find(caller, parameters.triggerId);
+      const all = executions.of(id);
+      return { items: pageOf(all, query), total: all.length };
+    },
+    'GET /api/v1/trigger/{triggerType}/config': ({ parameters }) => {
+      const type = parameters.triggerType as CloudTrigger['trigger_type'];
+      if (!Object.hasOwn(CONFIG_SCHEMAS, type)) throw new Refused(404, 'Not found');
+      return { schema_: CONFIG_SCHEMAS[type] };
+    },
+    'PUT /api/v1/execution/{executionId}': ({ caller, parameters, body }) => {
+      const execution = executions.report(caller.id, parameters.executionId, body);
+      const trigger = triggers.of(caller).find(({ id }) => id === execution.trigger_id);
+      if (body.status !== 'failed' || trigger?.status !== 'active') return execution;
+      // Earlier failures were forgiven when the user changed it or switched it on again.
+      const since = executions.of(trigger.id).filter((one) => one.created_at > trigger.updated_at);
+      if (hasFailedTooOften(trigger, since)) {
+        change(caller, String(trigger.id), { status: 'inactive' });
+      }
+      return execution;
+    },
+  };
+}
+
+function checkSchedule(trigger: NewTrigger): void {
+  const fault = trigger.trigger_type === 'schedule' && findFault(trigger);
+  if (fault) throw new Refused(422, `The schedule is not valid: ${fault}`);
+}
+
+/** Returns why the automation can't be switched on; null if it can. */
+function findObstacle(trigger: CloudTrigger, ofUser: CloudTrigger[]): string | null {
+  return trigger.trigger_type === 'slack_trigger' ? NO_SLACK : findActivationLimit(trigger, ofUser);
+}
+
+function pageOf<Item>(items: Item[], { page, size }: { page?: string; size?: string }): Item[] {
+  const length = Number(size) || 50;
+  const start = (Math.max(1, Number(page) || 1) - 1) * length;
+  return items.slice(start, start + length);
+}

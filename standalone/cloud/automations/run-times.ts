@@ -1,0 +1,33 @@
+import { Cron } from 'croner';
+import type { NewTrigger } from '#api/cloud.ts';
+
+export type Schedule = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
+
+/** When the schedule runs next after this time, both in epoch milliseconds; null when it is over. */
+export function nextRun(
+  { custom_cron_expression, config }: Schedule,
+  after: number,
+): number | null {
+  const { date, expirationDate } = (config ?? {}) as { date?: string; expirationDate?: string };
+  // The expression of a one-time run names no year.
+  const from = date ? Math.max(after, Date.parse(date) - 1) : after;
+  const next = parse(custom_cron_expression).nextRun(new Date(from));
+  if (!next) return null;
+  const day = next.toISOString().slice(0, 10);
+  const isOver = (date && day !== date) || (expirationDate && day > expirationDate);
+  return isOver ? null : next.getTime();
+}
+
+/** Returns why the schedule can't be followed; null if it can. */
+export function findFault(schedule: Schedule): string | null {
+  try {
+    nextRun(schedule, Date.now());
+    return null;
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
+function parse(expression: string | null | undefined): Cron {
+  return new Cron(expression ?? '', { timezone: 'UTC', mode: '5-part' });
+}

@@ -1,0 +1,96 @@
+import type { CloudTrigger } from '#api/cloud.ts';
+import type { Table } from '#disk/records.ts';
+import { nextRun } from './run-times.ts';
+
+/** Timers stand still while the computer sleeps, so that none may be long. */
+const LONGEST_WAIT_MS = 30_000;
+/** A run that is later than this was due while the computer slept or nothing ran here. */
+const LATE_MS = 15_000;
+const DAY_MS = 86_400_000;
+const REMEMBERED_MS = 31 * DAY_MS;
+/** So many runs the user sees of an automation. */
+const MOST_MISSED = 50;
+
+interface SchedulerOptions {
+  /** Until when each schedule has been followed, in epoch milliseconds, by the automation's id. */
+  marks: Table<number>;
+  start(triggerId: number): void;
+  miss(triggerId: number, at: number): void;
+  /** The schedule has no further run. */
+  end(triggerId: number): void;
+}
+
+/** Starts the automations that have a schedule, each at its time or not at all. */
+export class Scheduler {
+  private readonly entries = new Map<number, { trigger: CloudTrigger; at: number }>();
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly options: SchedulerOptions) {}
+
+  /** Begins with what was due since the schedule was last followed. */
+  resume(triggers: CloudTrigger[]): void {
+    for (const trigger of triggers) {
+      const mark = this.options.marks.get(trigger.id) ?? Date.now();
+      this.enter(trigger, Math.max(mark, Date.now() - REMEMBERED_MS));
+    }
+    this.look();
+  }
+
+  /** Call this when the automation was created, changed or switched. */
+  follow(trigger: CloudTrigger): void {
+    this.forget(trigger.id);
+    if (trigger.trigger_type === 'schedule' && trigger.status === 'active') {
+      this.options.marks.put(trigger.id, Date.now());
+      this.enter(trigger, Date.now());
+    }
+    this.wait();
+  }
+
+  forget(triggerId: number): void {
+    this.entries.delete(triggerId);
+    this.options.marks.remove(triggerId);
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+    this.entries.clear();
+  }
+
+  private enter(trigger: CloudTrigger, after: number): void {
+    const at = nextRun(trigger, after);
+    if (at !== null) this.entries.set(trigger.id, { trigger, at });
+    else this.options.end(trigger.id);
+  }
+
+  private look(): void {
+    const now = Date.now();
+    for (const [id, { trigger, at: due }] of [...this.entries]) {
+      if (due > now) continue;
+      const missed: number[] = [];
+      let isDue = false;
+      let at: number | null = due;
+      for (; at !== null && at <= now; at = nextRun(trigger, at)) {
+        if (now - at > LATE_MS) missed.push(at);
+        else isDue = true;
+      }
+      // First, so that a crash can't start the same run twice.
+      this.options.marks.put(id, now);
+      if (at !== null) this.entries.set(id, { trigger, at });
+      else this.entries.delete(id);
+      for (const time of missed.slice(-MOST_MISSED)) this.options.miss(id, time);
+      if (isDue) this.options.start(id);
+      if (at === null) this.options.end(id);
+    }
+    this.wait();
+  }
+
+  private wait(): void {
+    clearTimeout(this.timer);
+    if (this.entries.size === 0) return;
+    let next = Number.POSITIVE_INFINITY;
+    for (const { at } of this.entries.values()) next = Math.min(next, at);
+    const delay = Math.min(LONGEST_WAIT_MS, Math.max(0, next - Date.now()));
+    this.timer = setTimeout(() => this.look(), delay);
+    this.timer.unref();
+  }
+}
