@@ -1,4 +1,47 @@
-import type { CloudTrigger, TriggerExecution } from './cloud.ts';
+export interface NewTrigger {
+  name: string;
+  description: string;
+  trigger_type: 'schedule' | 'webhook' | 'slack_trigger';
+  space_id?: string;
+  project_id: string;
+  custom_cron_expression?: string | null;
+  listener_type?: string;
+  webhook_method?: string | null;
+  agent_model?: string | null;
+  task_prompt: string;
+  max_executions_per_hour?: number | null;
+  max_executions_per_day?: number | null;
+  config?: Record<string, unknown> | null;
+}
+
+export interface CloudTrigger extends NewTrigger {
+  id: number;
+  status: 'pending_verification' | 'inactive' | 'active';
+  webhook_url?: string | null;
+  created_at: string;
+  updated_at: string;
+  last_executed_at?: string | null;
+  last_execution_status?: TriggerExecution['status'] | null;
+  execution_count: number;
+}
+
+export interface TriggerExecution {
+  id: string;
+  status: 'pending' | 'running' | 'completed' | 'failed' | 'cancelled' | 'missed';
+  created_at: string;
+  started_at?: string | null;
+  duration_seconds?: number | null;
+  error_message?: string | null;
+}
+
+export interface ExecutionChange {
+  status: TriggerExecution['status'];
+  error_message?: string;
+  skip_reason?: string;
+  duration_seconds?: number;
+  tokens_used?: number;
+  completed_at?: string;
+}
 
 /** What the cloud says on the socket of the user's executions. */
 export type ExecutionFrame =

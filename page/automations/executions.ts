@@ -1,4 +1,4 @@
-import type { ExecutionChange } from '#api/cloud.ts';
+import type { ExecutionChange } from '#api/automations.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ActivityType, getActivityLogStore, type NewActivity } from './activity-log.ts';

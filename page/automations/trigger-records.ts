@@ -1,4 +1,4 @@
-import type { CloudTrigger, TriggerExecution } from '#api/cloud.ts';
+import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 
 export const TriggerType = {
   Schedule: 'schedule',

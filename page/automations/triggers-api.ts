@@ -1,4 +1,4 @@
-import type { NewTrigger } from '#api/cloud.ts';
+import type { NewTrigger } from '#api/automations.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { trackFeatureUsed, trackScheduledTriggerCreated } from '#page/foundation/usage-events.ts';

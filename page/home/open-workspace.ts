@@ -1,5 +1,6 @@
 import { useNavigate } from 'react-router';
-import type { CloudTrigger, GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { CloudTrigger } from '#api/automations.ts';
+import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';

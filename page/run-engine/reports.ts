@@ -1,4 +1,4 @@
-import type { ExecutionChange } from '#api/cloud.ts';
+import type { ExecutionChange } from '#api/automations.ts';
 
 /** What runs report, without knowing who listens. */
 interface RunReports {

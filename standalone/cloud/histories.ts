@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
+import type { CloudTrigger } from '#api/automations.ts';
 import type {
   CloudProject,
   CloudRequests,
-  CloudTrigger,
   GroupedHistoryProject,
   StoredHistory,
 } from '#api/cloud.ts';

@@ -1,7 +1,7 @@
 import { Pencil, Power, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { CloudTrigger } from '#api/cloud.ts';
+import type { CloudTrigger } from '#api/automations.ts';
 import { activateTrigger, deactivateTrigger, deleteTrigger } from '#page/automations/index.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';

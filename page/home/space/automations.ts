@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import type { CloudTrigger, GroupedHistoryProject } from '#api/cloud.ts';
+import type { CloudTrigger } from '#api/automations.ts';
+import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { fetchTriggers } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { CronExpressionParser } from 'cron-parser';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CloudTrigger, NewTrigger } from '#api/cloud.ts';
+import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
 import { Records } from '#disk/records.ts';
 import type { Account } from '../accounts.ts';
 import type { PageSocket } from '../sockets.ts';

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono';
-import type { CloudTrigger } from '#api/cloud.ts';
+import type { CloudTrigger } from '#api/automations.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import type { Account } from '../accounts.ts';

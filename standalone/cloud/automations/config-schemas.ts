@@ -1,5 +1,4 @@
-import type { TriggerConfigProperty, TriggerConfigSchema } from '#api/automations.ts';
-import type { CloudTrigger } from '#api/cloud.ts';
+import type { CloudTrigger, TriggerConfigProperty, TriggerConfigSchema } from '#api/automations.ts';
 
 const MAX_FAILURES = {
   ...textsOf('base.max_failure_count', 'placeholder', 'notice'),

@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import type { CreatedExecution, ExecutionFrame, ExecutionInput } from '#api/automations.ts';
-import type { CloudTrigger, ExecutionChange, TriggerExecution } from '#api/cloud.ts';
+import type {
+  CloudTrigger,
+  CreatedExecution,
+  ExecutionChange,
+  ExecutionFrame,
+  ExecutionInput,
+  TriggerExecution,
+} from '#api/automations.ts';
 import type { Records, Table } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import type { PageSocket, Subscription } from '../sockets.ts';

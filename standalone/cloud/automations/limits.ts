@@ -1,4 +1,4 @@
-import type { CloudTrigger, TriggerExecution } from '#api/cloud.ts';
+import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 
 const HOUR_MS = 3_600_000;
 const MOST_ACTIVE = { session: 5, user: 25 };

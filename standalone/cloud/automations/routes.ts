@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { CloudRequests, CloudTrigger, NewTrigger } from '#api/cloud.ts';
+import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
+import type { CloudRequests } from '#api/cloud.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import type { Account } from '../accounts.ts';
 import type { ownTable } from '../settings.ts';

@@ -1,5 +1,5 @@
 import { Cron } from 'croner';
-import type { NewTrigger } from '#api/cloud.ts';
+import type { NewTrigger } from '#api/automations.ts';
 
 export type Schedule = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
 

@@ -1,4 +1,4 @@
-import type { CloudTrigger } from '#api/cloud.ts';
+import type { CloudTrigger } from '#api/automations.ts';
 import type { Table } from '#disk/records.ts';
 import { nextRun } from './run-times.ts';
 

@@ -1,5 +1,4 @@
-import type { ExecutionInput } from '#api/automations.ts';
-import type { CloudTrigger } from '#api/cloud.ts';
+import type { CloudTrigger, ExecutionInput } from '#api/automations.ts';
 
 /** A request as it came to the address of an automation. */
 export interface WebhookCall {

@@ -1,4 +1,4 @@
-import type { ExecutionChange } from '#api/cloud.ts';
+import type { ExecutionChange } from '#api/automations.ts';
 import { reportRun } from '../../reports.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 
