@@ -161,7 +161,12 @@ test("a user works in an agent's browser, and adds a worker to the team", async 
   await session.expectToSee('The order: Seven cups.');
 
   await session.begin();
-  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  // The last choice may hold for the new session.
+  const addWorker = page.getByRole('button', { name: 'Add', exact: true });
+  const single = page.getByRole('button', { name: 'Single Agent' });
+  await expect(addWorker.or(single)).toBeVisible();
+  if (await single.isVisible()) await session.workWithTeam();
+  await addWorker.click();
   const editor = page.getByRole('dialog', { name: 'Add Your Agent' });
   await editor.getByLabel('Name Your Agent').fill('Historian');
   await editor.getByLabel('Description').fill('Knows the past of tea');
