@@ -49,7 +49,7 @@ export default function ChatTimeline(props: Props) {
     [reader, nodes, view.runs],
   );
   const { maxNodes, showOlder } = useNodeWindow(container);
-  const { runs, hiddenNodeCount } = useMemo(
+  const { runs, hasHidden } = useMemo(
     () => limitTimelineNodes(allRuns, maxNodes),
     [allRuns, maxNodes],
   );
@@ -65,7 +65,7 @@ export default function ChatTimeline(props: Props) {
       className={joinClassNames('mx-auto w-full', level === 'narrative' && 'max-w-[600px]')}
       style={{ paddingBottom: inset }}
     >
-      {hiddenNodeCount > 0 && (
+      {hasHidden && (
         <div className="flex justify-center py-2 [overflow-anchor:none]">
           <Button type="button" variant="secondary" size="xs" onClick={showOlder}>
             {t('chat.timeline-show-older')}

@@ -203,15 +203,16 @@ test('runs stay the same objects until something happens in them', () => {
   ]);
 });
 
-test('of a long session the newest part is shown, and of a cut run what it is as a whole', () => {
-  const notices = Array.from({ length: 59 }, () => event('notice.info', { content: 'x' }));
-  const runs = runsOf({
-    a: [event('user.message', { content: 'One' })],
-    b: [event('user.message', { content: 'Two' }), ...notices],
-  });
-  const { hiddenNodeCount, runs: shown } = limitTimelineNodes(runs, 9);
-  expect(hiddenNodeCount).toBe(50);
-  expect(shown).toMatchObject([{ runId: 'b', userQuery: { content: 'Two' } }]);
-  expect(shown[0]?.traceRows).toHaveLength(11);
-  expect(limitTimelineNodes(runs, 12)).toEqual({ hiddenNodeCount: 0, runs });
+test('of a long session the newest runs are shown, each of them whole', () => {
+  const query = event('user.message', { content: 'Hi' });
+  const notice = event('notice.info', { content: 'x' });
+  const runs = runsOf({ a: [query], b: [query, notice], c: [query, notice] });
+  const idsOf = (maxNodes: number) => {
+    const { hasHidden, runs: shown } = limitTimelineNodes(runs, maxNodes);
+    return [hasHidden, ...shown.map(({ runId }) => runId)];
+  };
+  expect(idsOf(1)).toEqual([true, 'c']);
+  expect(idsOf(3)).toEqual([true, 'b', 'c']);
+  expect(idsOf(5)).toEqual([false, 'a', 'b', 'c']);
+  expect(idsOf(9)).toEqual([false, 'a', 'b', 'c']);
 });

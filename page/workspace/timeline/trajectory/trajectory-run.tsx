@@ -1,15 +1,19 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { LongList } from '#page/kit/long-list.tsx';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import { isActiveRunStatus } from '../run-status.ts';
 import type { RunViewProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import type { TimelineRun } from '../runs/timeline-run.ts';
+import type { TraceRow } from '../runs/trace-rows.ts';
 import { RunStatusPill } from './run-status-pill.tsx';
 import { ToolInvocationDetails, TraceRowDetails } from './trace-details.tsx';
 import { TraceRowItem } from './trace-row-item.tsx';
 import { getTraceRowRole, summarizeTraceRow } from './trace-texts.ts';
+
+const ROW_HEIGHT = 33;
 
 /** Everything that happened in a run, line by line. */
 export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
@@ -17,33 +21,45 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
   const hasProgress = hasRunProgress(run);
   return (
     <>
-      <ol className="divide-y divide-ds-hairline-subtle-default overflow-hidden rounded-card border border-ds-hairline-subtle-default">
-        {run.traceRows.map((row) => {
-          if (row.kind === 'node') {
-            const { node } = row;
-            return node.eventId === openPlan?.eventId ? (
-              <li key={row.id}>{openPlan.content}</li>
-            ) : (
-              <NodeRow key={row.id} node={node} isPaused={isPaused} />
-            );
+      <div className="overflow-hidden rounded-card border border-ds-hairline-subtle-default">
+        <LongList
+          items={run.traceRows}
+          textOf={(row) =>
+            row.kind === 'tool' ? row.invocation.title : summarizeTraceRow(row.node)
           }
-          const { invocation } = row;
-          return (
-            <TraceRowItem
-              key={row.id}
-              category="tool"
-              summary={invocation.title}
-              status={<RunStatusPill status={invocation.status} isPaused={isPaused} />}
-              renderDetails={() => <ToolInvocationDetails invocation={invocation} />}
-            />
-          );
-        })}
-      </ol>
+          rowHeight={ROW_HEIGHT}
+        >
+          {(part) => (
+            <ol className="divide-y divide-ds-hairline-subtle-default">
+              {part.map((row) => (
+                <TraceRowView key={row.id} {...{ row, isPaused, openPlan }} />
+              ))}
+            </ol>
+          )}
+        </LongList>
+      </div>
       {isActiveRunStatus(run.status) && !hasProgress && <PreparingTasksIndicator />}
       {run.status === 'running' && !isPaused && hasProgress && <RunWorkingIndicator />}
     </>
   );
 });
+
+function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & { row: TraceRow }) {
+  if (row.kind === 'node') {
+    const { node } = row;
+    if (node.eventId === openPlan?.eventId) return <li>{openPlan.content}</li>;
+    return <NodeRow node={node} isPaused={isPaused} />;
+  }
+  const { invocation } = row;
+  return (
+    <TraceRowItem
+      category="tool"
+      summary={invocation.title}
+      status={<RunStatusPill status={invocation.status} isPaused={isPaused} />}
+      renderDetails={() => <ToolInvocationDetails invocation={invocation} />}
+    />
+  );
+}
 
 interface NodeRowProps {
   node: TimelineNode;
