@@ -17,7 +17,7 @@ test('a user works on with what an agent wrote, and keeps a version of it', asyn
   await session.expectToSee(/No model was used/);
 
   const preview = new Preview(page);
-  await page.getByRole('button', { name: /^tea.txt/ }).click();
+  await page.getByRole('button', { name: 'tea.txt Generated' }).click();
   await preview.expectToShow('green');
   await preview.open('Terminal');
   await preview.typeInTerminal('cup=china; echo black >> tea.txt; cat tea.txt');
