@@ -69,6 +69,8 @@ export class Reader {
     await this.page.keyboard.insertText(text);
     await this.page.keyboard.press('Enter');
     await expect(composer.getByText(text)).toBeHidden();
+    // Until then a reload brings the words back into the composer, for the user to send.
+    await expect(this.page.getByRole('heading', { name: 'Cowork with' })).toBeHidden();
   }
 
   async respondTo(scene: Scene): Promise<void> {

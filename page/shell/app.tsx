@@ -1,10 +1,11 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import type { UpdateNotification } from '#bridge/records.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { Contained } from '#page/kit/components/contained.tsx';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
@@ -12,13 +13,16 @@ import { AppRoutes } from './routes.tsx';
 
 /** Everything that is there on all screens. */
 export function App() {
+  const { pathname } = useLocation();
   useSharedSessions();
   useVersionNotices();
   return (
     <QueryClientProvider client={queryClient}>
       <AppCommandProvider>
         <CloseRequestHandler>
-          <AppRoutes />
+          <Contained of={pathname}>
+            <AppRoutes />
+          </Contained>
         </CloseRequestHandler>
       </AppCommandProvider>
       {/* Below the top bar, and away from the composer. */}

@@ -86,6 +86,7 @@ export function addTestControl(app: Hono<{ Bindings: HttpBindings }>, control: C
       return RESPONSE_ALREADY_SENT;
     }
     if (fault.status === undefined && fault.body === undefined) return next();
+    if (fault.status === 204) return new Response(null, { status: 204 });
     return Response.json(fault.body ?? {}, { status: fault.status ?? 200 });
   });
 }

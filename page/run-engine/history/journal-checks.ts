@@ -19,7 +19,7 @@ const EVENT_CHECKS: Check[] = [
   ['sequence', (value) => isInteger(value, 1), 'sequence'],
   ['run_version', (value) => isInteger(value, 1), 'run_version'],
   ['event_type', isText, 'event_type'],
-  ['payload', isRecord, 'payload'],
+  ['payload', (value) => value === undefined || isRecord(value), 'payload'],
   ['created_at', isTime, 'created_at'],
   ['legacy_step', isOptionalText, 'legacy_step'],
 ];

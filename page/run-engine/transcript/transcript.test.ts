@@ -96,3 +96,15 @@ test('what the user answered, started and attached is there after a reload', () 
   ]);
   expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
 });
+
+test('a plan has no rows without words', () => {
+  const transcript = new Transcript(RECORD);
+  const sub_tasks = [{ id: 's1' }, { id: 's2', content: 'Look' }, { content: 'Write' }];
+  transcript.takeLive('to_sub_tasks', { sub_tasks }, 1000);
+  const rows = transcript.task.taskInfo.map(({ id, content }) => [id, content]);
+  expect(rows).toEqual([
+    ['s2', 'Look'],
+    ['', 'Write'],
+    ['', ''],
+  ]);
+});

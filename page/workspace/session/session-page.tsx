@@ -6,6 +6,7 @@ import {
   usePageTabStore,
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { Contained } from '#page/kit/components/contained.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatBox } from '../chat/chat-box.tsx';
@@ -82,7 +83,11 @@ function OpenSession({ projectId }: { projectId: string | null }) {
       <AnimatePresence initial={false}>
         {isPreviewOpen && <PreviewColumn key="preview" {...divider} />}
       </AnimatePresence>
-      {laterScreens.SessionSidePanel && <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />}
+      {laterScreens.SessionSidePanel && (
+        <Contained of={projectId}>
+          <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
+        </Contained>
+      )}
     </div>
   );
 }

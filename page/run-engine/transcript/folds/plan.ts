@@ -35,7 +35,9 @@ export const planFolds: Folds<
     const isOutdated = shown?.isConfirm === true && task.isTakenUp === true;
     if (shown?.isConfirm && !isOutdated) return common;
     const given = Array.isArray(sub_tasks) ? sub_tasks : [];
-    const plan = given.map((subtask): Subtask => ({ ...subtask, status: '' }));
+    const plan = given
+      .filter(({ content }) => content?.trim())
+      .map((subtask): Subtask => ({ ...subtask, id: subtask.id ?? '', status: '' }));
     const planMessage = saidBy(step, '', {
       step: 'to_sub_tasks',
       taskType: 1,

@@ -1,0 +1,41 @@
+import { Component, type ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from './button.tsx';
+
+interface Props {
+  children: ReactNode;
+  /** Stands where the children were. */
+  fallback?: ReactNode;
+  /** What the children show; once it changes, they are tried again. */
+  of?: unknown;
+}
+
+/** Keeps a part that can't be drawn from taking the whole page along. */
+export class Contained extends Component<Props, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidUpdate({ of }: Props) {
+    if (this.state.hasFailed && of !== this.props.of) this.setState({ hasFailed: false });
+  }
+
+  override render() {
+    const { children, fallback = <Failure /> } = this.props;
+    return this.state.hasFailed ? fallback : children;
+  }
+}
+
+function Failure() {
+  const { t } = useTranslation();
+  return (
+    <div role="alert" className="m-auto flex flex-col items-center gap-3 p-6">
+      <p>{t('layout.something-went-wrong')}</p>
+      <Button variant="outline" size="sm" onClick={() => location.reload()}>
+        {t('layout.browser-reload')}
+      </Button>
+    </div>
+  );
+}
