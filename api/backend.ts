@@ -1,4 +1,5 @@
 import type { AgentPluginRequests } from './agent-plugins.ts';
+import type { InstallRequests } from './bundle-installs.ts';
 import type { MemoryRequests } from './memory.ts';
 import type {
   Artifact,
@@ -9,10 +10,16 @@ import type {
   Subtask,
 } from './run-stream.ts';
 import type { User } from './user.ts';
+import type { PublishRequests } from './workspace-bundles.ts';
 import type { ProfileRequests } from './workspace-configuration.ts';
 
 /** The requests of the local agent backend, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface BackendRequests extends MemoryRequests, ProfileRequests, AgentPluginRequests {
+export interface BackendRequests
+  extends MemoryRequests,
+    ProfileRequests,
+    PublishRequests,
+    InstallRequests,
+    AgentPluginRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them

@@ -7,9 +7,10 @@ import type {
 } from './automations.ts';
 import type { McpServer, OAuthTokens, SessionMode, WorkdirMode } from './backend.ts';
 import type { AssetReference, ChatStep } from './run-stream.ts';
+import type { BundleCloudRequests } from './workspace-bundles.ts';
 
 /** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface CloudRequests {
+export interface CloudRequests extends BundleCloudRequests {
   // Accounts
   'POST /api/v1/user/sign-in': { body: { email: string; password: string }; answer: SignedIn };
   'POST /api/v1/user/sign-up': {

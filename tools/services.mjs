@@ -45,6 +45,7 @@ export async function startServices({ origins, firstPort, folder }) {
         QUELIX_BACKEND_PORT: String(backendPort),
         QUELIX_HOME: join(folder, 'home'),
         QUELIX_DATA: join(folder, 'output'),
+        QUELIX_SERVER_URL: cloud,
         QUELIX_BROWSER: findBrowserPath(process) ?? '',
       },
       { capability },

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { BackendRequests } from '#api/backend.ts';
+import type { BackendRequests, User } from '#api/backend.ts';
 import { readEntries } from '#disk/browsers/entries.ts';
 import { openPool } from '#disk/browsers/pool.ts';
 import { Records } from '#disk/records.ts';
@@ -18,13 +18,19 @@ import { Notes } from './memory/notes.ts';
 import { memoryRoutes } from './memory/routes.ts';
 import { TaskMemory } from './memory/task-memory.ts';
 import { pluginRoutes } from './plugins/routes.ts';
+import { installRoutes } from './profiles/install-routes.ts';
+import { ProfileAssets } from './profiles/profile-assets.ts';
+import { openProfile } from './profiles/profile-at-work.ts';
+import { Proposals } from './profiles/proposals.ts';
+import { publishRoutes } from './profiles/publish-routes.ts';
+import { openSecrets } from './profiles/secrets.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
 import { Configurations } from './spaces/configurations.ts';
 import { fileRoutes } from './spaces/files.ts';
-import { approvalModeOf, profileRoutes } from './spaces/profile-routes.ts';
+import { approvalModeOf, permissionOf, profileRoutes } from './spaces/profile-routes.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { trialRoutes } from './trials.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
@@ -50,6 +56,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
     permissions: { profile: approvalModeOf(workspaces.profile(id).profile_name) },
     git: { enabled: user !== undefined && versions.isKept(id, user), remotePolicy: 'allow' },
   }));
+  const assets = new ProfileAssets(join(folder, 'profile-assets'));
+  const secrets = openSecrets(environment.broker);
+  const proposals = new Proposals(records, secrets);
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
   const poolFile = join(home, 'cdp-browsers.json');
@@ -60,7 +69,15 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const scripted = new ScriptedWork(
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
-      permissionOf: ({ space_id }) => workspaces.profile(space_id ?? '').profile_name,
+      permissionOf({ space_id = '' }) {
+        const { permissions, git } = configurations.draft(space_id).document.spec;
+        const { profile_name } = workspaces.profile(space_id);
+        const mayWrite =
+          permissions.profile === 'workspace_write' && profile_name === 'request_approval';
+        const profile = mayWrite ? 'workspace_write' : profile_name;
+        return { profile, remotePolicy: git.remotePolicy };
+      },
+      profileOf: (request) => openProfile(request, { configurations, proposals, assets, secrets }),
       skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
       skillFolder: skills.folder,
       subscription: environment,
@@ -82,6 +99,12 @@ export function createBackend(environment: Environment, browserLauncher: string)
     }
   });
 
+  async function keepVersions(id: string, user: User, isOn: boolean): Promise<void> {
+    if (!isOn) return versions.spaces.turnOff({ id, user });
+    await workspaces.scratch(id, user);
+    await withReason(() => versions.spaces.turnOn({ id, user }, true));
+  }
+
   const app = createService({
     origins,
     control: environment.isControlled
@@ -102,16 +125,30 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...workspaceRoutes(workspaces),
-    ...profileRoutes({
+    ...profileRoutes({ configurations, workspaces, keepVersions }),
+    ...publishRoutes({
       configurations,
-      workspaces,
-      async keepVersions(id, user, isOn) {
-        if (!isOn) return versions.spaces.turnOff({ id, user });
-        await workspaces.scratch(id, user);
-        await withReason(() => versions.spaces.turnOn({ id, user }, true));
+      assets,
+      serverUrl: environment.serverUrl,
+      countLocalValues: (spaceId) => proposals.ofSpace(spaceId)?.values.length ?? 0,
+    }),
+    ...installRoutes({
+      ...{ proposals, configurations, assets, secrets, serverUrl: environment.serverUrl },
+      async applyProfile(id, user, document) {
+        const { permissions, git } = document.spec;
+        workspaces.setProfile(id, permissionOf(permissions.profile));
+        const enabled = await keepVersions(id, user, git.enabled).then(
+          () => git.enabled,
+          // Without Git the rest works too.
+          () => false,
+        );
+        return { ...document, spec: { ...document.spec, git: { ...git, enabled } } };
+      },
+      endServers(names) {
+        for (const name of names) connectors.end(name);
       },
     }),
-    ...pluginRoutes({ configurations, records, assets: join(folder, 'profile-assets') }),
+    ...pluginRoutes({ configurations, records, assets }),
     ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
     ...versionRoutes(versions, (spaceId) => {
       const { git } = configurations.draft(spaceId).document.spec;

@@ -7,6 +7,7 @@ import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, listen, takeConnections } from '../http/service.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { createAutomations } from './automations/automations.ts';
+import { bundleRoutes } from './bundles.ts';
 import { addConsentPages } from './connectors/consent-page.ts';
 import { CONSENT_PATH, Gateway, gatewayRoutes } from './connectors/gateway.ts';
 import { answerAgents } from './connectors/mcp.ts';
@@ -78,6 +79,7 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
     ...gatewayRoutes(gateway),
     ...ownServerRoutes(records),
     ...automations.routes,
+    ...bundleRoutes(records, join(folder, 'bundles')),
   });
 
   function signedIn(context: Context): Account {

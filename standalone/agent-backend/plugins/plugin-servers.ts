@@ -10,15 +10,25 @@ import { digestOf } from './plugin-files.ts';
 
 const LONGEST_SHOWN = 200;
 /** A value that each user supplies, as in `${API_TOKEN}`. */
-const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
+export const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
 /** The plugin's own folder, under whatever name. */
 const OWN_FOLDER = /\$\{\w*ROOT\}/;
 
 /** A tool server as a Space's profile keeps it. */
 export interface ServerDefinition {
   shown: PluginServer;
-  /** Without the values that each user supplies. */
-  definition: object;
+  /** Without the values that each user supplies, which stand in it as `${NAME}`. */
+  definition: {
+    command?: string;
+    args?: string[];
+    url?: string;
+    type?: string;
+    cwd?: string;
+    env: Record<string, string>;
+    headers: Record<string, string>;
+    secretEnvironment: Record<string, string>;
+    secretHeaders: Record<string, string>;
+  };
   secretSlots: string[];
 }
 

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { AgentPluginReview } from '#api/agent-plugins.ts';
 import { Records } from '#disk/records.ts';
+import { ProfileAssets } from '../profiles/profile-assets.ts';
 import { Configurations } from '../spaces/configurations.ts';
 import { pluginRoutes } from './routes.ts';
 
@@ -29,7 +30,11 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-plugins-'));
   records = new Records(join(folder, 'records'));
   configurations = new Configurations(records);
-  routes = pluginRoutes({ configurations, records, assets: join(folder, 'assets') });
+  routes = pluginRoutes({
+    configurations,
+    records,
+    assets: new ProfileAssets(join(folder, 'assets')),
+  });
   await write(PLUGIN);
 });
 afterEach(async () => {

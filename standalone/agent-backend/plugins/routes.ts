@@ -1,9 +1,5 @@
-import { randomUUID } from 'node:crypto';
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
 import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import type { BackendRequests } from '#api/backend.ts';
-import { safeId } from '#api/folder-names.ts';
 import { createTurns } from '#api/turns.ts';
 import type {
   WorkspaceConfiguration,
@@ -11,6 +7,7 @@ import type {
 } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { type Configurations, newConfiguration } from '../spaces/configurations.ts';
 import { readPlugin } from './plugin-files.ts';
 import { type ReviewedPlugin, reviewPlugin } from './review-plugin.ts';
@@ -18,8 +15,7 @@ import { type ReviewedPlugin, reviewPlugin } from './review-plugin.ts';
 interface PluginPlaces {
   configurations: Configurations;
   records: Records;
-  /** Holds the files that the profiles of Spaces name. */
-  assets: string;
+  assets: ProfileAssets;
 }
 
 export function pluginRoutes({
@@ -50,9 +46,12 @@ export function pluginRoutes({
         }
         if (!convertible) throw new Refused(422, "This Agent Plugin can't be converted");
 
-        const draft = await writeFiles(join(assets, safeId(spaceId)), plugin.converted);
+        const draft = await assets.replace(spaceId, plugin.converted);
         try {
-          const document = toConfiguration(plugin, configurations.draft(spaceId));
+          const former = configurations.draft(spaceId);
+          const document = toConfiguration(plugin, former);
+          const { metadata } = document;
+          if (!former.persisted) metadata.id = configurations.freeSlug(metadata.id);
           configurations.save(spaceId, document, body.expected_target_draft_version);
           await draft.accept();
           const { id: slug, revision: version } = document.metadata;
@@ -92,21 +91,5 @@ function toConfiguration(
         assignTo: [agent.id],
       })),
     },
-  };
-}
-
-/** Writes the files beside their place. They take it when the profile has been saved. */
-async function writeFiles(folder: string, files: Map<string, Buffer>) {
-  const draft = `${folder}.${randomUUID()}`;
-  for (const [path, content] of files) {
-    await mkdir(dirname(join(draft, path)), { recursive: true });
-    await writeFile(join(draft, path), content);
-  }
-  return {
-    async accept(): Promise<void> {
-      await rm(folder, { recursive: true, force: true });
-      await rename(draft, folder);
-    },
-    discard: () => rm(draft, { recursive: true, force: true }),
   };
 }

@@ -1,5 +1,4 @@
 import type { User } from '#api/backend.ts';
-import { isRecord } from '#api/json.ts';
 import { toSkillDirName } from '#api/skill-names.ts';
 import type {
   WorkspaceConfiguration,
@@ -31,8 +30,20 @@ export class Configurations {
     const stored = this.drafts.get(spaceId);
     if (stored?.persisted) return stored;
     const { metadata, spec } = newConfiguration(name?.trim() || 'Space');
-    const document = { metadata, spec: { ...spec, ...this.current(spaceId, user) } };
+    const document = {
+      metadata: { ...metadata, id: this.freeSlug(metadata.id) },
+      spec: { ...spec, ...this.current(spaceId, user) },
+    };
     return { version: stored?.version ?? 0, base_revision_id: null, persisted: false, document };
+  }
+
+  /** Two profiles of one name could not both be published. */
+  freeSlug(slug: string): string {
+    const stored = this.drafts.all().filter(({ persisted }) => persisted);
+    const taken = stored.map(({ document }) => document.metadata.id);
+    let free = slug;
+    for (let number = 2; taken.includes(free); number++) free = `${slug}-${number}`;
+    return free;
   }
 
   /** Refuses a change to a version that is no longer the newest. */
@@ -53,6 +64,25 @@ export class Configurations {
     const { version, base_revision_id } = this.draft(spaceId);
     const saved = { version: version + 1, base_revision_id, persisted: true, document };
     return this.drafts.put(spaceId, saved);
+  }
+
+  /** Takes the place of whatever profile the Space had. */
+  install(spaceId: string, document: WorkspaceConfiguration, revisionId: string): void {
+    const { version } = this.draft(spaceId);
+    const installed = { base_revision_id: revisionId, persisted: true, document };
+    this.drafts.put(spaceId, { version: version + 1, ...installed });
+  }
+
+  /** What comes next is the next version of the bundle. */
+  published(spaceId: string, revisionId: string): void {
+    const { version, document } = this.draft(spaceId);
+    const { metadata } = document;
+    this.drafts.put(spaceId, {
+      version: version + 1,
+      base_revision_id: revisionId,
+      persisted: true,
+      document: { ...document, metadata: { ...metadata, revision: metadata.revision + 1 } },
+    });
   }
 
   /** Whoever has an older version can't undo by mistake what was changed elsewhere. */
@@ -89,27 +119,4 @@ export function newConfiguration(name: string): WorkspaceConfiguration {
 function toSlug(name: string): string {
   const plain = toSkillDirName(name.normalize('NFKD').toLowerCase());
   return plain.replace(/[^a-z0-9-]+/g, '').replace(/^-+|-+$/g, '') || 'space';
-}
-
-/** Refuses what the rest of the backend could not read. */
-export function checkConfiguration(given: unknown): WorkspaceConfiguration {
-  const { metadata, spec } = isRecord(given) ? given : {};
-  const isWhole =
-    isRecord(metadata) &&
-    typeof metadata.name === 'string' &&
-    typeof metadata.id === 'string' &&
-    Number.isInteger(metadata.revision) &&
-    isRecord(spec) &&
-    ['permissions', 'git', 'models', 'instructions'].every((part) => isRecord(spec[part])) &&
-    ['context', 'agents', 'skills', 'connectors', 'mcpServers'].every((part) =>
-      areRecords(spec[part]),
-    ) &&
-    (spec.environment === undefined ||
-      (isRecord(spec.environment) && areRecords(spec.environment.variables)));
-  if (!isWhole) throw new Refused(422, 'This is no Space profile');
-  return given as unknown as WorkspaceConfiguration;
-}
-
-function areRecords(given: unknown): boolean {
-  return Array.isArray(given) && given.every(isRecord);
 }

@@ -1,6 +1,7 @@
 import type { BackendRequests, PermissionProfile, User } from '#api/backend.ts';
+import { checkConfiguration } from '../../bundles/manifest.ts';
 import type { Routes } from '../../http/routes.ts';
-import { type Configurations, checkConfiguration } from './configurations.ts';
+import type { Configurations } from './configurations.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
 
 type PermissionName = PermissionProfile['profile_name'];
@@ -12,6 +13,10 @@ const PERMISSIONS: Record<string, PermissionName> = {
   workspace_write: 'request_approval',
   full_access: 'full_access',
 };
+
+export function permissionOf(approvalMode: string): PermissionName {
+  return PERMISSIONS[approvalMode] ?? 'request_approval';
+}
 
 /** As the profile has it. A Space that may only be read asks before anything else too. */
 export function approvalModeOf(permission: PermissionName): string {
@@ -44,7 +49,7 @@ export function profileRoutes({
       if (git.enabled !== before.git.enabled) await keepVersions(spaceId, user, git.enabled);
       const saved = configurations.save(spaceId, document, body.expected_version);
       if (permissions.profile !== before.permissions.profile) {
-        workspaces.setProfile(spaceId, PERMISSIONS[permissions.profile] ?? 'request_approval');
+        workspaces.setProfile(spaceId, permissionOf(permissions.profile));
       }
       return saved;
     },

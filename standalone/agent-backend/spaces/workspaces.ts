@@ -137,7 +137,8 @@ function keyOf(spaceId: string, { email }: User): string {
   return `${email}|${spaceId}`;
 }
 
-async function findFolder(path: string): Promise<string> {
+/** The real path of a folder that the user chose. */
+export async function findFolder(path: string): Promise<string> {
   const found = isAbsolute(path) ? await realpath(path).catch(() => null) : null;
   if (found && (await stat(found)).isDirectory()) return found;
   throw new Refused(403, {

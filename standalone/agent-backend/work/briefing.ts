@@ -22,6 +22,8 @@ export interface Knowledge {
   skills: SkillSummary[];
   /** What the user wants remembered; may be empty. */
   notes: string;
+  /** What the Space's profile says to the agent; may be empty. */
+  profile: string;
 }
 
 export function instructionsForOne(known: Knowledge): string {
@@ -64,11 +66,14 @@ ${RULES}
 ${surroundings(known)}`;
 }
 
-function surroundings({ folder, skills, notes }: Knowledge): string {
+function surroundings({ folder, skills, notes, profile }: Knowledge): string {
   const parts = [`${SURROUNDINGS} Today is ${new Date().toDateString()}. You work in ${folder}`];
   if (skills.length > 0) {
     const list = skills.map((one) => `- ${one.name} (#${one.skillDirName}): ${one.description}`);
     parts.push(`Skills that use_skill reads; the user may name one as #name:\n${list.join('\n')}`);
+  }
+  if (profile) {
+    parts.push(`How you work in this Space. What the user says now counts more.\n${profile}`);
   }
   if (notes) {
     parts.push(`What the user keeps for you to remember. What they say now counts more.\n${notes}`);

@@ -2,12 +2,12 @@ import type {
   ChatRunRequest,
   McpServer,
   NewAgent,
-  PermissionProfile,
   PoolBrowser,
   SkillSummary,
 } from '#api/backend.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
+import { everybody, type Holder, type ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
 import type { Agent } from './agent.ts';
@@ -22,11 +22,12 @@ import {
 import { literalModel } from './model/literal-model.ts';
 import { connectModel, type Model } from './model/model.ts';
 import { type SubscriptionAccess, subscriptionModel } from './model/subscription-model.ts';
-import { Permissions } from './permissions.ts';
+import { type Allowed, Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
 import { commandTools } from './tools/commands.ts';
 import type { Connectors } from './tools/connectors.ts';
 import { fileTools } from './tools/files.ts';
+import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { memoryTools } from './tools/memory.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
@@ -43,7 +44,8 @@ const NEEDS_MODEL =
 /** What the backend knows and the agents of a run need. */
 export interface Workplace {
   folderOf(request: ChatRunRequest): Promise<string>;
-  permissionOf(request: ChatRunRequest): PermissionProfile['profile_name'];
+  permissionOf(request: ChatRunRequest): Allowed;
+  profileOf(request: ChatRunRequest): Promise<ProfileAtWork>;
   skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
   skillFolder: string;
   subscription: SubscriptionAccess;
@@ -94,7 +96,13 @@ export async function openOffice(
     ? subscriptionModel(run.request, place.subscription)
     : await connectModel(run.request);
   const model = own ?? literalModel(question);
-  if (model) return new Office(run, place, folder, model, await place.poolBrowsers());
+  if (model) {
+    const [profile, browsers] = await Promise.all([
+      place.profileOf(run.request),
+      place.poolBrowsers(),
+    ]);
+    return new Office({ run, place, folder, model, profile }, browsers);
+  }
   const message = auth_source
     ? "The agents can't use your subscription here. Choose another model in Agents > Models."
     : NEEDS_MODEL;
@@ -102,8 +110,21 @@ export async function openOffice(
   return null;
 }
 
+interface OfficeParts {
+  run: Run;
+  place: Workplace;
+  folder: string;
+  model: Model;
+  profile: ProfileAtWork;
+}
+
 /** What the agents of one run share, and who they are. */
 class Office {
+  private readonly run;
+  private readonly place;
+  private readonly folder;
+  private readonly model;
+  private readonly profile;
   private readonly log;
   private readonly permissions;
   private readonly browsers;
@@ -112,13 +133,12 @@ class Office {
   private readonly told = new Set<string>();
   private readonly integrations;
 
-  constructor(
-    private readonly run: Run,
-    private readonly place: Workplace,
-    private readonly folder: string,
-    private readonly model: Model,
-    poolBrowsers: PoolBrowser[],
-  ) {
+  constructor({ run, place, folder, model, profile }: OfficeParts, poolBrowsers: PoolBrowser[]) {
+    this.run = run;
+    this.place = place;
+    this.folder = folder;
+    this.model = model;
+    this.profile = profile;
     this.log = new WorkLog(place.logOf(run.id));
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.browsers = new Browsers(run.request, poolBrowsers);
@@ -149,11 +169,12 @@ class Office {
     const todos = new TodoList(run, id, question, this.log);
     // From here on the user can stop it.
     todos.begin();
-    const skills = await this.place.skillsOf(run.request, name);
+    const skills = await this.skillsOf(name, everybody);
+    const servers = { ...(await this.profileServers(everybody)), ...installed_mcp?.mcpServers };
     const tools = {
       ...this.ownTools(name, TOOLS_OF.single_agent, skills),
       ...(await this.integrationTools()),
-      ...(await this.connectorTools(installed_mcp?.mcpServers)),
+      ...(await this.connectorTools(servers)),
       update_todos: createTool('update_todos', {
         async use({ items }) {
           todos.replace(items);
@@ -167,9 +188,14 @@ class Office {
     const answer = await carryOut({
       name,
       task: question,
-      instructions: instructionsForOne({ folder, skills, notes: this.notes }),
+      instructions: instructionsForOne({
+        folder,
+        skills,
+        notes: this.notes,
+        profile: await this.profile.instructionsOf(everybody),
+      }),
       model,
-      tools,
+      tools: hideSecrets(tools, this.profile.secrets),
       conversation,
       appearance: new Appearance(run, { id, name, folder }, () => todos.current),
       permissions,
@@ -197,12 +223,13 @@ class Office {
     if (conversation.isEmpty) await this.begin(conversation);
     const { notes } = this;
     const members = () => this.members();
+    const profile = await this.profile.instructionsOf(name);
     const answer = await carryOut({
       name,
       task: question,
       // The user may add workers on the way.
       get instructions() {
-        return instructionsForCoordinator(members(), { folder, notes });
+        return instructionsForCoordinator(members(), { folder, notes, profile });
       },
       model,
       tools: {
@@ -224,12 +251,13 @@ class Office {
   private async member({ agent: name, id, content }: Task, needed: string[]): Promise<Agent> {
     const { run, folder } = this;
     const worker = this.worker(name);
-    const skills = await this.place.skillsOf(run.request, name);
-    const servers = worker ? worker.mcp_tools : run.request.installed_mcp;
+    const skills = await this.skillsOf(name, name);
+    const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
+    const servers = { ...(await this.profileServers(name)), ...connected?.mcpServers };
     const tools = {
       ...this.ownTools(name, this.toolNamesOf(name), skills),
       ...(await this.integrationTools(worker?.tools)),
-      ...(await this.connectorTools(servers?.mcpServers, worker !== undefined)),
+      ...(await this.connectorTools(servers, worker !== undefined)),
     };
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
@@ -242,10 +270,15 @@ class Office {
       task: content,
       instructions: instructionsForMember(
         { name, description },
-        { folder, skills, notes: this.notes },
+        {
+          folder,
+          skills,
+          notes: this.notes,
+          profile: await this.profile.instructionsOf(name),
+        },
       ),
       model: (ownModel && (await connectModel(ownModel))) || this.model,
-      tools,
+      tools: hideSecrets(tools, this.profile.secrets),
       conversation,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
@@ -258,7 +291,21 @@ class Office {
   }
 
   private members(): typeof MEMBERS {
-    return [...MEMBERS, ...this.run.request.new_agents];
+    const others = [...MEMBERS, ...this.run.request.new_agents];
+    // Under a name that is known, the profile only adds to what that agent has.
+    const own = this.profile.members.filter(
+      (member) => !others.some(({ name }) => name === member.name),
+    );
+    return [...own.map((member) => ({ ...member, tools: ALL_KITS })), ...others];
+  }
+
+  private async skillsOf(agent: string, holder: Holder): Promise<SkillSummary[]> {
+    const own = await this.profile.skillsOf(holder);
+    return [...own, ...(await this.place.skillsOf(this.run.request, agent))];
+  }
+
+  private profileServers(holder: Holder): Promise<Record<string, McpServer>> {
+    return this.profile.serversOf(holder, (notice) => this.tell(notice));
   }
 
   private worker(name: string): NewAgent | undefined {
@@ -271,7 +318,7 @@ class Office {
 
   private toolNamesOf(name: string): ToolName[] {
     if (name in TOOLS_OF) return TOOLS_OF[name as keyof typeof TOOLS_OF];
-    const chosen = this.worker(name)?.tools ?? [];
+    const chosen = this.worker(name)?.tools ?? ALL_KITS;
     return TOOLS_OF.browser_agent.filter((tool) => {
       if (tool === 'run_command') return chosen.includes('Terminal Toolkit');
       if (TOOLS_OF.developer_agent.includes(tool)) return true;
@@ -282,9 +329,14 @@ class Office {
   private ownTools(agent: string, names: ToolName[], skills: SkillSummary[]) {
     const { folder, browsers, place } = this;
     const attached = this.earlier.flatMap(({ attaches }) => attaches);
-    const readable = [...this.run.request.attaches, ...attached, place.skillFolder];
+    const readable = [
+      ...this.run.request.attaches,
+      ...attached,
+      place.skillFolder,
+      ...this.profile.readable,
+    ];
     const all: Record<string, Tool> = {
-      ...commandTools(folder),
+      ...commandTools(folder, this.profile.variables),
       ...fileTools({ folder, readable }),
       ...searchTools(this.run.request.search_config, place.services),
       ...(browsers.isOffered && pageTools(browsers)),
@@ -309,12 +361,13 @@ class Office {
   private async connectorTools(servers: Record<string, McpServer> = {}, areChosen = false) {
     const { run, place } = this;
     const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
-    const tell = (notice: string) => {
-      // Every agent that would use it meets the same.
-      if (!this.told.has(notice)) run.step('notice', { process_task_id: '', notice });
-      this.told.add(notice);
-    };
-    return run.unlessStopped(place.connectors.tools(all, tell));
+    return run.unlessStopped(place.connectors.tools(all, (notice) => this.tell(notice)));
+  }
+
+  /** Every agent that would use something meets the same. */
+  private tell(notice: string): void {
+    if (!this.told.has(notice)) this.run.step('notice', { process_task_id: '', notice });
+    this.told.add(notice);
   }
 
   private askTool(agent: string): Tool {

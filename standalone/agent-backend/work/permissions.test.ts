@@ -1,30 +1,37 @@
 import { expect, test, vi } from 'vitest';
-import type { PermissionProfile } from '#api/backend.ts';
 import type { Run } from '../runs/run.ts';
-import { Permissions } from './permissions.ts';
+import { type Allowed, Permissions } from './permissions.ts';
 
 const READ = { changesSomething: false, isRoutine: false };
 const ROUTINE = { changesSomething: true, isRoutine: true };
 const RISKY = { changesSomething: true, isRoutine: false };
 
-function openPermissions(profile: PermissionProfile['profile_name'], scope = 'once') {
+const WRITE = { ...ROUTINE, writesFile: true };
+const PUSH = { ...RISKY, reachesRemote: true };
+
+function openPermissions(profile: Allowed['profile'], remotePolicy?: string, scope = 'once') {
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
-  const permissions = new Permissions({ ask } as unknown as Run, profile);
+  const permissions = new Permissions({ ask } as unknown as Run, { profile, remotePolicy });
   const obtain = (wish: typeof READ, key = 'a') =>
     permissions.obtain({ title: '', question: 'May I?', target: '', key, ...wish }, 'agent');
   return { ask, obtain };
 }
 
-test.each<[PermissionProfile['profile_name'], typeof READ, string]>([
+test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
   ['read_only', READ, 'asked'],
   ['read_only', ROUTINE, 'refused'],
   ['request_approval', READ, 'asked'],
   ['request_approval', ROUTINE, 'asked'],
   ['auto_reviewer', ROUTINE, 'free'],
   ['auto_reviewer', RISKY, 'asked'],
+  ['workspace_write', WRITE, 'free'],
+  ['workspace_write', ROUTINE, 'asked'],
   ['full_access', RISKY, 'free'],
-])('%s, %o: %s', async (profile, wish, expected) => {
-  const { ask, obtain } = openPermissions(profile);
+  ['full_access', PUSH, 'free', 'allow'],
+  ['full_access', PUSH, 'asked', 'prompt'],
+  ['full_access', PUSH, 'refused', 'deny'],
+])('%s, %o: %s', async (profile, wish, expected, remotePolicy) => {
+  const { ask, obtain } = openPermissions(profile, remotePolicy);
   const outcome = await obtain(wish).then(
     () => (ask.mock.calls.length > 0 ? 'asked' : 'free'),
     () => 'refused',
@@ -33,7 +40,7 @@ test.each<[PermissionProfile['profile_name'], typeof READ, string]>([
 });
 
 test('what the user allowed for the task is not asked again, anything else is', async () => {
-  const { ask, obtain } = openPermissions('request_approval', 'run');
+  const { ask, obtain } = openPermissions('request_approval', 'allow', 'run');
   for (const key of ['a', 'a', 'b']) await obtain(RISKY, key);
   expect(ask).toHaveBeenCalledTimes(2);
 });

@@ -5,24 +5,40 @@ import type { Wish } from './tools/tool.ts';
 const REFUSED =
   "The user refused this. Don't try to reach the same in another way: go on without it, or say what is missing.";
 
-/** What the agents of a run may do, as the user chose for the Space. */
+/** What the user chose for a Space. */
+export interface Allowed {
+  /** The last one lets the agents change files, and asks for everything else. */
+  profile: PermissionProfile['profile_name'] | 'workspace_write';
+  remotePolicy?: string;
+}
+
+/** What the agents of a run may do. */
 export class Permissions {
   private readonly allowed = new Set<string>();
 
   constructor(
     private readonly run: Run,
-    private readonly profile: PermissionProfile['profile_name'],
+    private readonly space: Allowed,
   ) {}
 
   /** Asks the user where that is wanted; fails when it may not be done. */
   async obtain(wish: Wish, agent: string): Promise<void> {
-    if (this.profile === 'full_access' || this.allowed.has(wish.key)) return;
-    if (this.profile === 'read_only' && wish.changesSomething) {
+    const { profile, remotePolicy } = this.space;
+    if (wish.reachesRemote && remotePolicy === 'deny') {
+      throw new Error(
+        'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
+      );
+    }
+    if (this.allowed.has(wish.key)) return;
+    const mustAsk = wish.reachesRemote && remotePolicy === 'prompt';
+    if (profile === 'full_access' && !mustAsk) return;
+    if (profile === 'read_only' && wish.changesSomething) {
       throw new Error(
         'This Space may only be read. The user can change that below the message box.',
       );
     }
-    if (this.profile === 'auto_reviewer' && wish.isRoutine) return;
+    if (profile === 'auto_reviewer' && wish.isRoutine && !mustAsk) return;
+    if (profile === 'workspace_write' && wish.isRoutine && wish.writesFile) return;
     const { decision } = await this.run.ask({
       interaction_type: 'approval',
       agent,

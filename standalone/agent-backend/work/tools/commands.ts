@@ -3,7 +3,11 @@ import { createTool, type Tool } from './tool.ts';
 
 const TIME_LIMIT_S = 600;
 
-export function commandTools(folder: string): Record<string, Tool> {
+/** `variables` are those of the Space, beside the computer's own. */
+export function commandTools(
+  folder: string,
+  variables: Record<string, string> = {},
+): Record<string, Tool> {
   return {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
@@ -14,11 +18,13 @@ export function commandTools(folder: string): Record<string, Tool> {
         key: `run ${command}`,
         changesSomething: true,
         isRoutine: onlyLooks(command),
+        reachesRemote: REMOTE.test(command),
       }),
       async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print }) {
         const end = await runCommand({
           command,
           folder,
+          variables,
           signal,
           limitMs: timeout_seconds * 1000,
           onOutput: print,
@@ -31,6 +37,8 @@ export function commandTools(folder: string): Record<string, Tool> {
   };
 }
 
+/** Gets versions of files from elsewhere, or gives them away. */
+const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b/;
 const LOOKING = /^\s*(ls|dir|cat|head|tail|wc|grep|pwd|file|stat|du|df|cut|tr|diff|cmp|echo)(\s|$)/;
 
 /** Whether a command only reads what is in the folder. When in doubt it doesn't. */

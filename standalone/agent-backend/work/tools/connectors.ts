@@ -117,13 +117,14 @@ export class Connectors {
   }
 
   private async openTransport(server: McpServer): Promise<Transport> {
-    const { command, args, env, url } = server;
+    const { command, args, env, url, cwd } = server;
     if (command) {
       const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
       // By itself it would start without the proxy, and without what the user's tools need.
       const surroundings = { ...process.env, ...env } as Record<string, string>;
       const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
-      return new StdioClientTransport({ ...start, stderr: 'ignore' });
+      const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
+      return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
     }
     if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
     const requestInit = { headers: server.headers as Record<string, string> | undefined };

@@ -66,6 +66,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       target: path,
       key: `write ${path}`,
       changesSomething: true,
+      writesFile: true,
       // A hidden file may be the settings of a program, which would then run what it says.
       isRoutine: isHere && !/(^|\/)\./.test(show(path)),
     };

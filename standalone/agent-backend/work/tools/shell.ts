@@ -11,6 +11,7 @@ const LAST_WORDS_MS = 500;
 interface CommandRun {
   command: string;
   folder: string;
+  variables?: Record<string, string>;
   signal: AbortSignal;
   limitMs: number;
   onOutput(text: string): void;
@@ -29,10 +30,11 @@ interface CommandEnd {
  * the background, such as a server, goes on until then, or until the application ends.
  */
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
-  const { command, folder, signal, limitMs, onOutput } = run;
+  const { command, folder, variables, signal, limitMs, onOutput } = run;
   return new Promise((resolve, reject) => {
     const child = spawn(command, {
       cwd: folder,
+      env: { ...process.env, ...variables },
       shell: true,
       // A group of its own, so that what the command started ends with it.
       detached: process.platform !== 'win32',

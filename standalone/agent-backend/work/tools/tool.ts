@@ -15,6 +15,9 @@ export interface Wish {
   changesSomething: boolean;
   /** Such a step passes without a question when the user lets the agents decide. */
   isRoutine: boolean;
+  writesFile?: boolean;
+  /** It is about versions of files elsewhere, for which a Space has a rule of its own. */
+  reachesRemote?: boolean;
 }
 
 /** How the user sees a call: what is used, how, and on what. */

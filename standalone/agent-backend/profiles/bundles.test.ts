@@ -1,0 +1,306 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { InstallProposalView } from '#api/bundle-installs.ts';
+import { digestOfRecord } from '../../bundles/manifest.ts';
+import { startCloud } from '../../cloud/server.ts';
+import { listen } from '../../http/service.ts';
+import { findOutsideServices } from '../outside-services.ts';
+import { createBackend } from '../server.ts';
+import { kitchenFiles, withKitchen } from '../tasks/kitchen/files.ts';
+import { startModelServer } from '../tasks/model/model-server.ts';
+import { call, say } from '../tasks/model/recording.ts';
+import { plainRequest } from '../tasks/plain-request.ts';
+
+const ORIGIN = 'https://page.test';
+const BUNDLES = '/api/v1/workspace-bundles';
+const INSTALLS = '/workspace-bundles/install-proposals';
+const KEY = 'open sesame';
+
+let folder: string;
+let endings: (() => void)[];
+let cloud: string;
+let backend: string;
+/** What the host's vault holds, by its references. */
+let vault: Map<string, { value: string; slot_id: string }>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-bundles-'));
+  endings = [];
+  vault = new Map();
+  const services = await startCloud({
+    folder: join(folder, 'cloud'),
+    port: 0,
+    origins: [ORIGIN],
+    controlled: true,
+  });
+  endings.push(services.close, () => services.server.closeAllConnections());
+  endings.push(() => services.server.close());
+  cloud = `http://127.0.0.1:${services.port}`;
+  backend = await startBackend(await startVault());
+});
+afterEach(async () => {
+  for (const end of endings) end();
+  await rm(folder, { recursive: true });
+});
+
+async function startVault(): Promise<string> {
+  const server = createServer(async (request, response) => {
+    const { secret_ref, slot_id } = (await json(request)) as Record<string, string>;
+    const secret = vault.get(secret_ref ?? '');
+    const isRight = secret?.slot_id === slot_id;
+    const answer = request.url?.endsWith('/status')
+      ? { state: isRight ? 'available' : 'missing' }
+      : { value: secret?.value };
+    response.writeHead(isRight ? 200 : 404).end(JSON.stringify(answer));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  endings.push(() => server.close());
+  return `http://127.0.0.1:${(server.address() as { port: number }).port}`;
+}
+
+async function startBackend(url: string): Promise<string> {
+  const { app, close } = createBackend(
+    {
+      port: 0,
+      pageOrigins: [ORIGIN],
+      capability: 'secret',
+      home: join(folder, 'home'),
+      data: join(folder, 'data'),
+      serverUrl: cloud,
+      browserPort: null,
+      browserCookies: join(folder, 'cookies.json'),
+      browser: null,
+      broker: { url, capability: 'known' },
+      subscriptionApiUrl: null,
+      services: findOutsideServices({}),
+      isControlled: false,
+    },
+    '',
+  );
+  const { server, port } = await listen(app, 0);
+  endings.push(
+    () => server.close(),
+    () => server.closeAllConnections(),
+    () => void close(),
+  );
+  return `http://127.0.0.1:${port}`;
+}
+
+async function signUp(email: string) {
+  const send = async (method: string, address: string, body?: unknown, headers = {}) => {
+    const response = await fetch(address, {
+      method,
+      headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret', ...headers },
+      body: body instanceof FormData ? body : body && JSON.stringify(body),
+    } as RequestInit);
+    const text = await response.text();
+    const answer = text ? JSON.parse(text) : {};
+    if (!response.ok)
+      throw new Error(`${response.status} ${answer.detail?.message ?? answer.detail}`);
+    return answer;
+  };
+  const user = await send('POST', `${cloud}/api/v1/user/sign-up`, {
+    email,
+    password: 'long enough',
+  });
+  const headers = { Authorization: `Bearer ${user.token}` };
+  return (method: string, address: string, body?: unknown) => send(method, address, body, headers);
+}
+type User = Awaited<ReturnType<typeof signUp>>;
+
+/** As the page does it. */
+async function publish(ann: User, visibility: string): Promise<string> {
+  const user = { email: 'ann@example.test' };
+  const profile = `${backend}/spaces/s1/workspace-configuration`;
+  const identity = `email=${user.email}`;
+  const first = await ann('GET', `${profile}?${identity}&name=Kitchen`);
+  await ann('PUT', profile, {
+    ...user,
+    expected_version: first.version,
+    document: withKitchen(first.document),
+  });
+  const { draft_version, review } = await ann('GET', `${profile}/review?${identity}`);
+  const { document } = await ann('GET', `${profile}?${identity}`);
+  const { slug, name } = review;
+  const bundle = await ann('POST', cloud + BUNDLES, { slug, name, workspace_id: 's1', visibility });
+  const revisions = `${cloud}${BUNDLES}/${bundle.id}/revisions`;
+  const revision = await ann('POST', `${revisions}:validate`, { manifest: document });
+  expect(revision.manifest_digest).toBe(review.manifest_digest);
+
+  const files = await kitchenFiles();
+  const selected_assets = [];
+  for (const reference of review.assets) {
+    const path = reference.replace('bundle://', '');
+    const form = new FormData();
+    form.set('logical_path', path);
+    form.set('provenance', 'bundle_author');
+    form.set('executable', 'false');
+    form.set('file', new File([files[path] ?? ''], 'chosen'));
+    const known = await ann('POST', `${profile}/asset-preflight?${identity}`, form);
+    const receipt = await ann('POST', `${revisions}/${revision.id}/assets`, form);
+    expect(receipt).toMatchObject(known);
+    selected_assets.push(receipt);
+  }
+  const manifest_digest = review.manifest_digest;
+  const presented_review_digest = review.review_digest;
+  const reviewed = { presented_review_digest, manifest_digest, visibility, selected_assets };
+  const published = await ann('POST', `${revisions}:publish`, {
+    revision_id: revision.id,
+    expected_manifest_digest: manifest_digest,
+    author_review: { ...reviewed, review_digest: digestOfRecord(reviewed) },
+  });
+  const record = { ...user, expected_version: draft_version, revision_id: published.id };
+  await ann('POST', `${profile}/published`, { ...record, manifest_digest });
+  // Its answer may have been lost.
+  await ann('POST', `${profile}/published`, { ...record, manifest_digest });
+  const { document: next } = await ann('GET', `${profile}?${identity}`);
+  expect(next.metadata.revision).toBe(2);
+  return `${bundle.package_name}@${published.revision}`;
+}
+
+const proposalId = `bundleinstall_${'a'.repeat(32)}`;
+const start = (bob: User) =>
+  bob('POST', backend + INSTALLS, {
+    proposal_id: proposalId,
+    request_id: `bundlerequest_${'b'.repeat(32)}`,
+    space_id: 's2',
+    publisher_namespace: 'user-1',
+    slug: 'kitchen',
+    version: 1,
+  }) as Promise<InstallProposalView>;
+
+test('a published profile is installed by another user, and a task works by it', async () => {
+  const ann = await signUp('ann@example.test');
+  const bob = await signUp('bob@example.test');
+  expect(await publish(ann, 'public')).toBe('@user-1/kitchen@1');
+
+  let view = await start(bob);
+  expect(view.proposal.state).toBe('proposed');
+  expect((await start(bob)).proposal.version).toBe(view.proposal.version);
+  const act = async (action: string, body: object, method = 'POST') => {
+    const expected_version = view.proposal.version;
+    const change = { expected_version, actor_id: '2', email: 'bob@example.test', ...body };
+    view = await bob(method, `${backend}${INSTALLS}/${proposalId}/${action}`, change);
+    return view;
+  };
+  await act('decision', { approved: true });
+  await expect(act('materialize', {})).rejects.toThrow('Still required: Value of PANTRY');
+  await expect(act('decision', { approved: true, expected_version: 1 })).rejects.toThrow('409');
+
+  for (const [key, kind, value] of [
+    ['mcp_secret:oven:OVEN_KEY', 'mcp_secret', 'wrong key'],
+    ['mcp_secret:oven:OVEN_KEY', 'mcp_secret', KEY],
+    ['environment:PANTRY', 'environment', 'flour and salt'],
+  ] as const) {
+    const secret_ref = `secret ${vault.size}`;
+    vault.set(secret_ref, { value, slot_id: key });
+    const known = view.value_requirements.find((one) => one.requirement_key === key);
+    const binding = { requirement_key: key, requirement_kind: kind, secret_ref };
+    const bindings = [
+      { ...binding, expected_binding_version: known?.binding_version ?? undefined },
+    ];
+    await act('local-values', { client_request_id: secret_ref, bindings }, 'PUT');
+    if (value === KEY) expect(view.cleanup_secret_refs).toEqual(['secret 0']);
+  }
+  const recipes = join(folder, 'recipes');
+  await mkdir(recipes);
+  await act('local-path-bindings', { slot_id: 'recipes', local_path: recipes });
+  for (const action_id of view.proposal.install_plan.script_actions) {
+    expect(view.readiness.ready).toBe(false);
+    await act('script-approvals', { action_id });
+  }
+  expect(view.readiness).toEqual({ ready: true, missing_requirements: [] });
+  await act('materialize', {});
+  expect(view).toMatchObject({ proposal: { state: 'materialized' }, runtime_readiness: 'ready' });
+
+  const { told, result } = await runTask('s2');
+  expect(told).toContain('Always wear an apron.');
+  expect(told).toContain('Bakes bread');
+  expect(told).toContain(recipes);
+  expect(result).toContain('a key of 11 letters, •••, and 200 degrees');
+  expect((await everythingIn(folder)).includes(KEY)).toBe(false);
+
+  // Whoever changes the server's program needs the user's approval again.
+  const program = join(folder, 'home/backend/profile-assets/s2/mcp/oven.mjs');
+  await writeFile(program, `${await readFile(program, 'utf8')}\n// changed`);
+  expect((await runTask('s2')).result).toContain('There is no tool oven__unlock');
+});
+
+/** What the model was told first, and what it got from the oven. */
+async function runTask(space_id: string) {
+  const models = await startModelServer();
+  endings.push(models.close);
+  const id = `task-${endings.length}`;
+  const api_url = models.play('cook', [
+    call('oven__unlock'),
+    call('run_command', { command: 'echo "$PANTRY"' }),
+    say('Done.'),
+  ]);
+  const response = await fetch(`${backend}/chat`, {
+    method: 'POST',
+    headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
+    body: JSON.stringify(
+      plainRequest({
+        ...{ project_id: id, task_id: id, run_id: id, space_id, question: 'Bake', api_url },
+        email: 'bob@example.test',
+        model_platform: 'openai-compatible-model',
+        model_type: 'recorded',
+        session_mode: 'single-agent',
+      }),
+    ),
+  });
+  const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+  let steps = '';
+  while (!steps.includes('"step":"end"')) {
+    const { value, done } = (await reader?.read()) ?? { done: true };
+    if (done) throw new Error(steps);
+    steps += value;
+    const asked = /"interaction_id":"([^"]+)"/.exec(steps);
+    if (asked && !steps.includes('decided')) {
+      steps += 'decided';
+      await fetch(`${backend}/runs/${id}/interactions/${asked[1]}/decisions`, {
+        method: 'POST',
+        headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
+        body: JSON.stringify({
+          decision_request_id: 'd',
+          decision: { decision: 'approved', scope: 'run' },
+        }),
+      });
+    }
+  }
+  await reader?.cancel();
+  const all = models.requestsTo('cook');
+  const texts = (index: number) => JSON.stringify(all.at(index)?.messages);
+  return { told: texts(0), result: texts(-1) };
+}
+
+async function everythingIn(place: string): Promise<string> {
+  const entries = await readdir(place, { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile());
+  const texts = await Promise.all(
+    files.map(({ parentPath, name }) => readFile(join(parentPath, name), 'latin1')),
+  );
+  return texts.join('\n');
+}
+
+test('a private bundle is only for its author', async () => {
+  const ann = await signUp('ann@example.test');
+  const bob = await signUp('bob@example.test');
+  await publish(ann, 'private');
+  await expect(start(bob)).rejects.toThrow('404');
+  expect((await start(ann)).proposal.state).toBe('proposed');
+});
+
+test('what was changed on its way is not installed', async () => {
+  const ann = await signUp('ann@example.test');
+  await publish(ann, 'public');
+  const files = join(folder, 'cloud/bundles');
+  const [name = ''] = await readdir(files);
+  await writeFile(join(files, name), 'something else');
+  await expect(start(ann)).rejects.toThrow('was changed on its way. Nothing was installed.');
+  await expect(ann('GET', `${backend}${INSTALLS}/${proposalId}`)).rejects.toThrow('404');
+});

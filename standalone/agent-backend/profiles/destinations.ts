@@ -1,0 +1,129 @@
+import type { McpServer } from '#api/backend.ts';
+import type { McpDestination } from '#api/bundle-installs.ts';
+import { isRecord } from '#api/json.ts';
+import { isLoopbackHost } from '#api/loopback.ts';
+import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts';
+import type { McpServerDefinition } from '#api/workspace-configuration.ts';
+import { digestOfRecord, sha256 } from '../../bundles/manifest.ts';
+import { readServers, type ServerDefinition, SLOT } from '../plugins/plugin-servers.ts';
+
+/** Reads a file of the profile by its reference; null when there is none. */
+type ReadAsset = (reference: string) => Promise<Uint8Array | null>;
+
+/** These fetch a program anew each time, unless its version is fixed. */
+const FETCHERS = /^(npx|bunx|uvx|pipx)(\.cmd|\.exe)?$/i;
+
+export interface Destination {
+  shown: McpDestination;
+  definition: ServerDefinition['definition'] | null;
+}
+
+/** What an MCP server of a profile would run, or where it answers, and what it gets. */
+export async function readDestination(
+  { id, definition: definition_ref, secretSlots }: McpServerDefinition,
+  readAsset: ReadAsset,
+): Promise<Destination> {
+  const content = isBundleReference(definition_ref) ? await readAsset(definition_ref) : null;
+  const found = content && parseDefinition(id, content);
+  const nothing = {
+    mcp_id: id,
+    destination_kind: 'unavailable',
+    executable_command: '',
+    argument_preview: [],
+    endpoint_url: '',
+    cwd_scope: '',
+    definition_ref,
+    definition_digest: '',
+    attestation_digest: '',
+    secret_slots: secretSlots,
+    public_environment: [],
+    public_headers: [],
+  };
+  if (!found) return { shown: nothing, definition: null };
+
+  const { definition, shown: server } = found;
+  const { command = '', args = [], url = '' } = server;
+  const open = (values: Record<string, string>) =>
+    Object.entries(values).map(([name, value]) => ({ name, value_digest: sha256(value) }));
+  const files = await Promise.all(
+    args.filter(isBundleReference).map(async (reference) => {
+      const file = await readAsset(reference);
+      return [reference, file && sha256(file)] as const;
+    }),
+  );
+  const isWhole = files.every(([, digest]) => digest !== null);
+  const told: Omit<McpDestination, 'attestation_digest'> = {
+    ...nothing,
+    destination_kind: isWhole ? kindOf(found) : 'unavailable',
+    executable_command: command,
+    argument_preview: args,
+    endpoint_url: url,
+    cwd_scope: server.cwd ?? '',
+    definition_digest: sha256(content),
+    secret_slots: [...new Set([...secretSlots, ...found.secretSlots])],
+    secret_environment_bindings: Object.entries(definition.secretEnvironment).flatMap(
+      ([environment_variable, value]) =>
+        [...value.matchAll(SLOT)].map(([, slot_id = '']) => ({ slot_id, environment_variable })),
+    ),
+    public_environment: open(definition.env),
+    public_headers: open(definition.headers),
+  };
+  return { shown: { ...told, attestation_digest: digestOfRecord({ told, files }) }, definition };
+}
+
+/** As a plugin's conversion writes it, or as people write it for other programs. */
+function parseDefinition(id: string, content: Uint8Array): ServerDefinition | null {
+  let json: unknown;
+  try {
+    json = JSON.parse(Buffer.from(content).toString());
+  } catch {
+    return null;
+  }
+  if (!isRecord(json)) return null;
+  const [listed] = Object.values(isRecord(json.mcpServers) ? json.mcpServers : {});
+  const server = isRecord(listed) ? listed : json;
+  const env = { ...Object(server.env), ...Object(server.secretEnvironment) };
+  const headers = { ...Object(server.headers), ...Object(server.secretHeaders) };
+  return readServers({ [id]: { ...server, env, headers } }).servers[0] ?? null;
+}
+
+function kindOf({ shown, definition }: ServerDefinition): string {
+  const { command, args = [], url = '' } = shown;
+  if (command) {
+    const program = args.find((argument) => !argument.startsWith('-')) ?? '';
+    const isFetched = FETCHERS.test(command.split(/[\\/]/).at(-1) ?? '');
+    return isFetched && !/.@\d+\.\d+\.\d+|==\d/.test(program) ? 'stdio_unstable' : 'stdio';
+  }
+  if (!URL.canParse(url)) return 'unavailable';
+  const { protocol, host } = new URL(url);
+  const isPrivate = protocol === 'https:' || isLoopbackHost(host);
+  const hasSecrets = Object.keys(definition.secretHeaders).length > 0;
+  return hasSecrets && !isPrivate ? 'http_secret_unavailable' : 'http';
+}
+
+export function isApprovable({ destination_kind }: McpDestination): boolean {
+  return destination_kind === 'stdio' || destination_kind === 'http';
+}
+
+/** The server with the secrets that the user has given it. */
+export function toMcpServer(
+  definition: ServerDefinition['definition'],
+  secrets: ReadonlyMap<string, string>,
+  placeOf: (path: string) => string,
+): McpServer {
+  const fill = (values: Record<string, string>) =>
+    Object.fromEntries(
+      Object.entries(values).map(([name, value]) => [
+        name,
+        value.replace(SLOT, (_, slot) => secrets.get(slot) ?? ''),
+      ]),
+    );
+  const { command, args, url, type, cwd } = definition;
+  const env = { ...definition.env, ...fill(definition.secretEnvironment) };
+  const headers = { ...definition.headers, ...fill(definition.secretHeaders) };
+  if (!command) return { url, type, headers };
+  const parameters = args?.map((one) =>
+    isBundleReference(one) ? placeOf(stripBundleScheme(one)) : one,
+  );
+  return { command, args: parameters, cwd, env };
+}

@@ -1,0 +1,99 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, relative, sep } from 'node:path';
+import mime from 'mime';
+import { safeId } from '#api/folder-names.ts';
+import type { BundleAsset } from '#api/workspace-bundles.ts';
+import { isInside } from '#disk/inside.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { checkAssetPath, sha256 } from '../../bundles/manifest.ts';
+
+/** The files that the profiles of Spaces name with "bundle://". */
+export class ProfileAssets {
+  private readonly lists = new Map<string, Promise<BundleAsset[]>>();
+
+  constructor(private readonly folder: string) {}
+
+  /** Those that came with a plugin or a bundle. */
+  folderOf(spaceId: string): string {
+    return join(this.folder, safeId(spaceId));
+  }
+
+  /** Those that the user chose one by one, which come first. */
+  private chosenOf(spaceId: string): string {
+    return `${this.folderOf(spaceId)}.chosen`;
+  }
+
+  async choose(spaceId: string, path: string, content: Uint8Array): Promise<void> {
+    await writeWholeFile(join(this.chosenOf(spaceId), checkAssetPath(path)), content);
+  }
+
+  /** Null when there is no such file. */
+  async find(spaceId: string, reference: string): Promise<string | null> {
+    const path = checkAssetPath(reference);
+    for (const folder of [this.chosenOf(spaceId), this.folderOf(spaceId)]) {
+      const file = await realpath(join(folder, path)).catch(() => null);
+      if (file && isInside(await realpath(folder), file)) return file;
+    }
+    return null;
+  }
+
+  async read(spaceId: string, reference: string): Promise<Uint8Array | null> {
+    const file = await this.find(spaceId, reference);
+    return file === null ? null : readFile(file);
+  }
+
+  /** Of those that `list` tells of. It may have been changed since. */
+  readPrepared(spaceId: string, path: string): Promise<Uint8Array | null> {
+    return readFile(join(this.folderOf(spaceId), checkAssetPath(path))).catch(() => null);
+  }
+
+  list(spaceId: string): Promise<BundleAsset[]> {
+    const known = this.lists.get(spaceId) ?? this.readList(spaceId);
+    this.lists.set(spaceId, known);
+    return known;
+  }
+
+  private async readList(spaceId: string): Promise<BundleAsset[]> {
+    const folder = this.folderOf(spaceId);
+    const options = { recursive: true, withFileTypes: true } as const;
+    const entries = await readdir(folder, options).catch(() => []);
+    const files = entries.filter((entry) => entry.isFile());
+    const assets = await Promise.all(
+      files.map(async (entry): Promise<BundleAsset> => {
+        const place = join(entry.parentPath, entry.name);
+        const content = await readFile(place);
+        return {
+          logical_path: relative(folder, place).replaceAll(sep, '/'),
+          content_digest: sha256(content),
+          media_type: mime.getType(entry.name) ?? 'application/octet-stream',
+          size_bytes: content.length,
+          provenance: 'agent_plugin',
+          executable: ((await stat(place)).mode & 0o111) !== 0,
+        };
+      }),
+    );
+    return assets.sort((a, b) => (a.logical_path < b.logical_path ? -1 : 1));
+  }
+
+  /** Writes the files beside their place. They take it when the profile has been saved. */
+  async replace(spaceId: string, files: Map<string, Uint8Array>) {
+    const folder = this.folderOf(spaceId);
+    const draft = `${folder}.${randomUUID()}`;
+    await mkdir(draft, { recursive: true });
+    for (const [path, content] of files) {
+      const place = join(draft, checkAssetPath(path));
+      await mkdir(dirname(place), { recursive: true });
+      await writeFile(place, content);
+    }
+    return {
+      accept: async (): Promise<void> => {
+        await rm(this.chosenOf(spaceId), { recursive: true, force: true });
+        await rm(folder, { recursive: true, force: true });
+        await rename(draft, folder);
+        this.lists.delete(spaceId);
+      },
+      discard: () => rm(draft, { recursive: true, force: true }),
+    };
+  }
+}

@@ -1,0 +1,192 @@
+import { readFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { ChatRunRequest, McpServer, SkillSummary } from '#api/backend.ts';
+import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { isBundleReference } from '#api/workspace-bundles.ts';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import type { Configurations } from '../spaces/configurations.ts';
+import { readDestination, toMcpServer } from './destinations.ts';
+import type { ProfileAssets } from './profile-assets.ts';
+import { mcpStartAction, type Proposals, type StoredProposal, skillAction } from './proposals.ts';
+import type { Secrets } from './secrets.ts';
+
+/** Those that a task without a team is done for. */
+const EVERYBODY = Symbol('everybody');
+/** The name of an agent in a run. */
+export type Holder = string | typeof EVERYBODY;
+
+interface ProfileMember {
+  name: string;
+  description: string;
+}
+
+/** What the profile of a Space gives to the agents of one run. */
+export interface ProfileAtWork {
+  /** The profile's own agents. */
+  members: ProfileMember[];
+  /** In words for the agent; may be empty. */
+  instructionsOf(agent: Holder): Promise<string>;
+  skillsOf(agent: Holder): Promise<SkillSummary[]>;
+  /** `tell` gets why a server isn't there. */
+  serversOf(agent: Holder, tell: (notice: string) => void): Promise<Record<string, McpServer>>;
+  /** Files and folders that the agents may read freely. */
+  readable: string[];
+  /** For the commands of the agents. */
+  variables: Record<string, string>;
+  /** Never to be seen in what comes of the agents' work. */
+  secrets: string[];
+}
+
+export const everybody: Holder = EVERYBODY;
+
+interface ProfilePlaces {
+  configurations: Configurations;
+  proposals: Proposals;
+  assets: ProfileAssets;
+  secrets: Secrets;
+}
+
+export async function openProfile(
+  { space_id = '' }: ChatRunRequest,
+  { configurations, proposals, assets, secrets }: ProfilePlaces,
+): Promise<ProfileAtWork> {
+  const { document, persisted } = configurations.draft(space_id);
+  const { spec } = document;
+  const proposal = persisted && space_id ? proposals.ofSpace(space_id) : undefined;
+  const values = await readValues(proposal, proposals, secrets);
+  const builtInRoles = { coordinator_agent: 'coordinator' } as Record<string, string>;
+  const slots = (proposal?.bindings ?? []).flatMap(({ slot_id, local_path }) =>
+    local_path ? [{ slot_id, local_path }] : [],
+  );
+
+  const agentOf = (name: Holder) => spec.agents.find(({ id }) => id === name);
+  const roleOf = (name: Holder) => agentOf(name)?.role ?? builtInRoles[String(name)] ?? 'worker';
+  const isFor = (name: Holder, assignTo: string[]) =>
+    name === EVERYBODY ? assignTo.length > 0 : assignTo.includes(String(name));
+  const readText = async (reference: string) => {
+    const content = isBundleReference(reference) && (await assets.read(space_id, reference));
+    return content ? Buffer.from(content).toString().trim() : '';
+  };
+  const variables = (spec.environment?.variables ?? []).flatMap(({ name }) => {
+    const value = values.get(`environment:${name}`);
+    return value === undefined ? [] : [[name, value] as const];
+  });
+  const open = new Set(
+    (spec.environment?.variables ?? [])
+      .filter(({ sensitive }) => !sensitive)
+      .map(({ name }) => `environment:${name}`),
+  );
+
+  return {
+    members: spec.agents.map(({ id, role }) => ({
+      name: id,
+      description: describeMember(id, role, spec),
+    })),
+    readable: [
+      ...(space_id ? [assets.folderOf(space_id)] : []),
+      ...slots.map(({ local_path }) => local_path),
+    ],
+    variables: Object.fromEntries(variables),
+    secrets: [...values].filter(([key]) => !open.has(key)).map(([, value]) => value),
+
+    async instructionsOf(name) {
+      const all = Object.entries(spec.instructions);
+      const own = name === EVERYBODY ? all : all.filter(([role]) => role === roleOf(name));
+      const texts = await Promise.all(own.map(([, reference]) => readText(reference)));
+      const context = await Promise.all(
+        spec.context.map(async ({ id, kind, content = '', path = '', slot }) => {
+          if (kind === 'inline') return content.trim() && `${id}: ${content.trim()}`;
+          const bound = slots.find(({ slot_id }) => slot_id === slot);
+          if (kind === 'local_path_slot') return bound && `${id}: the folder ${bound.local_path}`;
+          const file = kind === 'bundle_asset' && (await assets.find(space_id, path));
+          return file && `${id}: the file ${file}`;
+        }),
+      );
+      return [...texts, ...context].filter(Boolean).join('\n\n');
+    },
+
+    async skillsOf(name) {
+      const own = spec.skills.filter(
+        ({ ref, assignTo }) => isFor(name, assignTo) && isBundleReference(ref),
+      );
+      const allowed = own.filter(({ ref }) => !proposal || mayUse(proposal, skillAction(ref)));
+      const found = await Promise.all(
+        allowed.map(async ({ ref }): Promise<SkillSummary[]> => {
+          const path = await assets.find(space_id, ref);
+          const skill = path && parseSkillMarkdown(await readFile(path, 'utf8'));
+          if (!path || !skill) return [];
+          const { name: title, description } = skill;
+          const skillDirName = basename(dirname(path));
+          return [{ name: title, description, path, skillDirName, isExample: false }];
+        }),
+      );
+      return found.flat();
+    },
+
+    async serversOf(name, tell) {
+      const servers: Record<string, McpServer> = {};
+      for (const server of spec.mcpServers) {
+        if (!isFor(name, server.assignTo)) continue;
+        const { id } = server;
+        const { shown, definition } = await readDestination(server, (reference) =>
+          assets.read(space_id, reference),
+        );
+        const action = mcpStartAction(id);
+        const approval = proposal?.bindings.find(({ slot_id }) => slot_id === action);
+        if (!definition || approval?.attestation !== shown.attestation_digest) {
+          const reason = approval ? 'was changed since you approved it' : 'was not approved';
+          tell(`The MCP server ${id} of this Space isn't used: it ${reason}.`);
+          continue;
+        }
+        const given = shown.secret_slots.flatMap((slot) => {
+          const value = values.get(`mcp_secret:${id}:${slot}`);
+          return value === undefined ? [] : [[slot, value] as const];
+        });
+        if (given.length < shown.secret_slots.length) {
+          tell(`The MCP server ${id} of this Space isn't used: a secret that it needs is missing.`);
+          continue;
+        }
+        const placeOf = (path: string) => join(assets.folderOf(space_id), path);
+        servers[id] = toMcpServer(definition, new Map(given), placeOf);
+      }
+      return servers;
+    },
+  };
+}
+
+/** By the keys of their requirements. */
+async function readValues(
+  proposal: StoredProposal | undefined,
+  proposals: Proposals,
+  secrets: Secrets,
+): Promise<Map<string, string>> {
+  const found = await Promise.all(
+    (proposal?.values ?? []).map(async (value) => {
+      const text = proposal && (await secrets.read(proposals.placeOf(proposal, value)));
+      return [value.requirement_key, text] as const;
+    }),
+  );
+  return new Map(found.flatMap(([key, text]) => (text ? [[key, text]] : [])));
+}
+
+/** What the user added to the profile after the installation needs no approval. */
+function mayUse({ install_plan, bindings }: StoredProposal, action: string): boolean {
+  return (
+    !install_plan.script_actions.includes(action) ||
+    bindings.some(({ slot_id }) => slot_id === action)
+  );
+}
+
+function describeMember(
+  id: string,
+  role: string,
+  { skills, mcpServers }: WorkspaceConfiguration['spec'],
+): string {
+  const isOwn = ({ assignTo }: { assignTo: string[] }) => assignTo.includes(id);
+  const tools = [
+    ...skills.filter(isOwn).map(({ ref }) => basename(ref.replace(/\/SKILL\.md$/i, ''))),
+    ...mcpServers.filter(isOwn).map((server) => server.id),
+  ];
+  const known = tools.length > 0 ? `, who knows ${tools.join(', ')}` : '';
+  return `the ${role} of this Space${known}. Prefer this agent for what it knows.`;
+}

@@ -1,0 +1,113 @@
+import type { BackendRequests } from '#api/backend.ts';
+import { stripBundleScheme } from '#api/workspace-bundles.ts';
+import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
+import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import type { Configurations } from '../spaces/configurations.ts';
+import { openCloudBundles } from './cloud-bundles.ts';
+import type { ProfileAssets } from './profile-assets.ts';
+import { reviewProfile } from './review.ts';
+
+interface PublishPlaces {
+  configurations: Configurations;
+  assets: ProfileAssets;
+  serverUrl: string | null;
+  countLocalValues(spaceId: string): number;
+}
+
+const PROFILE = '/spaces/{spaceId}/workspace-configuration';
+
+/** What an author needs of this computer to publish the profile of a Space. */
+export function publishRoutes({
+  configurations,
+  assets,
+  serverUrl,
+  countLocalValues,
+}: PublishPlaces): Routes<BackendRequests, null> {
+  const review = async (spaceId: string) => {
+    const { version, document } = configurations.draft(spaceId);
+    const localValues = countLocalValues(spaceId);
+    const reviewed = await reviewProfile({ spaceId, version, document, localValues }, assets);
+    return { version, document, review: reviewed };
+  };
+
+  /** Refuses what the user hasn't reviewed as it is now. */
+  async function reviewedBefore(
+    spaceId: string,
+    expected: {
+      expected_version: number;
+      expected_manifest_digest: string;
+      expected_review_digest: string;
+    },
+  ) {
+    const now = await review(spaceId);
+    const isSame =
+      now.version === expected.expected_version &&
+      now.review.manifest_digest === expected.expected_manifest_digest &&
+      now.review.review_digest === expected.expected_review_digest;
+    if (isSame) return now;
+    throw new Refused(409, 'The Space profile was changed after this review. Review it again.');
+  }
+
+  return {
+    [`GET ${PROFILE}/review` as const]: async ({ parameters }) => {
+      const { version, review: reviewed } = await review(parameters.spaceId);
+      return { draft_version: version, review: reviewed };
+    },
+    [`POST ${PROFILE}/asset-preflight` as const]: async ({ parameters: { spaceId }, body }) => {
+      const reference = requiredText({ logical_path: body.get('logical_path') }, 'logical_path');
+      const file = requiredFile(body);
+      if (file.size > LARGEST_ASSET) throw new Refused(413, 'This file is too large for a bundle');
+      const content = new Uint8Array(await file.arrayBuffer());
+      // The Space's own agents work with it too.
+      await assets.choose(spaceId, reference, content);
+      return {
+        logical_path: stripBundleScheme(reference),
+        size_bytes: content.length,
+        content_digest: sha256(content),
+      };
+    },
+    [`POST ${PROFILE}/prepared-assets:preflight` as const]: async ({
+      parameters: { spaceId },
+      body,
+    }) => {
+      const { version, review: reviewed } = await reviewedBefore(spaceId, body);
+      return {
+        space_id: spaceId,
+        draft_version: version,
+        manifest_digest: reviewed.manifest_digest,
+        review_digest: reviewed.review_digest,
+        assets: reviewed.prepared_assets ?? [],
+      };
+    },
+    [`POST ${PROFILE}/prepared-assets:upload` as const]: async ({
+      parameters: { spaceId },
+      body,
+      request,
+    }) => {
+      const { document, review: reviewed } = await reviewedBefore(spaceId, body);
+      const path = stripBundleScheme(requiredText(body, 'logical_path'));
+      const asset = reviewed.prepared_assets?.find(({ logical_path }) => logical_path === path);
+      const content = asset && (await assets.readPrepared(spaceId, path));
+      const isReviewed =
+        asset?.content_digest === body.content_digest &&
+        content &&
+        sha256(content) === asset.content_digest;
+      if (!isReviewed) {
+        throw new Refused(409, `${path} was changed after this review. Review it again.`);
+      }
+      const cloud = openCloudBundles(serverUrl, request.headers.get('authorization'));
+      const { id: bundleId } = await cloud.resolve(reviewed.slug);
+      const { id: revisionId } = await cloud.validate(bundleId, document);
+      const place = { bundleId, revisionId };
+      return { asset: await cloud.upload(place, asset, content, body.expected_old_digest) };
+    },
+    [`POST ${PROFILE}/published` as const]: ({ parameters: { spaceId }, body }) => {
+      const revisionId = requiredText(body, 'revision_id');
+      // The answer to the first request was lost.
+      if (configurations.draft(spaceId).base_revision_id === revisionId) return {};
+      configurations.checkVersion(spaceId, body.expected_version);
+      configurations.published(spaceId, revisionId);
+      return {};
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import type { LocalValueBinding } from '#api/bundle-installs.ts';
+import type { Environment } from '../environment.ts';
+
+/** Where the host's vault keeps a value, and for what it was entered. */
+export interface SecretPlace
+  extends Pick<LocalValueBinding, 'secret_ref' | 'account_scope_digest'> {
+  space_id: string;
+  revision_id: string;
+  slot_id: string;
+}
+
+/** The host's vault. Without a host there is none. */
+export interface Secrets {
+  isAvailable(place: SecretPlace): Promise<boolean>;
+  /** Null when the value can't be read any more. */
+  read(place: SecretPlace): Promise<string | null>;
+}
+
+export function openSecrets(broker: Environment['broker']): Secrets {
+  async function ask(action: 'status' | 'resolve', place: SecretPlace) {
+    if (!broker) return null;
+    const response = await fetch(`${broker.url}/workspace-secrets/${action}`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${broker.capability}` },
+      body: JSON.stringify(place),
+    }).catch(() => null);
+    return response?.ok ? response.json() : null;
+  }
+  return {
+    isAvailable: async (place) => (await ask('status', place))?.state === 'available',
+    read: async (place) => (await ask('resolve', place))?.value ?? null,
+  };
+}

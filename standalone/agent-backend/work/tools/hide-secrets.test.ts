@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { hideSecrets } from './hide-secrets.ts';
+import type { Tool } from './tool.ts';
+
+const SECRET = 'first line\nsecond line';
+
+function toolThat(use: Tool['use']): Tool {
+  const { tool } = hideSecrets(
+    { tool: { description: '', schema: {}, read: (input) => input, use } },
+    [SECRET, 'abc'],
+  );
+  if (!tool) throw new Error('The tool is gone');
+  return tool;
+}
+
+test('a secret is hidden in results, in failures, and in what is printed piece by piece', async () => {
+  const printed: string[] = [];
+  const how = {
+    signal: AbortSignal.any([]),
+    print: (text: string) => printed.push(text),
+    wrote() {},
+  };
+  const tool = toolThat(async (input, { print }) => {
+    for (const piece of ['It is fir', 'st line\nand sec', 'ond line']) print(piece);
+    if (input) throw new Error(`No ${SECRET}`);
+    return `abc ${SECRET}`;
+  });
+  expect(await tool.use(null, how)).toBe('abc •••');
+  expect(printed).toEqual(['It is •••\n', 'and •••']);
+  await expect(tool.use({ text: 'x' }, how)).rejects.toThrow('No •••');
+  // It would replace the secret in a file.
+  await expect(tool.use({ text: '•••' }, how)).rejects.toThrow("can't be written back");
+});

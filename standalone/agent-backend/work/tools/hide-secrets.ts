@@ -1,0 +1,49 @@
+import type { Tool, ToolResult } from './tool.ts';
+
+const HIDDEN = '•••';
+/** Shorter ones would also hide what is no secret. */
+const SHORTEST = 4;
+
+/** The same tools, but nobody reads secrets in what comes of them, neither the model nor the user. */
+export function hideSecrets(
+  tools: Record<string, Tool>,
+  secrets: readonly string[],
+): Record<string, Tool> {
+  // What is printed comes line by line, so one of several lines is hidden that way too.
+  const hidden = secrets
+    .flatMap((secret) => [secret, ...secret.split(/\r?\n/)])
+    .filter((text) => text.trim().length >= SHORTEST)
+    .sort((a, b) => b.length - a.length);
+  if (hidden.length === 0) return tools;
+  const hide = (text: string) =>
+    hidden.reduce((rest, secret) => rest.replaceAll(secret, HIDDEN), text);
+
+  const wrapped = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+    name,
+    {
+      ...tool,
+      async use(input, how): Promise<ToolResult> {
+        if (JSON.stringify(input)?.includes(HIDDEN)) {
+          throw new Error(`${HIDDEN} stands for a secret. It can't be written back.`);
+        }
+        let unfinished = '';
+        const print = (text: string) => {
+          const lines = unfinished + text;
+          const end = lines.lastIndexOf('\n') + 1;
+          unfinished = lines.slice(end);
+          if (end > 0) how.print(hide(lines.slice(0, end)));
+        };
+        try {
+          const result = await tool.use(input, { ...how, print });
+          return typeof result === 'string' ? hide(result) : { ...result, text: hide(result.text) };
+        } catch (error) {
+          if (error instanceof Error) error.message = hide(error.message);
+          throw error;
+        } finally {
+          if (unfinished) how.print(hide(unfinished));
+        }
+      },
+    },
+  ]);
+  return Object.fromEntries(wrapped);
+}

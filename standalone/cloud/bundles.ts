@@ -1,0 +1,283 @@
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import mime from 'mime';
+import type { CloudRequests } from '#api/cloud.ts';
+import type {
+  AuthorReview,
+  BundleAsset,
+  BundleRevision,
+  WorkspaceBundle,
+} from '#api/workspace-bundles.ts';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import type { Records } from '#disk/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import {
+  assetReferences,
+  checkAssetPath,
+  checkConfiguration,
+  digestOfRecord,
+  isNamedAsset,
+  LARGEST_ASSET,
+  LARGEST_BUNDLE,
+  MOST_ASSETS,
+  sha256,
+} from '../bundles/manifest.ts';
+import { Refused, type Routes, requiredFile, requiredText } from '../http/routes.ts';
+import type { Account } from './accounts.ts';
+
+interface StoredBundle extends Omit<WorkspaceBundle, 'package_name'> {
+  owner: number;
+}
+interface StoredRevision extends BundleRevision {
+  bundle: string;
+}
+
+/** Published Space profiles, with their files. */
+class Bundles {
+  private readonly bundles;
+  private readonly revisions;
+
+  constructor(
+    records: Records,
+    /** Holds the files, by their digests. */
+    private readonly folder: string,
+  ) {
+    this.bundles = records.table<StoredBundle>('bundles');
+    this.revisions = records.table<StoredRevision>('bundle_revisions');
+  }
+
+  find(caller: Account, slug: string): StoredBundle {
+    const found = this.ofSlug(caller.id, slug);
+    if (found) return found;
+    throw new Refused(404, 'There is no bundle of this name');
+  }
+
+  create(caller: Account, given: Omit<StoredBundle, 'id' | 'owner'>): StoredBundle {
+    const { slug, workspace_id, name, visibility } = given;
+    if (!/^[a-z0-9][a-z0-9._-]{0,79}$/.test(slug)) {
+      throw new Refused(422, `"${slug}" can't be the name of a bundle`);
+    }
+    const existing = this.ofSlug(caller.id, slug);
+    // A repeated request must not make a second one.
+    if (existing?.workspace_id === workspace_id) return existing;
+    if (existing) throw new Refused(409, 'Another Space has published a bundle of this name');
+    const id = `bundle_${randomUUID()}`;
+    return this.bundles.put(id, { id, owner: caller.id, slug, workspace_id, name, visibility });
+  }
+
+  owned(caller: Account, id: string): StoredBundle {
+    const bundle = this.bundles.get(id);
+    if (bundle?.owner === caller.id) return bundle;
+    throw new Refused(404, 'There is no such bundle');
+  }
+
+  change(bundle: StoredBundle, change: Partial<StoredBundle>): StoredBundle {
+    return this.bundles.put(bundle.id, { ...bundle, ...change });
+  }
+
+  revision(bundle: StoredBundle, id: string): StoredRevision {
+    const revision = this.revisions.get(id);
+    if (revision?.bundle === bundle.id) return revision;
+    throw new Refused(404, 'There is no such version');
+  }
+
+  /** The version that this profile becomes. One that is published stays as it is. */
+  validate(bundle: StoredBundle, manifest: WorkspaceConfiguration): StoredRevision {
+    const { id, revision } = manifest.metadata;
+    if (id !== bundle.slug) throw new Refused(422, 'This profile belongs to another bundle');
+    if (revision < 1) throw new Refused(422, 'Versions are counted from 1');
+    const known = this.revisions
+      .all()
+      .find((one) => one.bundle === bundle.id && one.revision === revision);
+    if (known?.status === 'published') return known;
+    const references = assetReferences(manifest);
+    for (const reference of references) checkAssetPath(reference);
+    return this.put({
+      id: known?.id ?? `revision_${randomUUID()}`,
+      bundle: bundle.id,
+      revision,
+      status: 'validated',
+      manifest,
+      manifest_digest: digestOfRecord(manifest),
+      assets: (known?.assets ?? []).filter((one) => isNamedAsset(one.logical_path, references)),
+    });
+  }
+
+  async addAsset(revision: StoredRevision, form: FormData): Promise<BundleAsset> {
+    const text = (name: string) => String(form.get(name) ?? '');
+    const logical_path = checkAssetPath(requiredText({ path: text('logical_path') }, 'path'));
+    const file = requiredFile(form);
+    if (file.size > LARGEST_ASSET) throw new Refused(413, 'This file is too large for a bundle');
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const asset: BundleAsset = {
+      logical_path,
+      content_digest: sha256(bytes),
+      media_type: mime.getType(logical_path) ?? 'application/octet-stream',
+      size_bytes: bytes.length,
+      provenance: text('provenance'),
+      executable: text('executable') === 'true',
+    };
+    await writeWholeFile(this.placeOf(asset), bytes);
+
+    // Another file may have been added meanwhile.
+    const latest = this.revisions.get(revision.id) ?? revision;
+    if (latest.status === 'published') throw new Refused(409, 'A published version never changes');
+    if (!isNamedAsset(logical_path, assetReferences(latest.manifest))) {
+      throw new Refused(422, `The profile doesn't name ${logical_path}`);
+    }
+    const old = latest.assets.find((one) => one.logical_path === logical_path);
+    if ((old?.content_digest ?? '') !== text('expected_old_digest')) {
+      throw new Refused(409, `${logical_path} was changed meanwhile. Publish again.`);
+    }
+    const assets = [...latest.assets.filter((one) => one !== old), asset];
+    const size = assets.reduce((sum, { size_bytes }) => sum + size_bytes, 0);
+    if (assets.length > MOST_ASSETS || size > LARGEST_BUNDLE) {
+      throw new Refused(413, 'The bundle has become too large');
+    }
+    this.put({ ...latest, assets });
+    return asset;
+  }
+
+  publish(bundle: StoredBundle, revision: StoredRevision, review: AuthorReview): StoredRevision {
+    if (revision.status === 'published') return revision;
+    const { review_digest, ...reviewed } = review;
+    const byPath = (assets: BundleAsset[]) =>
+      assets.toSorted((a, b) => (a.logical_path < b.logical_path ? -1 : 1));
+    const isSealed =
+      digestOfRecord(reviewed) === review_digest &&
+      review.manifest_digest === revision.manifest_digest &&
+      review.visibility === bundle.visibility &&
+      digestOfRecord(byPath(review.selected_assets)) === digestOfRecord(byPath(revision.assets));
+    if (!isSealed) {
+      throw new Refused(409, 'This is not what was reviewed. Review the bundle again.');
+    }
+    const paths = new Set(revision.assets.map(({ logical_path }) => logical_path));
+    const missing = assetReferences(revision.manifest).find(
+      (reference) => !paths.has(checkAssetPath(reference)),
+    );
+    if (missing) throw new Refused(409, `The file ${missing} is missing`);
+    const published = this.put({ ...revision, status: 'published' });
+    this.change(bundle, { latest_published_revision_id: published.id });
+    return published;
+  }
+
+  /** Whoever may not see a private one doesn't learn that it exists. */
+  published(
+    caller: Account,
+    { publisher, slug, version }: Record<'publisher' | 'slug' | 'version', string>,
+  ): StoredRevision {
+    const owner = Number(/^user-(\d+)$/.exec(publisher)?.[1]);
+    const bundle = this.ofSlug(owner, slug);
+    const isVisible = bundle && (bundle.owner === caller.id || bundle.visibility === 'public');
+    const found = this.revisions
+      .all()
+      .find((one) => one.bundle === bundle?.id && String(one.revision) === version);
+    if (isVisible && found?.status === 'published') return found;
+    throw new Refused(404, 'There is no published version with this handle, or it is private');
+  }
+
+  async read(asset: BundleAsset): Promise<Uint8Array> {
+    return readFile(this.placeOf(asset));
+  }
+
+  private put(revision: StoredRevision): StoredRevision {
+    return this.revisions.put(revision.id, revision);
+  }
+
+  private ofSlug(owner: number, slug: string): StoredBundle | undefined {
+    return this.bundles.all().find((one) => one.owner === owner && one.slug === slug);
+  }
+
+  private placeOf({ content_digest }: BundleAsset): string {
+    return join(this.folder, content_digest);
+  }
+}
+
+export function bundleRoutes(records: Records, folder: string): Routes<CloudRequests, Account> {
+  const bundles = new Bundles(records, folder);
+  const show = ({ owner, ...bundle }: StoredBundle): WorkspaceBundle => ({
+    ...bundle,
+    package_name: `@user-${owner}/${bundle.slug}`,
+  });
+  const CATALOG = '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}';
+
+  return {
+    'GET /api/v1/workspace-bundles:resolve': ({ caller, query }) =>
+      show(bundles.find(caller, requiredText(query, 'slug'))),
+    'POST /api/v1/workspace-bundles': ({ caller, body }) => {
+      requiredText(body, 'workspace_id');
+      return show(bundles.create(caller, { ...body, visibility: readVisibility(body.visibility) }));
+    },
+    'PATCH /api/v1/workspace-bundles/{bundleId}': ({ caller, parameters, body }) => {
+      const bundle = bundles.owned(caller, parameters.bundleId);
+      if (bundle.name !== body.expected_name || bundle.visibility !== body.expected_visibility) {
+        throw new Refused(409, 'This bundle was changed meanwhile. Review it again.');
+      }
+      const visibility = readVisibility(body.visibility);
+      return show(bundles.change(bundle, { name: body.name, visibility }));
+    },
+    'POST /api/v1/workspace-bundles/{bundleId}/revisions:validate': ({
+      caller,
+      parameters,
+      body,
+    }) =>
+      bundles.validate(
+        bundles.owned(caller, parameters.bundleId),
+        checkConfiguration(body.manifest),
+      ),
+    'GET /api/v1/workspace-bundles/{bundleId}/revisions/{revisionId}': ({ caller, parameters }) =>
+      bundles.revision(bundles.owned(caller, parameters.bundleId), parameters.revisionId),
+    'POST /api/v1/workspace-bundles/{bundleId}/revisions/{revisionId}/assets': ({
+      caller,
+      parameters,
+      body,
+    }) => {
+      const bundle = bundles.owned(caller, parameters.bundleId);
+      return bundles.addAsset(bundles.revision(bundle, parameters.revisionId), body);
+    },
+    'POST /api/v1/workspace-bundles/{bundleId}/revisions:publish': ({
+      caller,
+      parameters,
+      body,
+    }) => {
+      const bundle = bundles.owned(caller, parameters.bundleId);
+      const revision = bundles.revision(bundle, requiredText(body, 'revision_id'));
+      if (revision.manifest_digest !== body.expected_manifest_digest) {
+        throw new Refused(409, 'The profile was changed meanwhile. Review it again.');
+      }
+      return bundles.publish(bundle, revision, body.author_review);
+    },
+    [`GET ${CATALOG}` as const]: ({ caller, parameters }) => {
+      const { id, revision, assets, status, manifest, manifest_digest } = bundles.published(
+        caller,
+        parameters,
+      );
+      const { publisher, slug } = parameters;
+      return {
+        revision_id: id,
+        status,
+        publisher_namespace: publisher,
+        slug,
+        version: revision,
+        coordinate: `@${publisher}/${slug}@${revision}`,
+        manifest,
+        manifest_digest,
+        assets: assets.map((asset, index) => ({ id: String(index), ...asset })),
+      };
+    },
+    [`GET ${CATALOG}/assets/{assetId}` as const]: async ({ caller, parameters }) => {
+      const asset = bundles.published(caller, parameters).assets[Number(parameters.assetId)];
+      if (!asset) throw new Refused(404, 'The version has no such file');
+      return new Response(new Uint8Array(await bundles.read(asset)), {
+        headers: { 'Content-Type': 'application/octet-stream' },
+      });
+    },
+  };
+}
+
+/** Nobody has a team here. */
+function readVisibility(given: unknown): 'private' | 'public' {
+  if (given === 'private' || given === 'public') return given;
+  throw new Refused(422, 'A bundle is private or public');
+}
