@@ -35,7 +35,9 @@ export function onTaskDeleted(listener: DeletionListener): void {
 /** Call this early: the first message must not wait for the database. */
 export function prepareTaskRecords(): void {
   // Without it the page works too, until it is reloaded.
-  if (typeof indexedDB !== 'undefined') openDatabase().catch(() => {});
+  if (typeof indexedDB === 'undefined') return;
+  addEventListener('pagehide', keepLateChanges);
+  openDatabase().catch(() => {});
 }
 
 /** Calls the listener once what the user said outlasts the page. Returns a function that stops it. */
@@ -77,8 +79,12 @@ export function saveTaskRecord(record: TaskRecord): Promise<void> {
 /** Does nothing for a task that has no record. */
 export async function changeTaskRecord(taskId: string, change: Partial<Entry>): Promise<void> {
   const known = getTaskRecord(taskId);
+  if (!known) return;
+  const late: LateChange = { key: [userId(), known.projectId, taskId], change };
+  lateChanges.add(late);
   // Another tab may have changed something else.
-  if (known) await write({ ...known, ...change }, (saved) => ({ ...(saved ?? known), ...change }));
+  await write({ ...known, ...change }, (saved) => ({ ...(saved ?? known), ...change }));
+  lateChanges.delete(late);
 }
 
 export function deleteTaskRecord(taskId: string): Promise<void> {
@@ -149,15 +155,59 @@ function openDatabase(): Promise<IDBPDatabase<RecordsSchema>> {
     // Another tab wants to change or delete it.
     blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
     terminated: forgetDatabase,
-  }).catch((error) => {
-    forgetDatabase();
-    throw error;
-  });
+  })
+    .then(async (opened) => {
+      await writeLateChanges(opened);
+      return opened;
+    })
+    .catch((error) => {
+      forgetDatabase();
+      throw error;
+    });
   return database;
 }
 
 function forgetDatabase(): void {
   database = undefined;
+}
+
+interface LateChange {
+  key: Key;
+  change: Partial<Entry>;
+}
+
+/** Changes that are on their way to the database, which a page that goes doesn't wait for. */
+const lateChanges = new Set<LateChange>();
+const LATE_CHANGES_KEY = 'quelix:late-task-changes';
+
+function keepLateChanges(): void {
+  if (lateChanges.size === 0) return;
+  // JSON has no word for a field that is to go.
+  const kept = [...lateChanges].map(({ key, change }) => [key, Object.entries(change)]);
+  try {
+    sessionStorage.setItem(LATE_CHANGES_KEY, JSON.stringify(kept));
+  } catch (error) {
+    console.warn('The last changes of tasks could not be kept:', error);
+  }
+}
+
+/** Those of the page before this one. */
+async function writeLateChanges(opened: IDBPDatabase<RecordsSchema>): Promise<void> {
+  const text = sessionStorage.getItem(LATE_CHANGES_KEY);
+  if (!text) return;
+  try {
+    const { store, done } = opened.transaction('tasks', 'readwrite');
+    for (const [key, fields] of JSON.parse(text) as [Key, [string, unknown][]][]) {
+      const change = fields.map(([name, value]) => [name, value ?? undefined]);
+      const saved = await store.get(key);
+      // The words of a task that isn't there yet are still in the composer.
+      if (saved) await store.put({ ...saved, ...Object.fromEntries(change) }, key);
+    }
+    await done;
+  } catch (error) {
+    console.warn('The last changes of tasks could not be read:', error);
+  }
+  sessionStorage.removeItem(LATE_CHANGES_KEY);
 }
 
 registerUserCache(async (id) => {
