@@ -146,6 +146,18 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
   ).toBeVisible();
 });
 
+test('whoever is about to begin another session still is after a reload', async ({ quelix }) => {
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Run `echo hello`');
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+  await session.begin();
+  await session.workWithTeam();
+  await quelix.page.reload();
+  await expect(quelix.page.getByRole('button', { name: 'Browser Agent' })).toBeVisible();
+});
+
 test('an open page goes on after an update has replaced its code', async ({ quelix }) => {
   await quelix.page.getByRole('textbox').fill('What I was about to say');
   await quelix.page.route('**/assets/*.js', (route) => route.fulfill({ status: 404 }), {

@@ -1,6 +1,8 @@
 import { useLayoutEffect } from 'react';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { loadTaskRecords } from '#page/run-engine/transcript/task-records.ts';
-import { openSession } from '../session/open-session.ts';
+import { openSession, stayAtStart } from '../session/open-session.ts';
 import { changeDraft, getDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
 import {
   allStartDrafts,
@@ -40,11 +42,16 @@ function keepSoon(): void {
 
 function keep(): void {
   try {
-    const kept = { start: allStartDrafts(), sessions: unsentDrafts() };
+    const kept = { start: allStartDrafts(), sessions: unsentDrafts(), isAtStart: isAtStart() };
     sessionStorage.setItem(KEY, JSON.stringify(kept));
   } catch (error) {
     console.warn('What was being written could not be kept:', error);
   }
+}
+
+function isAtStart(): boolean {
+  const { activeWorkspaceTab: tab } = getPageTabStore();
+  return tab === 'workforce' || (tab === 'new-project' && !getProjectStore().activeProjectId);
 }
 
 function restore(): void {
@@ -52,7 +59,8 @@ function restore(): void {
     const text = sessionStorage.getItem(KEY);
     sessionStorage.removeItem(KEY);
     if (!text) return;
-    const { start, sessions } = JSON.parse(text);
+    const { start, sessions, isAtStart } = JSON.parse(text);
+    if (isAtStart) stayAtStart();
     restoreStartDrafts(start);
     void openBegun();
     for (const [projectId, draft] of Object.entries<object>(sessions)) {

@@ -65,6 +65,11 @@ export function findSessionToShow(spaceId: string | null): ProjectMeta | undefin
 
 let hasReopened = false;
 
+/** For a user who left no session, but was about to begin one. */
+export function stayAtStart(): void {
+  hasReopened = true;
+}
+
 /** Once per page load, returns the user to the session they left. */
 export function reopenLastSession(): void {
   if (hasReopened) return;
