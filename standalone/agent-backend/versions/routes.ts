@@ -112,7 +112,8 @@ function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
 }
 
 /** The page shows contents of the commits that it listed: others wouldn't fit its list. */
-function asSeen(span: Span, { base_commit, target_commit }: Asked): Span {
+function asSeen(span: Span | null, { base_commit, target_commit }: Asked): Span {
+  if (!span) throw new Refused(404, 'No versions were kept of this task');
   if ((base_commit ?? span.base) === span.base && (target_commit ?? span.target) === span.target) {
     return span;
   }

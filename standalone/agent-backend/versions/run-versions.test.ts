@@ -18,6 +18,8 @@ import {
   write,
 } from './trial-space.ts';
 
+const NONE = { available: false };
+
 prepareTrialSpace();
 
 test('a space within a larger repository saves only its own files', async () => {
@@ -120,7 +122,7 @@ test('shows what a run made of the files, and touches nothing of the user', asyn
 
   const other = { path: 'old.txt', target_commit: base_commit };
   expect((await get('/runs/r1/git/changes/content', other)).status).toBe(409);
-  expect((await get('/runs/r1/git/changes', { email: 'eve@example.test' })).status).toBe(404);
+  expect((await get('/runs/r1/git/changes', { email: 'eve@example.test' })).body).toEqual(NONE);
 });
 
 test('a file that changes within the same second and keeps its size is seen', async () => {
@@ -176,9 +178,9 @@ test('more than 500 changed files are cut, and counted whole', async () => {
 
 test('no versions are kept of runs while they are off, or in another folder', async () => {
   await run('r1', () => write({ 'a.txt': 'a' }));
-  expect((await get('/runs/r1/git/changes')).status).toBe(404);
+  expect((await get('/runs/r1/git/changes')).body).toEqual(NONE);
   await turnOn();
   await versions.beforeRun(aRun('r2'), place);
   await versions.afterRun({ run_id: 'r2' });
-  expect((await get('/runs/r2/git/changes')).status).toBe(404);
+  expect((await get('/runs/r2/git/changes')).body).toEqual(NONE);
 });

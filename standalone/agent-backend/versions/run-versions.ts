@@ -89,16 +89,19 @@ export class RunVersions {
     });
   }
 
-  changesOfRun(runId: string, asked: ChangesOf): Promise<Span> {
+  /** Null when no versions were kept of it. */
+  changesOfRun(runId: string, asked: ChangesOf): Promise<Span | null> {
     return this.spanOf((run) => run.run_id === runId, asked);
   }
 
   /** From before the session's first run until after its last. */
-  changesOfProject(projectId: string, asked: ChangesOf): Promise<Span> {
+  changesOfProject(projectId: string, asked: ChangesOf): Promise<Span | null> {
     return this.spanOf((run) => run.project_id === projectId, asked);
   }
 
-  list(span: Span): Promise<GitChanges> | GitChanges {
+  list(span: Span | null): Promise<GitChanges> | GitChanges {
+    // Most folders have no versions: that is no error, which browsers would log.
+    if (!span) return { available: false };
     const { folder, base, target } = span;
     if (base === target) {
       return {
@@ -131,7 +134,7 @@ export class RunVersions {
       ?.project_id;
   };
 
-  private async spanOf(belongs: (run: KeptRun) => boolean, asked: ChangesOf): Promise<Span> {
+  private async spanOf(belongs: (run: KeptRun) => boolean, asked: ChangesOf): Promise<Span | null> {
     const runs: (KeptRun & { target: string })[] = [];
     for (const { run_id, email, space_id } of this.runs.all().filter(belongs)) {
       if (email !== asked.user.email || (asked.spaceId && asked.spaceId !== space_id)) continue;
@@ -142,7 +145,7 @@ export class RunVersions {
       if (run?.target) runs.push({ ...run, target: run.target });
     }
     const last = runs.at(-1);
-    if (!last) throw new Refused(404, 'No versions were kept of this task');
+    if (!last) return null;
     const first = runs.find((run) => run.folder === last.folder && run.base !== run.target) ?? last;
     const end =
       runs.findLast((run) => run.folder === last.folder && run.base !== run.target) ?? last;
