@@ -15,7 +15,7 @@ export interface SystemInfo {
   arch: string;
 }
 
-export type CloseIntent = 'close-window' | 'quit-app';
+export type CloseIntent = 'close-window' | 'quit-app' | 'restart-app';
 
 export interface CloseRequest {
   intent: CloseIntent;

@@ -102,7 +102,9 @@ export function createApplication(options: ApplicationOptions) {
     ask: (request) => notify('close-request', request),
     proceed(intent) {
       log.info(`[WINDOW CLOSE] Proceeding with "${intent}"`);
-      if (intent === 'quit-app') return void shutDown();
+      if (intent !== 'close-window') {
+        return void shutDown({ startAgain: intent === 'restart-app' });
+      }
       isClosing = true;
       void window?.close();
     },
@@ -145,7 +147,9 @@ export function createApplication(options: ApplicationOptions) {
       setMenuLocale: menu.setLocale,
       answerCloseRequest: closeGuard.respond,
       requestClose: () => closeGuard.requestClose('close-window'),
-      restart,
+      restart() {
+        setTimeout(closeGuard.requestClose, RESTART_DELAY_MS, 'restart-app');
+      },
       outsideAddressOpened: deepLinks.outsideAddressOpened,
       async pathOfPageFile(token) {
         if (!window) throw new Error('The window was closed');
@@ -311,11 +315,6 @@ export function createApplication(options: ApplicationOptions) {
         return options.leave(false);
       });
     return ending;
-  }
-
-  function restart(): void {
-    log.info('[RESTART] Restarting app to apply user profile changes');
-    setTimeout(shutDown, RESTART_DELAY_MS, { startAgain: true });
   }
 
   return {

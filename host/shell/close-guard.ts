@@ -35,7 +35,7 @@ export function createCloseGuard({ isPageReady, ask, proceed }: CloseGuardOption
         proceedWith(intent);
         return;
       }
-      const isUpgrade = pending === 'close-window' && intent === 'quit-app';
+      const isUpgrade = pending === 'close-window' && intent !== 'close-window';
       if (pending && !isUpgrade) return;
 
       drop();

@@ -3,26 +3,33 @@ import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import type { CloseQuestion } from './close-guard.ts';
 
+/** What closing the window means for the work, and what ending the application means. */
 const MESSAGES: Record<
   CloseQuestion['executionClass'],
-  Record<CloseQuestion['intent'], ParseKeys>
+  { closing: ParseKeys; quitting: ParseKeys }
 > = {
   'canonical-durable': {
-    'close-window': 'layout.close-durable-window-message',
-    'quit-app': 'layout.close-durable-quit-message',
+    closing: 'layout.close-durable-window-message',
+    quitting: 'layout.close-durable-quit-message',
   },
   unknown: {
-    'close-window': 'layout.close-unknown-window-message',
-    'quit-app': 'layout.close-unknown-quit-message',
+    closing: 'layout.close-unknown-window-message',
+    quitting: 'layout.close-unknown-quit-message',
   },
   'legacy-stream': {
-    'close-window': 'layout.close-legacy-window-message',
-    'quit-app': 'layout.close-legacy-quit-message',
+    closing: 'layout.close-legacy-window-message',
+    quitting: 'layout.close-legacy-quit-message',
   },
   mixed: {
-    'close-window': 'layout.close-legacy-window-message',
-    'quit-app': 'layout.close-legacy-quit-message',
+    closing: 'layout.close-legacy-window-message',
+    quitting: 'layout.close-legacy-quit-message',
   },
+};
+
+const TITLES: Record<CloseQuestion['intent'], ParseKeys> = {
+  'close-window': 'layout.shortcuts.close-window',
+  'quit-app': 'layout.shortcuts.quit',
+  'restart-app': 'layout.restart',
 };
 
 interface CloseConfirmDialogProps {
@@ -41,14 +48,13 @@ export default function CloseConfirmDialog({
     intent: 'close-window',
     executionClass: 'unknown',
   };
-  const title = t(
-    intent === 'quit-app' ? 'layout.shortcuts.quit' : 'layout.shortcuts.close-window',
-  );
+  const title = t(TITLES[intent]);
+  const { closing, quitting } = MESSAGES[executionClass];
   return (
     <AlertDialog
       isOpen={question !== null}
       title={title}
-      message={t(MESSAGES[executionClass][intent])}
+      message={t(intent === 'close-window' ? closing : quitting)}
       confirmText={title}
       onConfirm={onConfirm}
       onClose={onCancel}
