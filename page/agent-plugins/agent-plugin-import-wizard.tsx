@@ -11,6 +11,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import {
   Select,
   SelectContent,
@@ -25,7 +26,7 @@ import {
   type PluginImport,
   type PluginTargetMode,
 } from './plugin-import.ts';
-import { PluginReview, ReviewCard } from './plugin-review.tsx';
+import { PluginReview } from './plugin-review.tsx';
 
 export interface AgentPluginImportWizardProps {
   initialTargetSpaceId?: string | null;

@@ -7,6 +7,7 @@ import type {
   PublicValue,
   SkippedItem,
 } from '#api/agent-plugins.ts';
+import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import {
   escapeControlCharacters,
@@ -92,22 +93,6 @@ export function PluginReview({ review }: { review: AgentPluginReview }) {
         </div>
       </ReviewCard>
     </>
-  );
-}
-
-interface ReviewCardProps {
-  title: ReactNode;
-  description?: ReactNode;
-  children?: ReactNode;
-}
-
-export function ReviewCard({ title, description, children }: ReviewCardProps) {
-  return (
-    <section className="flex flex-col gap-ds-8 rounded-card bg-ds-neutral-default-default p-ds-16 text-ds-ink-muted-default text-ds-text-base">
-      <h3 className="font-semibold text-ds-ink-default-default">{title}</h3>
-      {description && <div className="text-ds-text-meta">{description}</div>}
-      {children}
-    </section>
   );
 }
 

@@ -163,6 +163,8 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   }
 
   return {
+    spaceId,
+    user,
     store,
     reload,
     flushSave,

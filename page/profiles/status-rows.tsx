@@ -1,9 +1,17 @@
+import { Share2 } from 'lucide-react';
+import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { loadBundlePublishDialog } from '#page/bundles/index.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import type { DraftSaveState } from './profile-draft.ts';
 import type { ProfileEditing } from './profile-editing.ts';
+import { withSuggestedSecretSlots, withSuggestedVariables } from './suggestions.ts';
+
+const BundlePublishDialog = shownWhenLoaded(loadBundlePublishDialog);
 
 /** As the keys of its texts have it. */
 export function saveStateWord(saveState: DraftSaveState) {
@@ -11,7 +19,7 @@ export function saveStateWord(saveState: DraftSaveState) {
   return saveState === 'saving' || saveState === 'saved' ? saveState : 'local-draft';
 }
 
-/** Tells whether the profile is saved. */
+/** Tells whether the profile is saved, and leads to its publication. */
 export function StatusRows({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const { draft } = editing;
@@ -34,6 +42,60 @@ export function StatusRows({ editing }: { editing: ProfileEditing }) {
           </span>
         }
       />
+      <ShareRow editing={editing} />
     </SettingsRowGroup>
+  );
+}
+
+function ShareRow({ editing }: { editing: ProfileEditing }) {
+  const { t } = useTranslation();
+  const { draft, reload, change } = editing;
+  const [isOpen, setIsOpen] = useState(false);
+  const [wasOpened, setWasOpened] = useState(false);
+  const stored = useStore(draft.store, (state) => state.draft);
+  const isSaved = useStore(draft.store, (state) => state.saveState === 'saved');
+  const label = t('layout.workspace-configuration-share-profile');
+
+  const share = useCallback(async () => {
+    // The last letters may still wait to be saved.
+    if (!(await draft.flushSave())) return;
+    setWasOpened(true);
+    setIsOpen(true);
+  }, [draft]);
+  return (
+    <SettingsRow
+      title={t('layout.workspace-configuration-profile')}
+      action={
+        <>
+          <IconButton
+            label={label}
+            title={label}
+            size="sm"
+            disabled={!stored?.persisted || !isSaved}
+            onClick={() => void share()}
+          >
+            <Share2 aria-hidden />
+          </IconButton>
+          {wasOpened && stored && (
+            <BundlePublishDialog
+              open={isOpen}
+              onOpenChange={setIsOpen}
+              spaceId={draft.spaceId}
+              user={draft.user}
+              draft={stored}
+              onApplyRequirements={(found) => {
+                change((document) =>
+                  withSuggestedSecretSlots(
+                    withSuggestedVariables(document, found.suggested_environment_variables),
+                    found.suggested_mcp_secret_slots,
+                  ),
+                );
+              }}
+              onPublished={reload}
+            />
+          )}
+        </>
+      }
+    />
   );
 }

@@ -1,0 +1,1 @@
+export const loadBundlePublishDialog = () => import('./publish-dialog.tsx');

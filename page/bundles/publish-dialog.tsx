@@ -1,0 +1,135 @@
+import { LoaderCircle } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import type { User } from '#api/backend.ts';
+import type { BundleReview } from '#api/workspace-bundles.ts';
+import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import {
+  Dialog,
+  DialogContent,
+  DialogContentSection,
+  DialogHeader,
+} from '#page/kit/components/dialog.tsx';
+import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
+import { NoticeBox } from './notice-box.tsx';
+import { createBundlePublish, isReadyToPublish } from './publish.ts';
+import { PublishReview } from './publish-review.tsx';
+import { PublishedHandle } from './published-handle.tsx';
+
+interface BundlePublishDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  spaceId: string;
+  user: User;
+  draft: WorkspaceConfigurationDraft;
+  /** The user takes over what the review found missing. */
+  onApplyRequirements: (requirements: BundleReview['requirements']) => void;
+  /** Once the dialog is closed: the backend has moved the draft on. */
+  onPublished: () => void;
+}
+
+/** Shows what would be published, and publishes it once the author agrees. */
+export default function BundlePublishDialog(props: BundlePublishDialogProps) {
+  const { open, onOpenChange, draft, onPublished } = props;
+  const [isBusy, setIsBusy] = useState(false);
+  const isPublished = useRef(false);
+  // What fades out stays as it was.
+  const [shown, setShown] = useState(draft);
+  if (open && shown !== draft) setShown(draft);
+
+  function change(isOpen: boolean): void {
+    if (isBusy) return;
+    onOpenChange(isOpen);
+    if (!isOpen && isPublished.current) onPublished();
+    isPublished.current = false;
+  }
+  return (
+    <Dialog open={open} onOpenChange={change}>
+      <DialogContent size="lg" overlayVariant="dimmed" showCloseButton={!isBusy}>
+        {/* Of another draft there is another review. */}
+        <Publishing
+          key={shown.version}
+          {...props}
+          draft={shown}
+          onOpenChange={change}
+          onBusyChange={setIsBusy}
+          onPublished={() => {
+            isPublished.current = true;
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface PublishingProps extends BundlePublishDialogProps {
+  onBusyChange: (isBusy: boolean) => void;
+}
+
+function Publishing(props: PublishingProps) {
+  const { spaceId, user, draft, onOpenChange, onApplyRequirements, onPublished, onBusyChange } =
+    props;
+  const { t } = useTranslation();
+  const [publish] = useState(() => createBundlePublish({ spaceId, user, draft }));
+  const state = useStore(publish.store);
+  const { review, isBusy, publishedHandle, alreadyPublished } = state;
+  useEffect(() => void publish.loadReview(), [publish]);
+  useEffect(() => onBusyChange(isBusy), [isBusy, onBusyChange]);
+  useEffect(() => {
+    if (publishedHandle) onPublished();
+  });
+
+  return (
+    <>
+      <DialogHeader
+        title={t('layout.workspace-bundle-save-title')}
+        subtitle={t('layout.workspace-bundle-save-subtitle')}
+      />
+      <DialogContentSection className="flex flex-col gap-ds-12">
+        {state.isLoading && (
+          <p role="status" className="flex items-center gap-ds-8 text-ds-ink-muted-default">
+            <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+            {t('layout.workspace-bundle-save-preparing-review')}
+          </p>
+        )}
+        {state.error && <NoticeBox tone="error">{state.error}</NoticeBox>}
+        {review && (
+          <PublishReview
+            publish={publish}
+            review={review}
+            onApplyRequirements={() => {
+              onApplyRequirements(review.requirements);
+              onOpenChange(false);
+            }}
+          />
+        )}
+        {publishedHandle && (
+          <PublishedHandle handle={publishedHandle} hasConcurrentEdits={state.hasConcurrentEdits} />
+        )}
+      </DialogContentSection>
+      <DialogFooter
+        showCancelButton
+        cancelButtonText={publishedHandle ? t('chat.done') : t('layout.cancel')}
+        cancelButtonDisabled={isBusy}
+        onCancel={() => onOpenChange(false)}
+        showConfirmButton={!publishedHandle}
+        {...(alreadyPublished
+          ? {
+              confirmButtonText: t(
+                `layout.workspace-bundle-save-${isBusy ? 'saving' : 'finish-saving'}-locally`,
+              ),
+              confirmButtonDisabled: isBusy,
+              onConfirm: () => void publish.finishSavingLocally(),
+            }
+          : {
+              confirmButtonText: t(
+                `layout.workspace-bundle-save-${isBusy ? 'publishing' : 'publish-version'}`,
+              ),
+              confirmButtonDisabled: !isReadyToPublish(state),
+              onConfirm: () => void publish.publish(),
+            })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,150 @@
+import { ShieldCheck } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import type { BundleReview } from '#api/workspace-bundles.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { ReviewCard } from '#page/kit/components/review-card.tsx';
+import { AssetChoice } from './asset-choice.tsx';
+import { Confirmation } from './confirmation.tsx';
+import { NoticeBox } from './notice-box.tsx';
+import { type BundlePublish, hasSuggestions } from './publish.ts';
+
+interface PublishReviewProps {
+  publish: BundlePublish;
+  review: BundleReview;
+  onApplyRequirements: () => void;
+}
+
+/** Everything that the author should know before others get the version. */
+export function PublishReview({ publish, review, onApplyRequirements }: PublishReviewProps) {
+  const { t } = useTranslation();
+  const { isBusy, publishedHandle, alreadyPublished, isReviewConfirmed } = useStore(publish.store);
+  const isFixed = isBusy || publishedHandle !== null;
+  return (
+    <>
+      {alreadyPublished && !publishedHandle && (
+        <NoticeBox tone="warning" title={t('layout.workspace-bundle-save-already-published-title')}>
+          <p>{t('layout.workspace-bundle-save-already-published-description')}</p>
+        </NoticeBox>
+      )}
+      <ReviewCard
+        title={
+          <span className="flex items-center gap-ds-8">
+            <ShieldCheck aria-hidden className="size-icon-md text-ds-success-text" />
+            {t('layout.workspace-bundle-save-values-stay-title')}
+          </span>
+        }
+        description={t('layout.workspace-bundle-save-local-values-excluded', {
+          count: review.local_values_excluded,
+        })}
+      />
+      <Requirements requirements={review.requirements}>
+        {hasSuggestions(review) && (
+          <NoticeBox tone="warning">
+            <p>{t('layout.workspace-bundle-save-unsafe-requirements')}</p>
+            <Button size="sm" variant="secondary" disabled={isFixed} onClick={onApplyRequirements}>
+              {t('layout.workspace-bundle-save-add-safe-requirements')}
+            </Button>
+          </NoticeBox>
+        )}
+      </Requirements>
+      <AssetChoice {...{ publish, review, isFixed }} />
+      <Sharing publish={publish} isFixed={isFixed} />
+      {review.warnings.map(({ code, message }) => (
+        <NoticeBox key={`${code} ${message}`} tone="warning">
+          <p>{message}</p>
+        </NoticeBox>
+      ))}
+      <Confirmation
+        label={t('layout.workspace-bundle-save-confirm-secret-free-review')}
+        text={t('layout.workspace-bundle-save-review-confirmation')}
+        isGiven={isReviewConfirmed}
+        isFixed={isFixed}
+        onChange={publish.confirmReview}
+      />
+    </>
+  );
+}
+
+interface RequirementsProps {
+  requirements: BundleReview['requirements'];
+  children: ReactNode;
+}
+
+function Requirements({ requirements, children }: RequirementsProps) {
+  const { t } = useTranslation();
+  const { environment_variables: variables, secret_slots: slots } = requirements;
+  const protection = (isSensitive: boolean) =>
+    t(`layout.workspace-bundle-save-${isSensitive ? 'sensitive' : 'non-sensitive'}`);
+  const duty = (isRequired: boolean) =>
+    t(`layout.workspace-bundle-save-${isRequired ? 'required' : 'optional'}`);
+  const cards = [
+    ...variables.map(({ name, sensitive, required }) => ({
+      id: `variable ${name}`,
+      name,
+      about: `${protection(sensitive)} · ${duty(required)}`,
+    })),
+    ...slots.map((name) => ({
+      id: `slot ${name}`,
+      name,
+      about: t('layout.workspace-bundle-save-local-secret-slot'),
+    })),
+  ];
+  return (
+    <ReviewCard title={t('layout.workspace-bundle-save-requirements-title')}>
+      {cards.length === 0 ? (
+        <p>{t('layout.workspace-bundle-save-no-requirements')}</p>
+      ) : (
+        <ul className="grid gap-ds-8 sm:grid-cols-2">
+          {cards.map(({ id, name, about }) => (
+            <li key={id} className="min-w-0 rounded-field bg-ds-neutral-subtle-default p-ds-8">
+              <div className="truncate font-medium text-ds-ink-default-default">{name}</div>
+              <div className="text-ds-text-meta">{about}</div>
+            </li>
+          ))}
+        </ul>
+      )}
+      {children}
+    </ReviewCard>
+  );
+}
+
+function Sharing({ publish, isFixed }: { publish: BundlePublish; isFixed: boolean }) {
+  const { t } = useTranslation();
+  const current = useStore(publish.store, (state) => state.visibility);
+  const name = useId();
+  return (
+    <ReviewCard title={t('layout.workspace-bundle-save-sharing')}>
+      <fieldset disabled={isFixed} className="grid gap-ds-8 disabled:opacity-60 sm:grid-cols-2">
+        <legend className="sr-only">{t('layout.workspace-bundle-save-sharing')}</legend>
+        {(['private', 'public'] as const).map((visibility) => (
+          <label
+            key={visibility}
+            className={joinClassNames(
+              'flex cursor-pointer flex-col rounded-field border bg-ds-neutral-subtle-default p-ds-12 has-focus-visible:ring-2 has-focus-visible:ring-ds-ring-focus',
+              visibility === current
+                ? 'border-ds-accent-default-default'
+                : 'border-ds-hairline-default-default',
+            )}
+          >
+            <input
+              type="radio"
+              name={name}
+              checked={visibility === current}
+              onChange={() => publish.setVisibility(visibility)}
+              className="sr-only"
+            />
+            <span className="font-medium text-ds-ink-default-default first-letter:uppercase">
+              {t(`layout.workspace-bundle-save-visibility-${visibility}`)}
+            </span>
+            <span className="text-ds-text-meta">
+              {t(`layout.workspace-bundle-save-${visibility}-description`)}
+            </span>
+          </label>
+        ))}
+      </fieldset>
+    </ReviewCard>
+  );
+}

@@ -1,0 +1,162 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { canonicalJson } from '#api/canonical-json.ts';
+import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { refusal, type Services, startServices } from '#page/testing/services.ts';
+import { formatByteSize } from './asset-choice.tsx';
+import { type BundlePublish, createBundlePublish } from './publish.ts';
+import { sha256Hex } from './sha256.ts';
+
+const PROFILE = '/spaces/s1/workspace-configuration';
+const BUNDLES = '/api/v1/workspace-bundles';
+const DIGEST = 'd'.repeat(64);
+const user = { email: 'ann@example.test', user_id: 7 };
+const manifest = { metadata: { id: 'kitchen', name: 'Kitchen', revision: 3 } };
+const draft = { version: 5, persisted: true, document: manifest } as WorkspaceConfigurationDraft;
+const bundle = {
+  id: 'b1',
+  slug: 'kitchen',
+  workspace_id: 's1',
+  name: 'Kitchen',
+  visibility: 'private',
+  package_name: '@user-7/kitchen',
+};
+const revision = {
+  id: 'r3',
+  revision: 3,
+  status: 'validated',
+  manifest,
+  manifest_digest: DIGEST,
+  assets: [],
+};
+const receipt = {
+  logical_path: 'tea.md',
+  content_digest: 'c1',
+  media_type: 'text/markdown',
+  size_bytes: 3,
+  provenance: 'bundle_author',
+  executable: false,
+};
+const prepared = { ...receipt, logical_path: 'oven.json', provenance: 'agent_plugin' };
+
+let services: Services;
+let publish: BundlePublish;
+let review: object;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  review = {
+    slug: 'kitchen',
+    name: 'Kitchen',
+    manifest_digest: DIGEST,
+    review_digest: 'seen',
+    assets: ['bundle://tea.md', 'bundle://oven.json'],
+    prepared_assets: [prepared],
+    requirements: { suggested_environment_variables: [], suggested_mcp_secret_slots: [] },
+    warnings: [],
+  };
+  services = startServices({
+    [`GET ${PROFILE}/review`]: () => ({ draft_version: 5, review }),
+    [`POST ${PROFILE}/asset-preflight`]: receipt,
+    [`POST ${PROFILE}/prepared-assets:preflight`]: {
+      space_id: 's1',
+      draft_version: 5,
+      manifest_digest: DIGEST,
+      review_digest: 'seen',
+      assets: [prepared],
+    },
+    [`POST ${PROFILE}/prepared-assets:upload`]: { asset: prepared },
+    [`POST ${PROFILE}/published`]: {},
+    [`GET ${BUNDLES}:resolve`]: refusal('None', 404),
+    [`POST ${BUNDLES}`]: bundle,
+    [`POST ${BUNDLES}/b1/revisions:validate`]: revision,
+    [`POST ${BUNDLES}/b1/revisions/r3/assets`]: receipt,
+    [`POST ${BUNDLES}/b1/revisions:publish`]: { ...revision, status: 'published' },
+  } as never);
+  publish = createBundlePublish({ spaceId: 's1', user, draft });
+});
+
+const state = () => publish.store.getState();
+const answer = (name: string, reply: unknown) => services.answer(name as never, reply as never);
+const sent = (name: string) => services.requestsTo(name as never).map(({ body }) => body);
+
+/** What the author does before the last button can be pressed. */
+async function agree(): Promise<void> {
+  await publish.loadReview();
+  publish.chooseFile('bundle://tea.md', new File(['Tea'], 'my tea.md'));
+  publish.confirmPackage(true);
+  publish.confirmReview(true);
+}
+
+test('what was reviewed is uploaded, sealed and published', async () => {
+  await agree();
+  await publish.publish();
+  expect(state()).toMatchObject({ error: null, publishedHandle: '@user-7/kitchen@3' });
+  const [{ author_review }] = sent(`POST ${BUNDLES}/b1/revisions:publish`) as [
+    { author_review: object },
+  ];
+  const { review_digest, ...sealed } = author_review as Record<string, unknown>;
+  expect(sealed.selected_assets).toEqual([prepared, receipt]);
+  expect(review_digest).toBe(await sha256Hex(canonicalJson(sealed)));
+  expect(sent(`POST ${PROFILE}/published`)).toMatchObject([
+    { expected_version: 5, revision_id: 'r3', manifest_digest: DIGEST, actor_id: '7' },
+  ]);
+});
+
+test('nothing is published before everything is confirmed, and every choice asks for it anew', async () => {
+  await agree();
+  publish.setVisibility('public');
+  await publish.publish();
+  expect(sent(`POST ${BUNDLES}`)).toHaveLength(0);
+  publish.confirmPackage(true);
+  publish.confirmReview(true);
+  publish.chooseFile('bundle://tea.md', new File([new Uint8Array(16 * 1024 ** 2 + 1)], 'huge'));
+  expect(state()).toMatchObject({
+    isReviewConfirmed: false,
+    error: expect.stringContaining('huge'),
+  });
+});
+
+test.each<[string, string, object]>([
+  ['Local asset preflight', `POST ${PROFILE}/asset-preflight`, { ...receipt, size_bytes: 4 }],
+  ['Prepared Agent Plugin', `POST ${PROFILE}/prepared-assets:preflight`, { assets: [] }],
+  ['Cloud validation', `POST ${BUNDLES}/b1/revisions:validate`, { ...revision, revision: 4 }],
+  ['Cloud asset', `POST ${BUNDLES}/b1/revisions/r3/assets`, { ...receipt, executable: true }],
+  ['Cloud prepared', `POST ${PROFILE}/prepared-assets:upload`, { asset: receipt }],
+  ['Cloud returned', `POST ${BUNDLES}/b1/revisions:publish`, revision],
+])('an answer that differs stops it: %s', async (message, request, reply) => {
+  await agree();
+  answer(request, reply);
+  await publish.publish();
+  expect(state().error).toContain(message);
+  expect(state()).toMatchObject({ publishedHandle: null, isBusy: false, isReviewConfirmed: true });
+});
+
+test('a version that only the cloud knows is recorded without another upload', async () => {
+  const published = { ...revision, status: 'published', manifest_digest: 'e'.repeat(64) };
+  answer(`GET ${BUNDLES}:resolve`, { ...bundle, latest_published_revision_id: 'r3' });
+  answer(`GET ${BUNDLES}/b1/revisions/r3`, published);
+  await publish.loadReview();
+  await publish.finishSavingLocally();
+  expect(state()).toMatchObject({
+    publishedHandle: '@user-7/kitchen@3',
+    hasConcurrentEdits: true,
+  });
+  expect(sent(`POST ${BUNDLES}/b1/revisions:validate`)).toHaveLength(0);
+});
+
+test.each<[string, object]>([
+  ['belongs to a different Space', { workspace_id: 's2' }],
+  ['Team sharing', { visibility: 'team' }],
+])('a bundle that the Space can’t publish in is told: %s', async (message, change) => {
+  answer(`GET ${BUNDLES}:resolve`, { ...bundle, ...change });
+  await publish.loadReview();
+  expect(state()).toMatchObject({ review: null, error: expect.stringContaining(message) });
+});
+
+test.each([
+  [512, '512 B'],
+  [1536, '1.5 KiB'],
+  [3_145_728, '3.0 MiB'],
+])('%s bytes are %s', (bytes, text) => {
+  expect(formatByteSize(bytes)).toBe(text);
+});

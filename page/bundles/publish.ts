@@ -1,0 +1,455 @@
+import { createStore } from 'zustand/vanilla';
+import type { User } from '#api/backend.ts';
+import {
+  type BundleAsset,
+  type BundleReview,
+  type BundleRevision,
+  stripBundleScheme,
+  type WorkspaceBundle,
+} from '#api/workspace-bundles.ts';
+import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import {
+  localGet,
+  localMultipartPost,
+  localPost,
+} from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import {
+  buildAuthorReview,
+  ensureWorkspaceBundle,
+  type PublishableVisibility,
+  resolveWorkspaceBundle,
+  uploadBundleAsset,
+} from './authoring-requests.ts';
+
+const MAX_BUNDLE_ASSETS = 512;
+export const MAX_BUNDLE_ASSET_BYTES = 16 * 1024 * 1024;
+const MAX_BUNDLE_TOTAL_BYTES = 128 * 1024 * 1024;
+
+interface PublishState {
+  review: BundleReview | null;
+  isLoading: boolean;
+  isBusy: boolean;
+  error: string | null;
+  visibility: PublishableVisibility;
+  existingBundle: WorkspaceBundle | null;
+  /** The cloud has this version, but this computer doesn't know it. */
+  alreadyPublished: BundleRevision | null;
+  /** The published version is older than what the user sees. */
+  hasConcurrentEdits: boolean;
+  /** By the references of the review. */
+  files: ReadonlyMap<string, File>;
+  isPackageConfirmed: boolean;
+  isReviewConfirmed: boolean;
+  /** Under which others can install the new version. */
+  publishedHandle: string | null;
+}
+
+interface PublishOptions {
+  spaceId: string;
+  user: User;
+  draft: WorkspaceConfigurationDraft;
+}
+
+export type BundlePublish = ReturnType<typeof createBundlePublish>;
+
+/** Makes one version of a Space's profile a bundle for others. Whatever is cut off goes on when repeated. */
+export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
+  const store = createStore<PublishState>(() => ({
+    review: null,
+    isLoading: true,
+    isBusy: false,
+    error: null,
+    visibility: 'private',
+    existingBundle: null,
+    alreadyPublished: null,
+    hasConcurrentEdits: false,
+    files: new Map(),
+    isPackageConfirmed: false,
+    isReviewConfirmed: false,
+    publishedHandle: null,
+  }));
+  const { getState, setState } = store;
+  const { version, document } = draft;
+  const { revision: number } = document.metadata;
+  const fail = (error: unknown) =>
+    setState({
+      error: (error as Error).message || translate('layout.workspace-bundle-save-publish-failed'),
+    });
+
+  async function loadReview(): Promise<void> {
+    setState({ isLoading: true, error: null });
+    try {
+      const answer = await localGet(
+        at('/spaces/{spaceId}/workspace-configuration/review', { spaceId }),
+        user,
+      );
+      if (answer.draft_version !== version) {
+        const defaultValue =
+          'The local configuration changed. Close this review and wait for it to save.';
+        throw new Error(
+          translate('layout.workspace-bundle-save-local-configuration-changed', { defaultValue }),
+        );
+      }
+      const { review } = answer;
+      const bundle = await resolveWorkspaceBundle(review.slug);
+      setState({ ...(bundle && (await readBundle(bundle, review))), review });
+    } catch (error) {
+      fail(error);
+    } finally {
+      setState({ isLoading: false });
+    }
+  }
+
+  async function readBundle(
+    bundle: WorkspaceBundle,
+    review: BundleReview,
+  ): Promise<Partial<PublishState>> {
+    const { visibility } = bundle;
+    if (bundle.workspace_id !== spaceId) {
+      const defaultValue = 'This Workspace Bundle slug belongs to a different Space.';
+      throw new Error(
+        translate('layout.workspace-bundle-save-slug-belongs-to-another-space', { defaultValue }),
+      );
+    }
+    if (visibility !== 'private' && visibility !== 'public') {
+      const defaultValue =
+        'Team sharing is not available without team publishing authority. Choose a private or public Bundle instead.';
+      throw new Error(
+        translate('layout.workspace-bundle-save-team-sharing-unavailable', { defaultValue }),
+      );
+    }
+    const published = await findPublished(bundle);
+    if (published && !isPublishedRevisionFor(published, review)) {
+      const defaultValue = 'Cloud returned an invalid published revision.';
+      throw new Error(
+        translate('layout.workspace-bundle-save-invalid-published-revision', { defaultValue }),
+      );
+    }
+    return { visibility, existingBundle: bundle, alreadyPublished: published };
+  }
+
+  /** The version that this document makes, when it is published already. */
+  async function findPublished(bundle: WorkspaceBundle): Promise<BundleRevision | null> {
+    const revisionId = bundle.latest_published_revision_id;
+    if (!revisionId) return null;
+    const path = '/api/v1/workspace-bundles/{bundleId}/revisions/{revisionId}';
+    const latest = await cloudGet(at(path, { bundleId: bundle.id, revisionId }));
+    return latest.revision === number ? latest : null;
+  }
+
+  /** Lets this computer know of the published version, and the user of its handle. */
+  async function record(
+    bundle: WorkspaceBundle,
+    revision: Pick<BundleRevision, 'id' | 'revision'>,
+    manifest_digest: string,
+  ): Promise<void> {
+    await localPost(at('/spaces/{spaceId}/workspace-configuration/published', { spaceId }), {
+      ...user,
+      expected_version: version,
+      revision_id: revision.id,
+      manifest_digest,
+      actor_id: String(user.user_id ?? user.email),
+    });
+    setState({
+      hasConcurrentEdits: manifest_digest !== getState().review?.manifest_digest,
+      publishedHandle: `${bundle.package_name}@${revision.revision}`,
+    });
+  }
+
+  async function whileBusy(work: (review: BundleReview) => Promise<void>): Promise<void> {
+    const { review, isBusy } = getState();
+    if (!review || isBusy) return;
+    setState({ isBusy: true, error: null });
+    try {
+      await work(review);
+    } catch (error) {
+      fail(error);
+    } finally {
+      setState({ isBusy: false });
+    }
+  }
+
+  async function publishReviewed(review: BundleReview): Promise<void> {
+    const { files, visibility, existingBundle } = getState();
+    const manual = manualAssetsOf(review).map((reference) => {
+      const file = files.get(reference);
+      if (file) return { reference, file };
+      throw told('select-asset-for-path', { path: reference });
+    });
+    const known = await preflight(manual);
+    const prepared = await preflightPrepared(review);
+
+    const { slug, name } = review;
+    const wanted = { slug, name, spaceId, visibility, existing: existingBundle };
+    const bundle = await ensureWorkspaceBundle(wanted);
+    setState({ existingBundle: bundle });
+    const published = await findPublished(bundle);
+    if (published) {
+      if (!isPublishedRevisionFor(published, review)) throw told('cloud-revision-mismatch');
+      return record(bundle, published, published.manifest_digest);
+    }
+
+    const bundleId = bundle.id;
+    const validated = await cloudPost(
+      at('/api/v1/workspace-bundles/{bundleId}/revisions:validate', { bundleId }),
+      { manifest: document },
+    );
+    if (validated.revision !== number || validated.manifest_digest !== review.manifest_digest) {
+      throw told('cloud-validation-mismatch');
+    }
+    if (validated.status === 'published') {
+      return record(bundle, validated, validated.manifest_digest);
+    }
+
+    const selected_assets = [
+      ...(await uploadManual(bundleId, validated, known)),
+      ...(await uploadPrepared(review, validated, prepared)),
+    ];
+    const author_review = await buildAuthorReview({
+      presented_review_digest: review.review_digest,
+      manifest_digest: review.manifest_digest,
+      visibility,
+      selected_assets,
+    });
+    const receipt = await cloudPost(
+      at('/api/v1/workspace-bundles/{bundleId}/revisions:publish', { bundleId }),
+      {
+        revision_id: validated.id,
+        expected_manifest_digest: review.manifest_digest,
+        author_review,
+      },
+    );
+    const isRight =
+      receipt.status === 'published' &&
+      receipt.id === validated.id &&
+      receipt.manifest_digest === review.manifest_digest;
+    if (!isRight) throw told('invalid-publish-receipt');
+    await record(bundle, receipt, review.manifest_digest);
+  }
+
+  interface ChosenFile {
+    reference: string;
+    file: File;
+  }
+  type KnownFile = ChosenFile & Pick<BundleAsset, 'logical_path' | 'size_bytes' | 'content_digest'>;
+
+  /** One after the other, as all that follows: the files may be large. */
+  async function preflight(chosen: ChosenFile[]): Promise<KnownFile[]> {
+    const known: KnownFile[] = [];
+    const path = at('/spaces/{spaceId}/workspace-configuration/asset-preflight', { spaceId }, user);
+    for (const { reference, file } of chosen) {
+      const form = new FormData();
+      form.set('logical_path', reference);
+      form.set('file', file);
+      const receipt = await localMultipartPost(path, form);
+      const isRight =
+        receipt.logical_path === stripBundleScheme(reference) && receipt.size_bytes === file.size;
+      if (!isRight) throw told('local-preflight-mismatch', { path: reference });
+      known.push({ reference, file, ...receipt });
+    }
+    return known;
+  }
+
+  const reviewedDraft = (review: BundleReview) => ({
+    ...user,
+    expected_version: version,
+    expected_manifest_digest: review.manifest_digest,
+    expected_review_digest: review.review_digest,
+  });
+
+  async function preflightPrepared(review: BundleReview): Promise<BundleAsset[]> {
+    const { prepared_assets: expected = [] } = review;
+    if (expected.length === 0) return [];
+    const answer = await localPost(
+      at('/spaces/{spaceId}/workspace-configuration/prepared-assets:preflight', { spaceId }),
+      reviewedDraft(review),
+    );
+    const identities = (assets: BundleAsset[]) => assets.map(assetIdentity).sort().join('\n');
+    const isSame =
+      answer.space_id === spaceId &&
+      answer.draft_version === version &&
+      answer.manifest_digest === review.manifest_digest &&
+      answer.review_digest === review.review_digest &&
+      identities(answer.assets) === identities(expected);
+    if (!isSame) throw told('prepared-assets-changed');
+    return answer.assets;
+  }
+
+  async function uploadManual(
+    bundleId: string,
+    revision: BundleRevision,
+    known: KnownFile[],
+  ): Promise<BundleAsset[]> {
+    const receipts: BundleAsset[] = [];
+    for (const { reference, file, logical_path, content_digest, size_bytes } of known) {
+      const expectedOldDigest = digestAt(revision, logical_path);
+      const upload = { bundleId, revisionId: revision.id, reference, file, expectedOldDigest };
+      const receipt = await uploadBundleAsset(upload);
+      const isRight =
+        receipt.logical_path === logical_path &&
+        receipt.content_digest === content_digest &&
+        receipt.size_bytes === size_bytes &&
+        receipt.provenance === 'bundle_author' &&
+        receipt.executable === false;
+      if (!isRight) throw told('cloud-asset-receipt-mismatch', { path: reference });
+      receipts.push(receiptOf(receipt));
+    }
+    return receipts;
+  }
+
+  async function uploadPrepared(
+    review: BundleReview,
+    revision: BundleRevision,
+    prepared: BundleAsset[],
+  ): Promise<BundleAsset[]> {
+    const receipts: BundleAsset[] = [];
+    for (const one of prepared) {
+      const { logical_path, content_digest } = one;
+      const oldDigest = digestAt(revision, stripBundleScheme(logical_path));
+      const { asset } = await localPost(
+        at('/spaces/{spaceId}/workspace-configuration/prepared-assets:upload', { spaceId }),
+        {
+          ...reviewedDraft(review),
+          logical_path,
+          content_digest,
+          ...(oldDigest && { expected_old_digest: oldDigest }),
+        },
+      );
+      const isRight =
+        !asset.logical_path.startsWith('bundle://') && assetIdentity(asset) === assetIdentity(one);
+      if (!isRight) throw told('cloud-prepared-asset-receipt-mismatch', { path: logical_path });
+      receipts.push(receiptOf(asset));
+    }
+    return receipts;
+  }
+
+  return {
+    store,
+    loadReview,
+
+    async publish(): Promise<void> {
+      if (isReadyToPublish(getState())) await whileBusy(publishReviewed);
+    },
+    /** For a version that only the cloud knows. */
+    finishSavingLocally: () =>
+      whileBusy(async () => {
+        const { existingBundle: bundle, alreadyPublished: revision } = getState();
+        if (bundle && revision) await record(bundle, revision, revision.manifest_digest);
+      }),
+
+    chooseFile(reference: string, file: File): void {
+      const files = new Map(getState().files);
+      const isTooLarge = file.size > MAX_BUNDLE_ASSET_BYTES;
+      if (isTooLarge) files.delete(reference);
+      else files.set(reference, file);
+      const error = isTooLarge ? told('file-exceeds-limit', { fileName: file.name }).message : null;
+      setState({ files, error, isReviewConfirmed: false });
+    },
+    setVisibility(visibility: PublishableVisibility): void {
+      if (visibility === getState().visibility) return;
+      setState({ visibility, isPackageConfirmed: false, isReviewConfirmed: false });
+    },
+    confirmPackage: (isPackageConfirmed: boolean) =>
+      setState({ isPackageConfirmed, isReviewConfirmed: false }),
+    confirmReview: (isReviewConfirmed: boolean) => setState({ isReviewConfirmed }),
+  };
+}
+
+type Mismatch =
+  | 'select-asset-for-path'
+  | 'file-exceeds-limit'
+  | 'local-preflight-mismatch'
+  | 'prepared-assets-changed'
+  | 'cloud-revision-mismatch'
+  | 'cloud-validation-mismatch'
+  | 'cloud-asset-receipt-mismatch'
+  | 'cloud-prepared-asset-receipt-mismatch'
+  | 'invalid-publish-receipt';
+
+function told(what: Mismatch, values: { path?: string; fileName?: string } = {}): Error {
+  return new Error(translate(`layout.workspace-bundle-save-${what}`, values));
+}
+
+function digestAt({ assets }: BundleRevision, path: string): string | undefined {
+  return assets.find(({ logical_path }) => logical_path === path)?.content_digest;
+}
+
+/** Without whatever else a service may send. */
+function receiptOf(asset: BundleAsset): BundleAsset {
+  const { logical_path, content_digest, media_type, size_bytes, provenance, executable } = asset;
+  return { logical_path, content_digest, media_type, size_bytes, provenance, executable };
+}
+
+function assetIdentity(asset: BundleAsset): string {
+  const { content_digest, media_type, size_bytes, executable, provenance } = asset;
+  const path = stripBundleScheme(asset.logical_path);
+  const flag = executable ? '1' : '0';
+  return [path, content_digest, media_type, size_bytes, flag, provenance].join('\0');
+}
+
+function isPublishedRevisionFor(revision: BundleRevision, { slug }: BundleReview): boolean {
+  const { metadata } = revision.manifest;
+  return (
+    revision.status === 'published' &&
+    /^[0-9a-f]{64}$/.test(revision.manifest_digest) &&
+    metadata.id === slug &&
+    metadata.revision === revision.revision
+  );
+}
+
+/** The files that the author has to choose. */
+export function manualAssetsOf({ assets, prepared_assets = [] }: BundleReview): string[] {
+  const prepared = new Set(
+    prepared_assets.map(({ logical_path }) => stripBundleScheme(logical_path)),
+  );
+  return assets.filter((reference) => !prepared.has(stripBundleScheme(reference)));
+}
+
+export function preparedBytesOf({ prepared_assets = [] }: BundleReview): number {
+  return prepared_assets.reduce((sum, { size_bytes }) => sum + size_bytes, 0);
+}
+
+export function assetCountOf(review: BundleReview): number {
+  return manualAssetsOf(review).length + (review.prepared_assets?.length ?? 0);
+}
+
+/** Why there are too many or too large files; null when there aren't. */
+export function limitMessage({ review, files }: PublishState): string | null {
+  if (!review) return null;
+  const sizes = [...files.values()].map(({ size }) => size);
+  const total = sizes.reduce((sum, size) => sum + size, preparedBytesOf(review));
+  const all = [...sizes, ...(review.prepared_assets ?? []).map(({ size_bytes }) => size_bytes)];
+  if (assetCountOf(review) > MAX_BUNDLE_ASSETS) {
+    const count = MAX_BUNDLE_ASSETS;
+    return translate('layout.workspace-bundle-save-asset-count-limit', { count });
+  }
+  if (total > MAX_BUNDLE_TOTAL_BYTES) {
+    return translate('layout.workspace-bundle-save-total-asset-limit');
+  }
+  return all.some((size) => size > MAX_BUNDLE_ASSET_BYTES)
+    ? translate('layout.workspace-bundle-save-per-file-asset-limit')
+    : null;
+}
+
+export function hasSuggestions({ requirements }: BundleReview): boolean {
+  return (
+    requirements.suggested_environment_variables.length > 0 ||
+    requirements.suggested_mcp_secret_slots.length > 0
+  );
+}
+
+export function isReadyToPublish(state: PublishState): boolean {
+  const { review, files, isPackageConfirmed, isReviewConfirmed, isBusy } = state;
+  return (
+    review !== null &&
+    manualAssetsOf(review).every((reference) => files.has(reference)) &&
+    (isPackageConfirmed || !review.prepared_assets?.length) &&
+    !hasSuggestions(review) &&
+    limitMessage(state) === null &&
+    isReviewConfirmed &&
+    !isBusy
+  );
+}
