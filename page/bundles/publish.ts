@@ -25,7 +25,7 @@ import {
 } from './authoring-requests.ts';
 
 const MAX_BUNDLE_ASSETS = 512;
-export const MAX_BUNDLE_ASSET_BYTES = 16 * 1024 * 1024;
+const MAX_BUNDLE_ASSET_BYTES = 16 * 1024 * 1024;
 const MAX_BUNDLE_TOTAL_BYTES = 128 * 1024 * 1024;
 
 interface PublishState {
