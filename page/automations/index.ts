@@ -1,5 +1,7 @@
 export { type AutomationsView, useAutomationsView } from './automations-view.ts';
-export { reportExecutionsToCloud } from './report-executions.ts';
+export { reportExecutionsToCloud } from './runs/report-executions.ts';
+export { startAutomations } from './start-automations.ts';
+export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';
 export {
   activateTrigger,
   deactivateTrigger,

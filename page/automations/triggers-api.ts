@@ -1,6 +1,7 @@
-import type { NewTrigger } from '#api/automations.ts';
+import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { trackFeatureUsed, trackScheduledTriggerCreated } from '#page/foundation/usage-events.ts';
 import type { TriggerType } from './trigger-records.ts';
 
@@ -10,10 +11,18 @@ export function fetchTriggers(page = 1, size = 20) {
   return logged('fetch triggers', cloudGet('/api/v1/trigger/', { page, size }));
 }
 
-export async function fetchProjectTriggers(projectId: string, page = 1, size = 50) {
-  if (!projectId) throw new Error('Project ID is required to fetch project triggers.');
-  const query = { page, size, project_id: projectId };
-  return logged('fetch triggers', cloudGet('/api/v1/trigger/', query));
+const PAGE_SIZE = 50;
+
+/** All automations of the session, however many. */
+export async function fetchProjectTriggers(projectId: string): Promise<CloudTrigger[]> {
+  const triggers: CloudTrigger[] = [];
+  for (let page = 1; ; page += 1) {
+    const query = { page, size: PAGE_SIZE, project_id: projectId };
+    const answer = await logged('fetch triggers', cloudGet('/api/v1/trigger/', query));
+    const items = listOf<CloudTrigger>(answer);
+    triggers.push(...items);
+    if (items.length < PAGE_SIZE || triggers.length >= answer.total) return triggers;
+  }
 }
 
 export function fetchTrigger(triggerId: TriggerId) {

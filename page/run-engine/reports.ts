@@ -4,7 +4,13 @@ import type { ExecutionChange } from '#api/automations.ts';
 interface RunReports {
   fileWritten: { projectId: string };
   /** A run that an automation started, or would have started, has a new status. */
-  executionChanged: { executionId: string; projectId?: string; change: ExecutionChange };
+  executionChanged: {
+    executionId: string;
+    projectId?: string;
+    /** The chat task that carries it out, if it has begun. */
+    taskId?: string;
+    change: ExecutionChange;
+  };
 }
 
 export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];

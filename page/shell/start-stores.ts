@@ -1,4 +1,4 @@
-import { reportExecutionsToCloud } from '#page/automations/index.ts';
+import { startAutomations } from '#page/automations/index.ts';
 import { authStartupCheck, followOtherTabs } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
@@ -16,7 +16,6 @@ export function startStores(): void {
   startProjects();
   connectRuns({ projects: projectStore, notices: toast });
   startSending();
-  reportExecutionsToCloud();
   markWrittenFiles();
   // Their code is large, and the first screen doesn't need it.
   registerUserCache(async () => (await import('#page/skills/index.ts')).forgetSkills());
@@ -24,5 +23,6 @@ export function startStores(): void {
     (await import('#page/files/index.ts')).loadSourceCodeViewer(),
   );
   authStartupCheck();
+  startAutomations();
   followOtherTabs();
 }

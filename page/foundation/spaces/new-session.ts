@@ -16,6 +16,8 @@ class LegacySpaceProjectError extends Error {
 }
 
 export interface NewSession {
+  /** Of a session that the cloud may have already. */
+  id?: string;
   spaceId: string;
   name?: string;
   description?: string;
@@ -28,6 +30,7 @@ export interface NewSession {
 
 /** Creates the session in the cloud first, so that all its tasks can be stored there. */
 export async function createProjectInSpace({
+  id = generateId(),
   spaceId,
   name = 'new project',
   description,
@@ -41,7 +44,7 @@ export async function createProjectInSpace({
     throw new LegacySpaceProjectError();
   }
   const project = {
-    id: generateId(),
+    id,
     name,
     description,
     mode,

@@ -29,7 +29,10 @@ export interface RunProjects {
 
 /** Short notices above everything else, drawn by the page's frame. */
 export interface RunNotices {
-  error(text: string, look?: { duration?: number; closeButton?: boolean }): unknown;
+  error(
+    text: string,
+    look?: { description?: string; duration?: number; closeButton?: boolean },
+  ): unknown;
   warning(text: string): unknown;
   dismiss(): unknown;
 }

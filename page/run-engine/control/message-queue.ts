@@ -1,13 +1,16 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import {
   cancelFollowUpRequest,
   createFollowUpRequest,
   prioritizeFollowUpRequest,
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
 import { deleteTaskRecord, getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
+import { isBegunHere, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './skip-task.ts';
@@ -110,17 +113,9 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
   }
   // Taken as by a sender, so that none sends it meanwhile.
   if (!markQueuedMessageAsProcessing(projectId, requestId)) return;
-  const { executionId } = queued;
   try {
-    if (executionId) {
-      await reportRun('executionChanged', {
-        executionId,
-        projectId,
-        change: { status: 'cancelled', error_message: 'Task was removed from queue by user.' },
-      });
-      // Left with the backend, it would come back with the next page.
-      cancelFollowUpRequest(projectId, requestId).catch(() => {});
-    } else await cancelFollowUpRequest(projectId, requestId);
+    if (queued.executionId) await cancelExecution(projectId, queued, queued.executionId);
+    else await cancelFollowUpRequest(projectId, requestId);
     getProjectStore().removeQueuedMessage(projectId, requestId);
     void deleteTaskRecord(requestId);
   } catch (error) {
@@ -128,4 +123,18 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);
     throw new Refusal(error, translate('chat.unknown-error'));
   }
+}
+
+/** In the session's turn, because another tab may be about to begin it. */
+function cancelExecution(projectId: string, queued: QueuedMessage, executionId: string) {
+  return inTurn(sendingTo(projectId), async () => {
+    if (await isBegunHere(projectId, queued)) return;
+    // First, because left with the backend it would come back and run.
+    await withdrawExecution(projectId, queued);
+    await reportRun('executionChanged', {
+      executionId,
+      projectId,
+      change: { status: 'cancelled', error_message: 'Task was removed from queue by user.' },
+    });
+  });
 }

@@ -6,6 +6,8 @@ export interface OutgoingMessage {
   text: string;
   attaches: ChatAttachment[];
   reviewHandoffIds: string[];
+  /** An automation says it, not the user. */
+  executionId?: string;
 }
 
 /** Those that aren't in the list yet come after it. */

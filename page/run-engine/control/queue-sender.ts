@@ -8,6 +8,7 @@ import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
 import { isSessionEnded } from './end-session.ts';
+import { startExecution } from './execution-start.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { reasonOf } from './refusal.ts';
@@ -16,6 +17,9 @@ import { isSessionBusy, isTaskBusy } from './task-state.ts';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 15_000;
+
+/** The messages of other devices have their own way into the queue. */
+const OWN_SOURCES = ['local', 'scheduled'] as const;
 
 interface FailedTry {
   taskId: string;
@@ -33,12 +37,12 @@ export function startSending(): void {
   const look = () => {
     const { projects, activeProjectId } = getProjectStore();
     for (const [projectId, stop] of senders) {
-      if (projectId === activeProjectId || nextQueued(projectId)) continue;
+      if (projectId === activeProjectId || hasWaiting(projectId)) continue;
       stop();
       senders.delete(projectId);
     }
     for (const projectId of Object.keys(projects)) {
-      const isNeeded = projectId === activeProjectId || nextQueued(projectId);
+      const isNeeded = projectId === activeProjectId || hasWaiting(projectId);
       if (isNeeded && !senders.has(projectId)) {
         // Entered first, because a sender changes the store when it begins.
         senders.set(projectId, () => {});
@@ -55,7 +59,8 @@ export function startSending(): void {
 async function findWaiting(): Promise<void> {
   for (let wait = FIRST_RETRY_MS; ; wait = Math.min(LAST_RETRY_MS, 2 * wait)) {
     try {
-      const waiting = await listPendingFollowUps('local');
+      const listings = await Promise.all(OWN_SOURCES.map(listPendingFollowUps));
+      const waiting = listings.flat();
       const projectIds = new Set(waiting.map(({ project_id }) => project_id));
       await whenListed([...projectIds]);
       return;
@@ -126,7 +131,7 @@ export function sendQueuedMessages(projectId: string): () => void {
 
   async function sendClaimed(next: QueuedMessage): Promise<void> {
     const { removeQueuedMessage, setQueuedMessageProcessing } = getProjectStore();
-    const { task_id: taskId } = next;
+    const { task_id: taskId, executionId } = next;
     // Another tab has sent it while this one was waiting for its turn.
     const record = getTaskRecord(taskId);
     if (record && !record.isWaiting) {
@@ -135,12 +140,13 @@ export function sendQueuedMessages(projectId: string): () => void {
     }
     // The task before may have ended because it was cut off, or with the whole session.
     await refreshRuns(projectId);
-    if (isHeldBack(projectId) || (await isAtWorkElsewhere(projectId))) {
+    const isHeld = !executionId && isHeldBack(projectId);
+    if (isHeld || (await isAtWorkElsewhere(projectId))) {
       setQueuedMessageProcessing(projectId, taskId, false);
       return;
     }
     try {
-      await admitQueuedMessage(projectId, next);
+      await (executionId ? startExecution(projectId, next) : admitQueuedMessage(projectId, next));
       refusal = undefined;
       removeQueuedMessage(projectId, taskId);
     } catch (error) {
@@ -188,11 +194,20 @@ export function sendQueuedMessages(projectId: string): () => void {
   };
 }
 
-/** An automation's message is started by its own runner. */
+function hasWaiting(projectId: string): boolean {
+  return unclaimed(projectId).length > 0;
+}
+
+/** Automations run without the user, so that they don't wait for what only the user can settle. */
 function nextQueued(projectId: string): QueuedMessage | undefined {
+  const canSendOwn = getAuthStore().hasModelConfigured && !isHeldBack(projectId);
+  const queue = unclaimed(projectId).filter(({ executionId }) => executionId || canSendOwn);
+  return queue.find(({ sendNow }) => sendNow) ?? queue[0];
+}
+
+function unclaimed(projectId: string): QueuedMessage[] {
   const queue = getProjectStore().projects[projectId]?.queuedMessages ?? [];
-  const own = queue.filter(({ executionId, processing }) => !executionId && !processing);
-  return own.find(({ sendNow }) => sendNow) ?? own[0];
+  return queue.filter(({ processing }) => !processing);
 }
 
 function isFree(projectId: string): boolean {
@@ -205,9 +220,7 @@ function isFree(projectId: string): boolean {
     !isTaskBusy(task) &&
     !isSessionBusy(projectId) &&
     // Between two loaded tasks nothing seems to run.
-    !historyLoadingProjectIds[projectId] &&
-    !isHeldBack(projectId) &&
-    getAuthStore().hasModelConfigured
+    !historyLoadingProjectIds[projectId]
   );
 }
 

@@ -33,10 +33,7 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
   if (!isSessionBusy(projectId)) {
     const isSent = await inTurn(sendingTo(projectId), async () => {
       if (isSessionBusy(projectId) || (await isAtWorkElsewhere(projectId))) return false;
-      reopenSession(projectId);
-      await ((await canGoOn(projectId))
-        ? continueSession(message, taskId)
-        : startRun(message, taskId));
+      await beginNextTask(message, taskId);
       return true;
     });
     if (isSent) return 'sent';
@@ -44,6 +41,13 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
   await kept;
   await queueMessage(message, taskId);
   return 'queued';
+}
+
+/** Call this in the session's turn, while nothing is at work there. */
+export async function beginNextTask(message: OutgoingMessage, taskId: string): Promise<void> {
+  const { projectId } = message;
+  reopenSession(projectId);
+  await ((await canGoOn(projectId)) ? continueSession(message, taskId) : startRun(message, taskId));
 }
 
 /**
@@ -66,7 +70,8 @@ async function canGoOn(projectId: string): Promise<boolean> {
 /** Opens a stream for the message. */
 async function startRun(message: OutgoingMessage, taskId: string): Promise<void> {
   try {
-    await sendAsNewTask(message, taskId);
+    // Nobody may be there to see that an automation's task is refused.
+    await sendAsNewTask(message, taskId, { awaitAdmission: message.executionId !== undefined });
   } catch (error) {
     console.error('Failed to start task:', error);
     throw new Refusal(error, translate('layout.failed-to-start-task'));
@@ -154,7 +159,7 @@ async function sendAsNewTask(
   taskId: string,
   more: { awaitAdmission?: boolean } = {},
 ): Promise<void> {
-  const { projectId, text: question, attaches, reviewHandoffIds } = message;
+  const { projectId, text: question, attaches, reviewHandoffIds, executionId } = message;
   const sessionMode = findSessionMode(projectId) ?? 'single-agent';
   const { getProjectById, updateProject } = getProjectStore();
   // The first task settles how the session works.
@@ -168,6 +173,7 @@ async function sendAsNewTask(
       sessionMode,
       preserveTaskId: true,
       ...more,
+      ...(executionId && { executionId }),
       ...(reviewHandoffIds.length > 0 && { reviewHandoffIds }),
     });
 }
@@ -180,7 +186,7 @@ function chatOf(projectId: string): ChatStore {
 
 /** Makes the task that the open stream shall go on with, and shows it. */
 function announceTask(message: OutgoingMessage, taskId: string) {
-  const { projectId, text, attaches } = message;
+  const { projectId, text, attaches, executionId } = message;
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
   const saved = beginTask(chat, {
@@ -191,6 +197,7 @@ function announceTask(message: OutgoingMessage, taskId: string) {
     attaches: [...attaches],
     sessionMode: findSessionMode(projectId) ?? 'single-agent',
     answers: [],
+    ...(executionId && { executionId }),
   });
   chat.getState().setNextTaskId(taskId);
   chat.getState().setActiveTaskId(taskId);
@@ -209,7 +216,8 @@ function withdrawTask(message: OutgoingMessage, taskId: string, shownId: string)
   const chat = chatOf(message.projectId);
   const { activeTaskId, nextTaskId, removeTask, setActiveTaskId, setNextTaskId } = chat.getState();
   removeTask(taskId);
-  void keepWaiting(message, taskId);
+  // An automation's message waits with the backend.
+  if (!message.executionId) void keepWaiting(message, taskId);
   if (activeTaskId === taskId) setActiveTaskId(shownId);
   if (nextTaskId === taskId) setNextTaskId(null);
 }

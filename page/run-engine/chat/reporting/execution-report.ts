@@ -4,7 +4,7 @@ import type { RecordedTask } from '../task/recorded-tasks.ts';
 
 /** Does nothing for a task that the user started. Never fails: the run goes on all the same. */
 export async function reportExecutionStatus(
-  { projectId, transcript: { task } }: Pick<RecordedTask, 'projectId' | 'transcript'>,
+  { taskId, projectId, transcript: { task } }: RecordedTask,
   status: 'running' | 'completed' | 'failed' | 'cancelled',
   errorMessage?: string,
 ): Promise<void> {
@@ -17,7 +17,7 @@ export async function reportExecutionStatus(
     tokens_used: tokens,
   };
   try {
-    await reportRun('executionChanged', { executionId, projectId, change });
+    await reportRun('executionChanged', { executionId, projectId, taskId, change });
   } catch (error) {
     console.warn(`Failed to report that an automation's run is ${status}:`, error);
   }

@@ -57,7 +57,8 @@ export async function waitForStream(
 
 /** Until the backend has ended the stream, or the run's journal tells the rest. */
 async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
-  const { signal } = run.entry.controller;
+  const { entry } = run;
+  const { signal } = entry.controller;
   let lostSince: number | undefined;
   try {
     while (!signal.aborted) {
@@ -87,7 +88,8 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
     // After a restart the backend has no runs. A task that was already answered doesn't need one.
     else if (!taskOf(run)?.hasWaitConfirm) endRefused(run, error);
     const task = findRecorded(run.taskId);
-    if (task) void reportExecutionStatus(task, 'cancelled');
+    if (task && entry.isOpen) void reportExecutionStatus(task, 'cancelled');
+    else if (task) void reportExecutionStatus(task, 'failed', (error as Error).message);
     throw error;
   } finally {
     releaseStream(run);

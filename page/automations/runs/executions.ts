@@ -1,7 +1,7 @@
 import type { ExecutionChange } from '#api/automations.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { ActivityType, getActivityLogStore, type NewActivity } from './activity-log.ts';
+import { ActivityType, getActivityLogStore, type NewActivity } from '../activity-log.ts';
 
 export type ExecutionContext = Pick<NewActivity, 'triggerId' | 'triggerName' | 'projectId'>;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startServices } from '#page/testing/services.ts';
-import { getActivityLogStore } from './activity-log.ts';
+import { getActivityLogStore } from '../activity-log.ts';
 import { updateExecutionStatus } from './executions.ts';
 
 beforeEach(() => getActivityLogStore().clearLogs());

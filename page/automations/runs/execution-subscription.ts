@@ -1,0 +1,78 @@
+import type { CreatedExecution, ExecutionFrame } from '#api/automations.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { ActivityType, getActivityLogStore } from '../activity-log.ts';
+import { invalidateTriggers, patchTrigger, prefetchTriggerConfig } from '../trigger-queries.ts';
+import { openExecutionSocket } from './execution-socket.ts';
+import { triggerNameOf } from './trigger-name.ts';
+import { executeTask, executeUnfinished } from './trigger-task-executor.ts';
+import { changeTriggerTask, findTriggerTask } from './trigger-task-store.ts';
+
+/** Runs what the user's automations ask for. Returns a function that stops it. */
+export function subscribeToExecutions(token: string): () => void {
+  const socket = openExecutionSocket(token, take);
+  executeUnfinished();
+
+  function take(frame: ExecutionFrame): void {
+    switch (frame.type) {
+      case 'execution_created':
+        takeExecution(frame);
+        break;
+      case 'execution_updated':
+        void showEnd(frame);
+        break;
+      case 'trigger_activated':
+        void invalidateTriggers();
+        void prefetchTriggerConfig(frame.trigger_type);
+        toast.success(translate('triggers.automation-verified', { id: frame.trigger_id }));
+    }
+  }
+
+  function takeExecution({ type, ...event }: { type: string } & CreatedExecution): void {
+    const { execution_id: executionId, trigger_id: triggerId } = event;
+    if (!executionId) return;
+    const isNew = !findTriggerTask(executionId);
+    // Noted first: once the cloud hears that it was taken, it won't tell of it again.
+    if (isNew) changeTriggerTask(executionId, { triggerId, event });
+    socket.send({ type: 'ack', execution_id: executionId });
+    void executeTask(event);
+    void logStart(triggerId, executionId);
+    patchTrigger(triggerId, ({ execution_count }) => ({
+      last_executed_at: new Date().toISOString(),
+      execution_count: execution_count + 1,
+    }));
+  }
+
+  return socket.stop;
+}
+
+async function logStart(triggerId: number, executionId: string): Promise<void> {
+  const name = await triggerNameOf(triggerId);
+  log('TriggerExecuted', 'started', { triggerId, triggerName: name, executionId });
+}
+
+async function showEnd({
+  trigger_id: triggerId,
+  execution_id: executionId,
+  status,
+}: Extract<ExecutionFrame, { type: 'execution_updated' }>): Promise<void> {
+  if (status !== 'completed' && status !== 'failed') return;
+  const name = await triggerNameOf(triggerId);
+  const about = { triggerId, triggerName: name, executionId };
+  if (status === 'completed') {
+    log('ExecutionSuccess', 'completed', about);
+    toast.success(translate('triggers.execution-completed-toast', { name }));
+  } else {
+    log('ExecutionFailed', 'failed', about);
+    toast.error(translate('triggers.execution-failed-toast', { name }));
+  }
+}
+
+function log(
+  type: 'TriggerExecuted' | 'ExecutionSuccess' | 'ExecutionFailed',
+  event: 'started' | 'completed' | 'failed',
+  about: { triggerId: number; triggerName: string; executionId: string },
+): void {
+  const message = translate(`triggers.execution-log-${event}`, { name: about.triggerName });
+  getActivityLogStore().addLog({ type: ActivityType[type], message, ...about });
+}

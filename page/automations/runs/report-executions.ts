@@ -1,0 +1,83 @@
+import type { ExecutionChange } from '#api/automations.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
+import { onRunReport, type RunReport } from '#page/run-engine/reports.ts';
+import { updateExecutionStatus } from './executions.ts';
+import {
+  changeTriggerTask,
+  findTriggerTask,
+  listTriggerTasks,
+  type TriggerTask,
+} from './trigger-task-store.ts';
+import { watchUnseenEnds } from './unseen-ends.ts';
+
+const FIRST_RETRY_MS = 5000;
+const LAST_RETRY_MS = 60_000;
+const FINAL: ExecutionChange['status'][] = ['completed', 'failed', 'cancelled'];
+
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+let retryMs = FIRST_RETRY_MS;
+
+/** Keeps the cloud informed of the runs that automations started. Returns a function that stops it. */
+export function reportExecutionsToCloud(): () => void {
+  const stops = [
+    onRunReport('executionChanged', reportExecution),
+    watchUnseenEnds((executionId, change) => reportExecution({ executionId, change })),
+  ];
+  void deliverEnds();
+  return () => {
+    clearTimeout(retryTimer);
+    for (const stop of stops) stop();
+  };
+}
+
+async function reportExecution(report: RunReport<'executionChanged'>): Promise<void> {
+  const { executionId, projectId, taskId, change } = report;
+  const known = findTriggerTask(executionId);
+  if (known?.isSettled) return;
+  const place = { ...(projectId && { projectId }), ...(taskId && { chatTaskId: taskId }) };
+  if (FINAL.includes(change.status)) {
+    // The first report of the end holds, and reaches the cloud however long that takes.
+    changeTriggerTask(executionId, { ...place, end: known?.end ?? change });
+    await deliverEnds();
+    return;
+  }
+  if (known?.end || (taskId && known?.chatTaskId === taskId)) return;
+  changeTriggerTask(executionId, place);
+  await updateExecutionStatus(executionId, change, contextOf({ ...known, ...place }));
+}
+
+/** Never fails: what the cloud doesn't take now it is told later. */
+function deliverEnds(): Promise<void> {
+  clearTimeout(retryTimer);
+  return inTurn('quelix:execution-ends', async () => {
+    let isComplete = true;
+    for (const task of listTriggerTasks()) {
+      if (task.end && !task.isSettled)
+        isComplete = (await deliverEnd(task, task.end)) && isComplete;
+    }
+    if (isComplete) {
+      retryMs = FIRST_RETRY_MS;
+      return;
+    }
+    clearTimeout(retryTimer);
+    retryTimer = setTimeout(deliverEnds, retryMs);
+    retryMs = Math.min(LAST_RETRY_MS, 2 * retryMs);
+  });
+}
+
+async function deliverEnd(task: TriggerTask, end: ExecutionChange): Promise<boolean> {
+  const { executionId } = task;
+  try {
+    await updateExecutionStatus(executionId, end, contextOf(task));
+  } catch (error) {
+    // An automation that was deleted meanwhile has no executions.
+    if (!isNotFound(error)) return false;
+  }
+  changeTriggerTask(executionId, { isSettled: true, event: undefined });
+  return true;
+}
+
+function contextOf({ triggerId, triggerName, projectId }: Partial<TriggerTask>) {
+  return { triggerId, triggerName, projectId };
+}

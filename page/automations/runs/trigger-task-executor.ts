@@ -1,0 +1,111 @@
+import type { CreatedExecution } from '#api/automations.ts';
+import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
+import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
+import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
+import { createFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { reportRun } from '#page/run-engine/reports.ts';
+import { findTrigger } from '../trigger-queries.ts';
+import { triggerNameOf } from './trigger-name.ts';
+import { buildTriggerPrompt } from './trigger-prompt.ts';
+import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-task-store.ts';
+
+const BACKEND_WAIT_MS = 60_000;
+
+/** Takes up what a reload has kept from its session. */
+export function executeUnfinished(): void {
+  for (const { event, end } of listTriggerTasks()) if (event && !end) void executeTask(event);
+}
+
+/**
+ * Lets the task of an execution wait in its session, where it begins when nothing else is at work. Never
+ * fails. Other windows have taken the same execution: one of them does it.
+ */
+export function executeTask(event: CreatedExecution): Promise<void> {
+  const { execution_id: executionId } = event;
+  return inTurn(`quelix:execution:${executionId}`, async () => {
+    const { event: isToDo, projectId } = findTriggerTask(executionId) ?? {};
+    if (!isToDo) {
+      if (projectId) void getProjectStore().reconcileQueuedMessages(projectId);
+      return;
+    }
+    const name = await triggerNameOf(event.trigger_id);
+    toast.info(translate('triggers.execution-started-toast', { name }), {
+      description: translate('triggers.execution-started-description'),
+    });
+    try {
+      await queueTask(event, name);
+      toast.success(translate('triggers.task-queued', { name }), {
+        description: translate('triggers.task-queued-description'),
+      });
+    } catch (error) {
+      console.error('[TriggerTaskExecutor] Task queueing failed:', error);
+      const reason = (error as Error).message || translate('layout.unknown-error');
+      toast.error(translate('triggers.execution-failed-toast', { name }), { description: reason });
+      const change = { status: 'failed', error_message: reason } as const;
+      await reportRun('executionChanged', { executionId, change });
+    }
+  });
+}
+
+async function queueTask(event: CreatedExecution, triggerName: string): Promise<void> {
+  const { execution_id: executionId, trigger_id } = event;
+  if (!(await waitForLocalBackend(BACKEND_WAIT_MS))) {
+    throw new Error(translate('chat.backend-not-ready'));
+  }
+  const projectId = await findSession(event, triggerName);
+  // With the same id the backend keeps one message, however often it is asked.
+  const { answer: message } = await untilAnswered(() =>
+    createFollowUpRequest({
+      projectId,
+      requestId: `scheduled:${executionId}`,
+      content: buildTriggerPrompt(event, triggerName),
+      attachmentPaths: [],
+      source: 'scheduled',
+    }),
+  );
+  changeTriggerTask(executionId, { event: undefined, projectId, triggerName });
+  // Another page has begun it, or the user has removed it.
+  if ((message.status ?? 'pending') !== 'pending') return;
+  getProjectStore().restoreQueuedMessage(projectId, {
+    task_id: message.request_id,
+    content: message.content,
+    timestamp: message.created_at * 1000,
+    attaches: [],
+    source: 'scheduled',
+    executionId,
+    triggerId: String(trigger_id),
+    triggerName,
+  });
+}
+
+/** The automation's session; one that is gone is created anew, so that the user finds the task. */
+async function findSession(event: CreatedExecution, triggerName: string): Promise<string> {
+  const { project_id: projectId, trigger_id, trigger_type: type } = event;
+  const isListed = () => projectId !== undefined && projectId in getProjectStore().projects;
+  if (projectId && isListed()) return projectId;
+
+  const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
+  const spaceId = (await findTrigger(trigger_id))?.space_id ?? activeSpaceId;
+  if (!spaceId) throw new Error(translate('layout.space-unavailable'));
+  await syncProjectsFromServer(spaceId);
+  if (projectId && isListed()) return projectId;
+
+  const created = await createProjectInSpace({
+    id: projectId,
+    spaceId,
+    name: translate('triggers.automation-project-name', { name: triggerName }),
+    description: translate('triggers.automation-project-description', { type }),
+    setActive: false,
+  });
+  if (!projectId) return created.projectId;
+  // The cloud may have it as an archived one, with a history.
+  await proxyUpdateSpaceProject(spaceId, projectId, { status: 'active' });
+  getProjectStore().setHistoryLoadIncomplete(projectId, true);
+  return projectId;
+}

@@ -1,0 +1,71 @@
+import { type UseQueryResult, useQuery } from '@tanstack/react-query';
+import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import type { TriggerType } from './trigger-records.ts';
+import { fetchProjectTriggers, fetchTrigger, fetchTriggerConfigSchema } from './triggers-api.ts';
+
+const CONFIG_LIFE_MS = 10 * 60_000;
+
+/** The cache's keys for what the cloud says about automations. */
+export const triggerKeys = {
+  all: ['triggers'],
+  /** Those of a session, or all of the user's. */
+  list: (projectId?: string) => ['triggers', 'list', projectId ?? null],
+  one: (triggerId: number) => ['triggers', 'one', triggerId],
+  configs: (type: TriggerType) => ['triggers', 'configs', type],
+} as const;
+
+export function useProjectTriggers(projectId: string | null): UseQueryResult<CloudTrigger[]> {
+  return useQuery({
+    queryKey: triggerKeys.list(projectId ?? ''),
+    queryFn: () => fetchProjectTriggers(projectId ?? ''),
+    enabled: projectId !== null,
+  });
+}
+
+export function useTriggerConfig(type: TriggerType): UseQueryResult<TriggerConfigSchema> {
+  return useQuery(configQuery(type));
+}
+
+export function prefetchTriggerConfig(type: TriggerType): Promise<void> {
+  return queryClient.prefetchQuery(configQuery(type));
+}
+
+function configQuery(type: TriggerType) {
+  return {
+    queryKey: triggerKeys.configs(type),
+    queryFn: async () => (await fetchTriggerConfigSchema(type)).schema_,
+    staleTime: CONFIG_LIFE_MS,
+  };
+}
+
+/** Null when the cloud can't say. */
+export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
+  return queryClient
+    .fetchQuery({
+      queryKey: triggerKeys.one(triggerId),
+      queryFn: () => fetchTrigger(triggerId),
+      staleTime: CONFIG_LIFE_MS,
+      retry: false,
+    })
+    .catch(() => null);
+}
+
+/** Call this when automations have been created, changed or deleted. Lists that are shown load again. */
+export function invalidateTriggers(): Promise<void> {
+  const isConfig = (key: readonly unknown[]) => key[1] === 'configs';
+  return queryClient.invalidateQueries({
+    queryKey: triggerKeys.all,
+    predicate: ({ queryKey }) => !isConfig(queryKey),
+  });
+}
+
+/** Changes the automation in every list at once. */
+export function patchTrigger(
+  triggerId: number,
+  change: (trigger: CloudTrigger) => Partial<CloudTrigger>,
+): void {
+  queryClient.setQueriesData<CloudTrigger[]>({ queryKey: ['triggers', 'list'] }, (list) =>
+    list?.map((one) => (one.id === triggerId ? { ...one, ...change(one) } : one)),
+  );
+}

@@ -1,0 +1,24 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+
+/** How the page stands with the cloud's news of executions. */
+export type ConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'unhealthy';
+
+interface TriggerStore {
+  wsConnectionStatus: ConnectionStatus;
+  /** Connects anew; null while nobody is signed in. */
+  reconnect: (() => void) | null;
+}
+
+export const triggerStore = createStore<TriggerStore>()(() => ({
+  wsConnectionStatus: 'disconnected',
+  reconnect: null,
+}));
+
+export function useConnectionStatus(): ConnectionStatus {
+  return useStore(triggerStore, (state) => state.wsConnectionStatus);
+}
+
+export function triggerReconnect(): void {
+  triggerStore.getState().reconnect?.();
+}

@@ -1,0 +1,50 @@
+import { ignoreGone } from '#page/foundation/requests/service-response.ts';
+import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { fetchProjectRuns } from '../events/index.ts';
+import {
+  cancelFollowUpRequest,
+  invalidateFollowUpCache,
+  listProjectFollowUps,
+} from '../follow-ups/follow-ups.ts';
+import type { QueuedMessage } from '../projects/project-types.ts';
+import { getTaskRecord, isTaskDeleted, loadTaskRecords } from '../transcript/task-records.ts';
+
+/**
+ * What an automation asks for waits with the backend as a message, until a page has begun it or the user
+ * has removed it. All of this happens in the session's turn, so that only one page does it.
+ */
+
+/** The same on every page and after a reload, so that the backend begins the task only once. */
+export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage): string {
+  return `${Math.round(timestamp)}-${executionId.replace(/[^\w-]/g, '-').slice(0, 100)}`;
+}
+
+/** Fails while the backend is away. */
+export async function isStillWaiting(projectId: string, queued: QueuedMessage): Promise<boolean> {
+  invalidateFollowUpCache(projectId);
+  const waiting = await listProjectFollowUps(projectId);
+  return waiting.some(
+    ({ request_id, status = 'pending' }) => request_id === queued.task_id && status === 'pending',
+  );
+}
+
+/** Whether a page of this browser has begun it. */
+export async function isBegunHere(projectId: string, queued: QueuedMessage): Promise<boolean> {
+  await loadTaskRecords(projectId);
+  const taskId = executionTaskId(queued);
+  return getTaskRecord(taskId) !== undefined || isTaskDeleted(taskId);
+}
+
+export async function isBegunAnywhere(projectId: string, queued: QueuedMessage): Promise<boolean> {
+  if (await isBegunHere(projectId, queued)) return true;
+  const { runs = [] } = await fetchProjectRuns(projectId);
+  return runs.some(({ run_id }) => run_id === executionTaskId(queued));
+}
+
+/** Left with the backend, it would come back with the next page. */
+export async function withdrawExecution(
+  projectId: string,
+  { task_id }: QueuedMessage,
+): Promise<void> {
+  await untilAnswered(() => cancelFollowUpRequest(projectId, task_id)).catch(ignoreGone);
+}
