@@ -1,6 +1,7 @@
 export { type AutomationsView, useAutomationsView } from './automations-view.ts';
 export { reportExecutionsToCloud } from './runs/report-executions.ts';
 export { startAutomations } from './start-automations.ts';
+export { triggerKeys } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';
 export {
   activateTrigger,
@@ -8,3 +9,5 @@ export {
   deleteTrigger,
   fetchTriggers,
 } from './triggers-api.ts';
+
+export const loadAutomations = () => import('./list/triggers-tab.tsx');

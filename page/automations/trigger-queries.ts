@@ -9,9 +9,11 @@ const CONFIG_LIFE_MS = 10 * 60_000;
 /** The cache's keys for what the cloud says about automations. */
 export const triggerKeys = {
   all: ['triggers'],
-  /** Those of a session, or all of the user's. */
-  list: (projectId?: string) => ['triggers', 'list', projectId ?? null],
+  /** Those of all sessions. */
+  ofUser: ['triggers', 'user'],
+  list: (projectId: string) => ['triggers', 'list', projectId],
   one: (triggerId: number) => ['triggers', 'one', triggerId],
+  executions: (triggerId: number) => ['triggers', 'executions', triggerId],
   configs: (type: TriggerType) => ['triggers', 'configs', type],
 } as const;
 
@@ -58,6 +60,23 @@ export function invalidateTriggers(): Promise<void> {
     queryKey: triggerKeys.all,
     predicate: ({ queryKey }) => !isConfig(queryKey),
   });
+}
+
+/** Shows a new or changed automation at once. */
+export function showTrigger(trigger: CloudTrigger): void {
+  queryClient.setQueryData<CloudTrigger[]>(triggerKeys.list(trigger.project_id), (list) => {
+    if (!list) return undefined;
+    const isKnown = list.some(({ id }) => id === trigger.id);
+    return isKnown
+      ? list.map((one) => (one.id === trigger.id ? trigger : one))
+      : [...list, trigger];
+  });
+  void invalidateTriggers();
+}
+
+/** An execution has begun or ended. */
+export function refreshExecutions(triggerId: number): void {
+  void queryClient.invalidateQueries({ queryKey: triggerKeys.executions(triggerId) });
 }
 
 /** Changes the automation in every list at once. */

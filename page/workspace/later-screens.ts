@@ -1,5 +1,5 @@
 import { type ComponentType, lazy, type ReactNode } from 'react';
-import type { AutomationsView } from '#page/automations/index.ts';
+import { type AutomationsView, loadAutomations } from '#page/automations/index.ts';
 import { loadFolderBrowser, loadSessionPreviewPanel } from '#page/files/index.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -39,7 +39,7 @@ interface LaterScreens {
  */
 export const laterScreens: LaterScreens = {
   Files: lazy(loadFolderBrowser),
-  Automations: null,
+  Automations: shownWhenLoaded(loadAutomations),
   Dispatch: null,
   SessionPreview: shownWhenLoaded(loadSessionPreviewPanel),
   hasReview: true,

@@ -74,7 +74,7 @@ function OverBackground({ children }: { children: ReactNode }) {
   );
 }
 
-const SESSION_TABS: WorkspaceTab[] = ['project', 'files', 'runs'];
+const SESSION_TABS: WorkspaceTab[] = ['project', 'files', 'runs', 'triggers'];
 
 /** Opens a session for screens that need one, and replaces missing screens with the start page. */
 function useSessionGuard(tab: WorkspaceTab): void {
@@ -88,7 +88,8 @@ function useSessionGuard(tab: WorkspaceTab): void {
     if (isMissing) getPageTabStore().setActiveWorkspaceTab('workforce');
     if (isMissing || activeProjectId || !SESSION_TABS.includes(tab)) return;
     const session = findSessionToShow(activeSpaceId);
-    if (!session) getPageTabStore().setActiveWorkspaceTab('workforce');
-    else void openSession(session.id, tab);
+    if (session) void openSession(session.id, tab);
+    // Automations can be looked at without one.
+    else if (tab !== 'triggers') getPageTabStore().setActiveWorkspaceTab('workforce');
   }, [tab, activeProjectId, activeSpaceId]);
 }

@@ -19,6 +19,8 @@ import { settingsRoutes } from './settings.ts';
 import { type Frame, openSockets, type SocketService } from './sockets.ts';
 import { spaceRoutes } from './spaces.ts';
 
+type SocketName = 'execution' | 'remote-control';
+
 interface CloudOptions {
   folder: string;
   /** Null: the process that started this one hands over its connections. */
@@ -29,8 +31,27 @@ interface CloudOptions {
   controlled: boolean;
 }
 
-/** Starts a small cloud service for one computer: accounts, Spaces and their history. */
-export async function startCloud({ folder, port, origins, controlled }: CloudOptions) {
+/** Starts a small cloud service for one computer: accounts, Spaces, their history and automations. */
+export async function startCloud({ port, ...options }: CloudOptions) {
+  const cloud = createCloud(options, (name, message) => sockets.push(name, message));
+  const { server, port: openPort } =
+    port === null ? { server: takeConnections(cloud.app), port } : await listen(cloud.app, port);
+  const sockets = openSockets(server, options.origins, cloud.sockets);
+  return {
+    port: openPort,
+    server,
+    close() {
+      sockets.close();
+      cloud.close();
+    },
+  };
+}
+
+/** The service without a connection to anybody. `push` says something on all sockets of a name. */
+export function createCloud(
+  { folder, origins, controlled }: Omit<CloudOptions, 'port'>,
+  push: (name: SocketName, message: object) => void,
+) {
   const records = new Records(join(folder, 'records'));
   const keys = records.table<string>('keys');
   const signingKey = keys.get('signing') ?? keys.put('signing', randomBytes(32).toString('hex'));
@@ -51,8 +72,8 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
             automations.restart();
           },
           more: {
-            push: ({ socket, message }: { socket: keyof typeof socketServices; message: object }) =>
-              sockets.push(socket, message),
+            push: ({ socket, message }: { socket: SocketName; message: object }) =>
+              push(socket, message),
           },
         }
       : null,
@@ -102,16 +123,14 @@ export async function startCloud({ folder, port, origins, controlled }: CloudOpt
       return {};
     },
   };
-  const socketServices = { execution: automations.socket, 'remote-control': bridge };
-
-  const { server, port: openPort } =
-    port === null ? { server: takeConnections(app), port } : await listen(app, port);
-  const sockets = openSockets(server, origins, socketServices);
+  const sockets: Record<SocketName, SocketService> = {
+    execution: automations.socket,
+    'remote-control': bridge,
+  };
   return {
-    port: openPort,
-    server,
+    app,
+    sockets,
     close() {
-      sockets.close();
       automations.close();
       records.close();
     },

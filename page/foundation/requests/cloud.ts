@@ -12,9 +12,13 @@ export const cloudPut = typed<CloudRequests, 'PUT'>(cloudRequest, 'PUT');
 export const cloudPatch = typed<CloudRequests, 'PATCH'>(cloudRequest, 'PATCH');
 export const cloudDelete = typed<CloudRequests, 'DELETE'>(cloudRequest, 'DELETE');
 
-export async function resolveCloudBaseUrl(): Promise<string> {
+export function cloudBaseUrl(): string {
   // The default is the cloud service that comes with the application.
   return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
+}
+
+export async function resolveCloudBaseUrl(): Promise<string> {
+  return cloudBaseUrl();
 }
 
 async function cloudRequest(

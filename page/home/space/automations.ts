@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { fetchTriggers } from '#page/automations/index.ts';
+import { fetchTriggers, triggerKeys } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 
@@ -11,7 +11,7 @@ const MOST = 100;
 export function useAutomations() {
   const userId = useAuthStore((state) => state.user_id);
   const { data, isPending, refetch } = useQuery({
-    queryKey: ['automations', userId],
+    queryKey: [...triggerKeys.ofUser, userId],
     queryFn: async () => listOf<CloudTrigger>(await fetchTriggers(1, MOST)),
   });
   return { automations: data, isLoading: isPending, reload: refetch };

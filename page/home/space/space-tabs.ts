@@ -8,9 +8,8 @@ import {
 } from 'lucide-react';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 import { AutomationIcon } from '#page/kit/icons.ts';
-import { laterPanes } from '../later-panes.ts';
 
-const ITEMS = [
+export const SPACE_TABS = [
   { id: 'projects', label: 'layout.projects', icon: MessagesSquare },
   { id: 'tasks', label: 'layout.tasks-heading', icon: ListTodo },
   { id: 'triggers', label: 'layout.triggers', icon: AutomationIcon },
@@ -18,14 +17,6 @@ const ITEMS = [
   { id: 'memory', label: 'layout.memory', icon: Brain },
   { id: 'workspace-profile', label: 'layout.space-settings', icon: Settings2 },
 ] as const satisfies { id: SpaceTabId; label: string; icon: LucideIcon }[];
-
-export type SpaceTabItem = (typeof ITEMS)[number];
-
-function isOffered(id: SpaceTabId): boolean {
-  return id !== 'triggers' || laterPanes.hasAutomations;
-}
-
-export const SPACE_TABS: SpaceTabItem[] = ITEMS.filter(({ id }) => isOffered(id));
 
 export function spaceTabButtonId(id: SpaceTabId): string {
   return `space-detail-tab-${id}`;

@@ -13,6 +13,8 @@ import { FLOATING_SURFACE_CLASS, useStackingLevel } from './surfaces.ts';
 
 export const Popover = PopoverPrimitive.Root;
 export const PopoverClose = PopoverPrimitive.Close;
+/** Where the panel is, when something else than its trigger opens it. */
+export const PopoverAnchor = PopoverPrimitive.Anchor;
 
 export interface PopoverTriggerProps
   extends Omit<ComponentProps<typeof PopoverPrimitive.Trigger>, keyof FieldTriggerProps>,

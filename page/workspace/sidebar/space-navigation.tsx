@@ -1,13 +1,28 @@
-import { FolderOpen, LayoutGrid, type LucideIcon, RadioTower, Settings2 } from 'lucide-react';
+import {
+  FolderOpen,
+  LayoutGrid,
+  type LucideIcon,
+  Plus,
+  RadioTower,
+  RefreshCw,
+  Settings2,
+  ZapOff,
+} from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
+import { triggerReconnect, useConnectionStatus } from '#page/automations/index.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
-import { usePageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
+import {
+  getPageTabStore,
+  usePageTabStore,
+  type WorkspaceTab,
+} from '#page/foundation/tabs/page-tab-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
@@ -51,11 +66,20 @@ interface ItemProps extends Omit<SidebarNavItemProps, 'label' | 'leading'> {
   label: string;
   shortcutId: MenuCommandId;
   description?: string;
+  iconClassName?: string;
   /** A badge on the corner of the icon. */
   mark?: ReactNode;
 }
 
-function NavigationItem({ icon, label, shortcutId, description, mark, ...item }: ItemProps) {
+function NavigationItem({
+  icon,
+  iconClassName,
+  label,
+  shortcutId,
+  description,
+  mark,
+  ...item
+}: ItemProps) {
   return (
     <SidebarNavItem
       {...item}
@@ -63,7 +87,7 @@ function NavigationItem({ icon, label, shortcutId, description, mark, ...item }:
       label={label}
       leading={
         <span className="relative flex">
-          <IconGlyph icon={icon} />
+          <IconGlyph icon={icon} className={iconClassName} />
           {mark}
         </span>
       }
@@ -78,14 +102,53 @@ function TabItem({ tab, ...item }: ItemProps & { tab: WorkspaceTab }) {
   return <NavigationItem active={isActive} onClick={() => showTab(tab)} {...item} />;
 }
 
+/** Marked important, because the item colours its icons itself. */
+const CONNECTION_ICON_CLASSES = {
+  connected: '',
+  connecting: 'animate-pulse text-ds-warning-text! motion-reduce:animate-none',
+  unhealthy: 'text-ds-error-text!',
+  disconnected: 'text-ds-error-text!',
+};
+
 function AutomationsItem() {
   const { t } = useTranslation();
   const hasNews = usePageTabStore((state) => state.unviewedTabs.has('triggers'));
+  const status = useConnectionStatus();
+  const isConnected = status === 'connected';
+  const label = t('layout.scheduled-tab');
+  const trouble = t(
+    status === 'connecting' ? 'layout.triggers-connecting' : 'layout.triggers-disconnected',
+  );
   return (
     <TabItem
       tab="triggers"
-      icon={AutomationIcon}
-      label={t('layout.scheduled-tab')}
+      layout="split"
+      icon={isConnected ? AutomationIcon : ZapOff}
+      iconClassName={CONNECTION_ICON_CLASSES[status]}
+      label={label}
+      ariaLabel={isConnected ? undefined : `${label}, ${trouble}`}
+      endAction={
+        isConnected ? (
+          <TooltipButton
+            label={t('triggers.add-trigger')}
+            size="xs"
+            onClick={() => getPageTabStore().requestOpenTriggerAddDialog()}
+          >
+            <Plus aria-hidden />
+          </TooltipButton>
+        ) : (
+          <TooltipButton
+            label={t('layout.triggers-reconnect-hint')}
+            size="xs"
+            onClick={triggerReconnect}
+          >
+            <RefreshCw
+              aria-hidden
+              className={status === 'connecting' ? 'animate-spin motion-reduce:animate-none' : ''}
+            />
+          </TooltipButton>
+        )
+      }
       shortcutId="navigate-scheduled"
       showNotificationDot={hasNews}
       notificationDotTone="attention"

@@ -1,0 +1,116 @@
+import fc from 'fast-check';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { CloudTrigger } from '#api/automations.ts';
+import { buildForWindows } from '#page/testing/windows.ts';
+import { openChain } from './testing/chain.ts';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const START = Date.parse('2026-03-10T08:59:30Z');
+const SESSIONS = ['tea', 'roses'];
+
+const EXPECTED_ENDS = [
+  { status: 'completed', runs: 1, reported: ['completed'] },
+  { status: 'cancelled', runs: 0, reported: ['cancelled'] },
+  { status: 'missed', runs: 0, reported: [] },
+];
+
+let code: string;
+beforeAll(async () => {
+  code = await buildForWindows('page/automations/testing/page-in-window.ts');
+});
+beforeEach(() => {
+  for (const method of ['log', 'info', 'warn', 'error', 'debug'] as const) {
+    vi.spyOn(console, method).mockReturnValue();
+  }
+  vi.useFakeTimers({
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+type Chain = Awaited<ReturnType<typeof openChain>>;
+
+async function createAutomation({ ask }: Chain, session: string): Promise<number> {
+  const { id } = await ask<CloudTrigger>('POST', '/trigger/', {
+    ...{ name: 'News', description: '', trigger_type: 'schedule', task_prompt: 'Read the news' },
+    ...{ space_id: 'space', project_id: session, custom_cron_expression: '* * * * *' },
+  });
+  return id;
+}
+
+/** What can happen on the way, with a window or a number of messages that it happens to. */
+const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
+  nothing() {},
+  'the connection is cut': ({ windows }, count) => windows[count % windows.length]?.cut(),
+  'a page is reloaded': (chain, count) => {
+    chain.closeWindow(count % chain.windows.length);
+    chain.openWindow();
+  },
+  'another window is opened': (chain) => {
+    if (chain.windows.length < 3) chain.openWindow();
+  },
+  'a window is closed': (chain, count) => {
+    if (chain.windows.length > 1) chain.closeWindow(count % chain.windows.length);
+  },
+  'the computer sleeps': (_chain, count) => vi.setSystemTime(Date.now() + count * 40 * SECOND),
+  'the cloud repeats itself': (chain) => chain.repeat(),
+  'answers of the backend get lost': (chain, count) => chain.loseAnswers(count),
+  'the cloud does not hear the page': (chain, count) => chain.loseFrames(count),
+};
+
+const course = fc.array(
+  fc.record({
+    mishap: fc.constantFrom(...Object.keys(MISHAPS), 'the user removes a waiting task'),
+    count: fc.integer({ min: 1, max: 4 }),
+    seconds: fc.integer({ min: 0, max: 50 }),
+  }),
+  { minLength: 4, maxLength: 16 },
+);
+
+test('whatever happens on the way, each execution starts one run and reports one end', async () => {
+  await fc.assert(
+    fc.asyncProperty(course, async (steps) => {
+      vi.setSystemTime(START);
+      const chain = await openChain(code);
+      chain.openWindow();
+      const triggerIds = [];
+      for (const session of SESSIONS) triggerIds.push(await createAutomation(chain, session));
+      const removed: string[] = [];
+      for (const { mishap, count, seconds } of steps) {
+        await MISHAPS[mishap]?.(chain, count);
+        if (mishap === 'the user removes a waiting task') {
+          const before = [...chain.backend.begun];
+          // The answer may take its time.
+          void chain.windows[count % chain.windows.length]?.page.removeWaiting().then((id) => {
+            if (id && !before.some((runId) => runId.endsWith(id))) removed.push(id);
+          });
+        }
+        await chain.wait(seconds * SECOND);
+      }
+      for (const id of triggerIds) await chain.ask('POST', `/trigger/${id}/deactivate`);
+      await chain.wait(20 * MINUTE, 2 * SECOND);
+
+      const executions = await chain.executions(triggerIds);
+      const ends = executions.map(({ id, status }) => ({
+        status,
+        runs: chain.backend.begun.filter((runId) => runId.endsWith(id)).length,
+        reported: [
+          ...new Set(
+            chain.reports.filter((one) => one.executionId === id).map((one) => one.status),
+          ),
+        ],
+      }));
+      chain.close();
+      for (const end of ends) expect(EXPECTED_ENDS).toContainEqual(end);
+      for (const id of removed) {
+        expect(executions.find((one) => one.id === id)?.status).toBe('cancelled');
+      }
+    }),
+    // What is left to shrink takes longer than it helps.
+    { numRuns: 20, endOnFailure: true },
+  );
+});

@@ -1,0 +1,73 @@
+import { Eye, EyeOff, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#page/kit/components/button.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { type ConfigFieldProps, fieldLook } from './field-look.ts';
+
+const MASK = '•'.repeat(16);
+
+/** A text that the cloud keeps for all automations of the user. */
+export function CredentialField(props: ConfigFieldProps) {
+  const { t } = useTranslation();
+  const { name, property, disabled, check, onTouch, form } = props;
+  const saved = form.saved.get(name)?.config_value;
+  const [typed, setTyped] = useState<string | null>(null);
+  const [isShown, setIsShown] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
+  const fault = typed ? check(typed) : null;
+  const shown = typed ?? (saved === undefined ? '' : isShown ? saved : MASK);
+  const isSecret = property['ui:widget:type'] === 'secret';
+
+  async function save(): Promise<void> {
+    if (!typed) {
+      toast.error(t('triggers.dynamic.enter-value'));
+      return;
+    }
+    if (fault) {
+      toast.error(fault);
+      return;
+    }
+    setIsSaving(true);
+    try {
+      await form.saveConfigEntry(name, typed);
+      setTyped(null);
+      setIsShown(false);
+    } catch {
+      // The user has been told, and finds the text where it was.
+    } finally {
+      setIsSaving(false);
+    }
+  }
+
+  return (
+    <Input
+      {...fieldLook({ ...props, fault })}
+      type={isSecret && !isShown ? 'password' : 'text'}
+      autoComplete="off"
+      spellCheck={false}
+      value={shown}
+      // Whoever types means another text, not more of the mask.
+      onFocus={({ target }) => typed === null && target.select()}
+      onChange={({ target }) => setTyped(target.value.replaceAll('•', ''))}
+      onBlur={onTouch}
+      onEnter={() => void save()}
+      backIcon={isSecret ? isShown ? <EyeOff aria-hidden /> : <Eye aria-hidden /> : undefined}
+      backIconAriaLabel={t(isShown ? 'connectors.hide-api-key' : 'connectors.show-api-key')}
+      onBackIconClick={() => setIsShown(!isShown)}
+      trailingButton={
+        <Button
+          type="button"
+          size="xs"
+          variant={saved === undefined ? 'primary' : 'outline'}
+          disabled={disabled || isSaving}
+          onClick={() => void save()}
+        >
+          {saved === undefined && <Plus aria-hidden />}
+          {t(saved === undefined ? 'triggers.dynamic.add' : 'triggers.dynamic.update')}
+        </Button>
+      }
+    />
+  );
+}

@@ -1,0 +1,30 @@
+import type { TriggerConfigProperty } from '#api/automations.ts';
+import { configText, labelOf } from './config-checks.ts';
+import type { useConfigForm } from './use-config-form.ts';
+
+export interface ConfigFieldProps {
+  name: string;
+  property: TriggerConfigProperty;
+  value: unknown;
+  onChange: (value: unknown) => void;
+  disabled: boolean;
+  isRequired: boolean;
+  /** Shown once the user has been there. */
+  fault: string | null;
+  /** For a text that isn't the value yet. */
+  check: (text: string) => string | null;
+  onTouch: () => void;
+  form: ReturnType<typeof useConfigForm>;
+}
+
+/** What all text fields have in common. */
+export function fieldLook({ name, property, disabled, isRequired, fault }: ConfigFieldProps) {
+  return {
+    title: labelOf([name, property]),
+    placeholder: configText(property['ui:placeholder']),
+    note: fault ?? configText(property['ui:notice']) ?? property.description,
+    state: fault ? ('error' as const) : undefined,
+    required: isRequired,
+    disabled,
+  };
+}

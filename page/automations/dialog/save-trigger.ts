@@ -1,0 +1,50 @@
+import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { ActivityType, getActivityLogStore } from '../activity-log.ts';
+import { showTrigger } from '../trigger-queries.ts';
+import { createTrigger, updateTrigger } from '../triggers-api.ts';
+import {
+  buildTriggerCreateRequest,
+  buildTriggerUpdateRequest,
+  type TriggerFormData,
+} from './trigger-form.ts';
+
+/** Returns the automation as the cloud has it now; null when it wasn't saved, which the user knows. */
+export async function saveTrigger(
+  form: TriggerFormData,
+  schema: TriggerConfigSchema | undefined,
+  trigger?: CloudTrigger,
+): Promise<CloudTrigger | null> {
+  const { activeProjectId: projectId } = getProjectStore();
+  if (!projectId) {
+    toast.error(translate('triggers.project-id-required'));
+    return null;
+  }
+  const { activeSpaceId, getProjectMeta } = getSpaceStore();
+  const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
+  try {
+    const saved = trigger
+      ? await updateTrigger(trigger.id, buildTriggerUpdateRequest(form, schema, trigger))
+      : await createTrigger(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
+    showTrigger(saved);
+    const { id, name } = saved;
+    getActivityLogStore().addLog({
+      type: trigger ? ActivityType.TriggerUpdated : ActivityType.TriggerCreated,
+      message: translate(`triggers.activity-${trigger ? 'updated' : 'created'}`, { name }),
+      projectId,
+      triggerId: id,
+      triggerName: name,
+    });
+    toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
+    return saved;
+  } catch (error) {
+    console.error('Failed to create trigger:', error);
+    toast.error(translate('triggers.failed-to-create'), {
+      description: (error as Error).message,
+    });
+    return null;
+  }
+}

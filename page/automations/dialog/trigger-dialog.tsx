@@ -1,0 +1,246 @@
+import { CalendarClock, LayoutGrid } from 'lucide-react';
+import { useCallback, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/automations.ts';
+import {
+  Dialog,
+  DialogContent,
+  DialogContentSection,
+  DialogHeader,
+} from '#page/kit/components/dialog.tsx';
+import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import type { ConfigFault } from '../config-form/config-checks.ts';
+import { SchedulePicker } from '../schedule/schedule-picker.tsx';
+import { useTriggerConfig } from '../trigger-queries.ts';
+import { TriggerType } from '../trigger-records.ts';
+import { AppSettings, Extras } from './app-settings.tsx';
+import { saveTrigger } from './save-trigger.ts';
+import {
+  type FormFault,
+  findFormFault,
+  MAX_NAME_LENGTH,
+  MAX_PROMPT_LENGTH,
+  type TriggerFormData,
+  toTriggerFormData,
+} from './trigger-form.ts';
+
+interface TriggerDialogProps {
+  isOpen: boolean;
+  onOpenChange: (isOpen: boolean) => void;
+  /** Undefined for a new automation. */
+  trigger?: CloudTrigger;
+  onCreated: (trigger: CloudTrigger) => void;
+}
+
+/** Creates or changes an automation. */
+export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: TriggerDialogProps) {
+  const { t } = useTranslation();
+  /** A click beside the dialog must not cost what was typed. */
+  const hasInput = useRef(false);
+  return (
+    <Dialog open={isOpen} onOpenChange={onOpenChange}>
+      <DialogContent
+        overlayVariant="dimmed"
+        aria-describedby={undefined}
+        className="h-[90vh]"
+        onInteractOutside={(event) => hasInput.current && event.preventDefault()}
+      >
+        <DialogHeader title={t(`triggers.${trigger ? 'edit' : 'create'}-trigger-agent`)} />
+        <TriggerForm
+          trigger={trigger}
+          onInput={() => {
+            hasInput.current = true;
+          }}
+          onCancel={() => onOpenChange(false)}
+          onSaved={(saved) => {
+            hasInput.current = false;
+            onOpenChange(false);
+            if (!trigger) onCreated(saved);
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface TriggerFormProps {
+  trigger?: CloudTrigger;
+  onInput: () => void;
+  onCancel: () => void;
+  onSaved: (trigger: CloudTrigger) => void;
+}
+
+function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) {
+  const { t } = useTranslation();
+  const [form, setForm] = useState(() => toTriggerFormData(trigger));
+  const [fault, setFault] = useState<FormFault | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const configFaults = useRef<ConfigFault[]>([]);
+  const { data: schema } = useTriggerConfig(form.type);
+
+  const change = useCallback((changed: Partial<TriggerFormData>) => {
+    setForm((now) => ({ ...now, ...changed }));
+  }, []);
+  const noteFaults = useCallback((faults: ConfigFault[]) => {
+    configFaults.current = faults;
+  }, []);
+
+  async function save(): Promise<void> {
+    if (isSaving) return;
+    const found = findFormFault(form);
+    setFault(found);
+    if (found === 'prompt') toast.error(t('triggers.task-prompt-required'));
+    if (found === 'schedule') toast.error(t('triggers.schedule-required-fields'));
+    if (found) return;
+    if (configFaults.current.length > 0) {
+      const errors = configFaults.current.map(({ message }) => message).join(', ');
+      toast.error(t('triggers.dynamic.validation-failed', { errors }));
+      return;
+    }
+    setIsSaving(true);
+    const saved = await saveTrigger(form, schema, trigger);
+    setIsSaving(false);
+    if (saved) onSaved(saved);
+  }
+
+  return (
+    <>
+      <DialogContentSection className="flex flex-col gap-ds-16" onInput={onInput}>
+        <Input
+          title={t('triggers.name')}
+          placeholder={t('triggers.name-placeholder')}
+          required
+          autoFocus
+          maxLength={MAX_NAME_LENGTH}
+          value={form.name}
+          state={fault === 'name' ? 'error' : undefined}
+          note={fault === 'name' ? t('triggers.name-required') : undefined}
+          onChange={({ target }) => {
+            if (fault === 'name') setFault(null);
+            change({ name: target.value });
+          }}
+        />
+        <Textarea
+          variant="enhanced"
+          title={t('triggers.task-prompt')}
+          placeholder={t('triggers.task-prompt-placeholder')}
+          required
+          maxLength={MAX_PROMPT_LENGTH}
+          className="min-h-[100px]"
+          value={form.prompt}
+          state={fault === 'prompt' ? 'error' : undefined}
+          note={fault === 'prompt' ? t('triggers.task-prompt-required') : undefined}
+          onChange={({ target }) => {
+            if (fault === 'prompt') setFault(null);
+            change({ prompt: target.value });
+          }}
+        />
+        <StartSettings
+          {...{ form, trigger, isSaving }}
+          onChange={setForm}
+          onFaults={noteFaults}
+          showErrors={fault === 'schedule'}
+        />
+        {form.type !== TriggerType.Schedule && <RunLimits form={form} onChange={change} />}
+      </DialogContentSection>
+      <DialogFooter
+        showCancelButton={trigger !== undefined}
+        cancelButtonText={t('triggers.cancel')}
+        cancelButtonDisabled={isSaving}
+        onCancel={onCancel}
+        showConfirmButton
+        confirmButtonText={t(
+          trigger
+            ? `triggers.${isSaving ? 'updating' : 'update'}`
+            : `triggers.${isSaving ? 'creating' : 'create'}`,
+        )}
+        confirmButtonDisabled={isSaving}
+        onConfirm={() => void save()}
+      />
+    </>
+  );
+}
+
+interface StartSettingsProps {
+  form: TriggerFormData;
+  onChange: (change: (form: TriggerFormData) => TriggerFormData) => void;
+  onFaults: (faults: ConfigFault[]) => void;
+  showErrors: boolean;
+  trigger?: CloudTrigger;
+  isSaving: boolean;
+}
+
+/** What starts the automation: the time, or another service. */
+function StartSettings({ showErrors, ...settings }: StartSettingsProps) {
+  const { t } = useTranslation();
+  const { form, trigger, onChange, onFaults } = settings;
+  const [kind, setKind] = useState(form.type === TriggerType.Schedule ? 'schedule' : 'app');
+
+  function choose(chosen: string): void {
+    setKind(chosen);
+    if (chosen !== 'schedule') return;
+    onFaults([]);
+    onChange((now) => ({ ...now, type: TriggerType.Schedule }));
+  }
+  return (
+    <Tabs value={kind} onValueChange={choose} className="flex flex-col gap-1.5">
+      <span className="font-bold text-ds-text-meta">{t('triggers.trigger-type')}</span>
+      <TabsList aria-label={t('triggers.trigger-type')} className="w-full">
+        <TabsTrigger value="schedule" disabled={trigger !== undefined} className="flex-1">
+          <CalendarClock aria-hidden className="size-icon-md" />
+          {t('triggers.schedule-trigger')}
+        </TabsTrigger>
+        <TabsTrigger value="app" disabled={trigger !== undefined} className="flex-1">
+          <LayoutGrid aria-hidden className="size-icon-md" />
+          {t('triggers.app-trigger')}
+        </TabsTrigger>
+      </TabsList>
+      <TabsContent value="schedule">
+        <SchedulePicker
+          schedule={form.schedule}
+          onChange={(schedule) => onChange((now) => ({ ...now, schedule }))}
+          showErrors={showErrors}
+        />
+      </TabsContent>
+      <TabsContent value="app">
+        <AppSettings {...settings} />
+      </TabsContent>
+    </Tabs>
+  );
+}
+
+interface RunLimitsProps {
+  form: TriggerFormData;
+  onChange: (change: Partial<TriggerFormData>) => void;
+}
+
+function RunLimits({ form, onChange }: RunLimitsProps) {
+  const { t } = useTranslation();
+  const read = (text: string) => (text ? Math.max(0, Number.parseInt(text, 10)) : null);
+  return (
+    <Extras title={t('triggers.execution-settings')}>
+      <div className="flex gap-ds-12">
+        <Input
+          type="number"
+          min={0}
+          title={t('triggers.max-per-hour')}
+          placeholder={t('triggers.max-per-hour-placeholder')}
+          value={form.maxPerHour || ''}
+          onChange={({ target }) => onChange({ maxPerHour: read(target.value) })}
+        />
+        <Input
+          type="number"
+          min={0}
+          title={t('triggers.max-per-day')}
+          placeholder={t('triggers.max-per-day-placeholder')}
+          value={form.maxPerDay || ''}
+          onChange={({ target }) => onChange({ maxPerDay: read(target.value) })}
+        />
+      </div>
+    </Extras>
+  );
+}

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CloudTrigger } from '#api/automations.ts';
+import {
+  buildTriggerCreateRequest,
+  buildTriggerUpdateRequest,
+  findFormFault,
+  toTriggerFormData,
+} from './trigger-form.ts';
+
+const PLACE = { spaceId: 'garden', projectId: 'tea' };
+
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Asia/Singapore');
+  vi.useFakeTimers({ now: new Date('2026-12-20T14:37:00+08:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+function stored(more: Partial<CloudTrigger> = {}): CloudTrigger {
+  return {
+    ...{ id: 1, name: 'News', description: 'Kept', trigger_type: 'schedule', status: 'active' },
+    ...{ project_id: 'tea', task_prompt: 'Read', custom_cron_expression: '0 0 * * *' },
+    ...{ created_at: '', updated_at: '', execution_count: 0 },
+    ...more,
+  };
+}
+
+test('a new automation runs daily at the time of its making, unless something is missing', () => {
+  const form = toTriggerFormData();
+  expect(findFormFault({ ...form, prompt: 'Read' })).toBe('name');
+  expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
+  const named = { ...form, name: 'News', prompt: 'Read' };
+  expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
+  expect(findFormFault(named)).toBeNull();
+  expect(buildTriggerCreateRequest(named, undefined, PLACE)).toEqual({
+    ...{ name: 'News', description: '', space_id: 'garden', trigger_type: 'schedule' },
+    ...{ custom_cron_expression: '37 6 * * *', listener_type: 'workforce' },
+    ...{ webhook_method: 'POST', agent_model: '', task_prompt: 'Read', project_id: 'tea' },
+    config: { max_failure_count: 5 },
+  });
+});
+
+test.each([
+  { custom_cron_expression: '0 0 * * *' },
+  { custom_cron_expression: '*/5 * * * *' },
+  { custom_cron_expression: '30 16 31 * *', config: { expirationDate: '2027-01-31' } },
+  { custom_cron_expression: '0 1 5 1 *', config: { date: '2027-01-05' } },
+])('another name leaves the times of %o as they were', (times) => {
+  const trigger = stored(times);
+  const form = { ...toTriggerFormData(trigger), name: 'Headlines' };
+  expect(buildTriggerUpdateRequest(form, undefined, trigger)).toMatchObject({
+    name: 'Headlines',
+    description: 'Kept',
+    ...times,
+  });
+});
+
+test('what the user empties is emptied in the cloud too', () => {
+  const trigger = stored({
+    trigger_type: 'webhook',
+    max_executions_per_hour: 3,
+    config: { body_contains: 'paid', note: 'only for the form' },
+  });
+  const form = { ...toTriggerFormData(trigger), maxPerHour: null };
+  const schema = { properties: { note: { exclude: true } } };
+  const update = buildTriggerUpdateRequest(form, schema, trigger);
+  expect(update).toMatchObject({
+    max_executions_per_hour: null,
+    config: { body_contains: 'paid' },
+  });
+  expect(update).not.toHaveProperty('max_executions_per_day');
+  expect(update).not.toHaveProperty('config.note');
+  expect(update).not.toHaveProperty('project_id');
+
+  const expiring = stored({ config: { expirationDate: '2027-01-31' } });
+  const { schedule, ...others } = toTriggerFormData(expiring);
+  const endless = { ...others, schedule: { ...schedule, expirationDate: '' } };
+  expect(buildTriggerUpdateRequest(endless, undefined, expiring).config).toEqual({});
+});

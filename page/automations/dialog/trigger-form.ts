@@ -1,0 +1,136 @@
+import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import {
+  isComplete,
+  newSchedule,
+  readSchedule,
+  type Schedule,
+  writeSchedule,
+} from '../schedule/schedule.ts';
+import { TriggerListenerType, TriggerType, WebhookMethod } from '../trigger-records.ts';
+
+type Config = Record<string, unknown>;
+
+/** What the user is entering about an automation. */
+export interface TriggerFormData {
+  name: string;
+  prompt: string;
+  type: TriggerType;
+  schedule: Schedule;
+  /** The settings of its app. */
+  config: Config;
+  webhookMethod: string;
+  /** Null: as often as it is called. */
+  maxPerHour: number | null;
+  maxPerDay: number | null;
+}
+
+export const MAX_NAME_LENGTH = 100;
+export const MAX_PROMPT_LENGTH = 1500;
+export const defaultTriggerConfig = (): Config => ({ max_failure_count: 5 });
+
+export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
+  return {
+    name: trigger?.name ?? '',
+    prompt: trigger?.task_prompt ?? '',
+    type: trigger?.trigger_type ?? TriggerType.Schedule,
+    schedule: trigger ? readSchedule(trigger) : newSchedule(),
+    config: trigger?.config ?? defaultTriggerConfig(),
+    webhookMethod: trigger?.webhook_method || WebhookMethod.POST,
+    maxPerHour: trigger?.max_executions_per_hour ?? null,
+    maxPerDay: trigger?.max_executions_per_day ?? null,
+  };
+}
+
+export type FormFault = 'name' | 'prompt' | 'schedule';
+
+/** Returns the first field that isn't filled in. */
+export function findFormFault({ name, prompt, type, schedule }: TriggerFormData): FormFault | null {
+  if (!name.trim()) return 'name';
+  if (!prompt.trim()) return 'prompt';
+  return type === TriggerType.Schedule && !isComplete(schedule) ? 'schedule' : null;
+}
+
+export function buildTriggerCreateRequest(
+  form: TriggerFormData,
+  schema: TriggerConfigSchema | undefined,
+  place: { spaceId: string | null; projectId: string },
+): NewTrigger {
+  const { name, type, prompt, webhookMethod, maxPerHour, maxPerDay } = form;
+  const { expression, config } = timesAndSettings(form, schema);
+  return {
+    name,
+    description: '',
+    ...(place.spaceId && { space_id: place.spaceId }),
+    trigger_type: type,
+    custom_cron_expression: expression,
+    listener_type: TriggerListenerType.Workforce,
+    webhook_method: webhookMethod,
+    agent_model: '',
+    task_prompt: prompt,
+    ...(maxPerHour !== null && { max_executions_per_hour: maxPerHour }),
+    ...(maxPerDay !== null && { max_executions_per_day: maxPerDay }),
+    project_id: place.projectId,
+    ...(Object.keys(config).length > 0 && { config }),
+  };
+}
+
+/** What the request leaves out stays as it was, so that whatever the user has emptied is sent as such. */
+export function buildTriggerUpdateRequest(
+  form: TriggerFormData,
+  schema: TriggerConfigSchema | undefined,
+  trigger: CloudTrigger,
+): Partial<NewTrigger> {
+  const before = toTriggerFormData(trigger);
+  const isSameSchedule = JSON.stringify(before.schedule) === JSON.stringify(form.schedule);
+  const { expression, config } =
+    form.type === TriggerType.Schedule && isSameSchedule
+      ? { expression: trigger.custom_cron_expression, config: trigger.config ?? {} }
+      : timesAndSettings(form, schema);
+  return {
+    name: form.name,
+    description: trigger.description,
+    custom_cron_expression: expression,
+    listener_type: trigger.listener_type || TriggerListenerType.Workforce,
+    webhook_method: form.webhookMethod,
+    agent_model: trigger.agent_model ?? '',
+    task_prompt: form.prompt,
+    ...limit('max_executions_per_hour', form.maxPerHour, trigger),
+    ...limit('max_executions_per_day', form.maxPerDay, trigger),
+    ...(Object.keys({ ...trigger.config, ...config }).length > 0 && { config }),
+  };
+}
+
+function limit(
+  name: 'max_executions_per_hour' | 'max_executions_per_day',
+  value: number | null,
+  trigger: CloudTrigger,
+): Partial<NewTrigger> {
+  return value === null && trigger[name] == null ? {} : { [name]: value };
+}
+
+/** Every automation has an expression, also one that no schedule starts. */
+const NO_SCHEDULE = '0 0 * * *';
+
+function timesAndSettings(form: TriggerFormData, schema: TriggerConfigSchema | undefined) {
+  if (form.type === TriggerType.Schedule) {
+    const { custom_cron_expression: expression, config } = writeSchedule(form.schedule);
+    return { expression, config: config ?? {} };
+  }
+  return { expression: NO_SCHEDULE, config: withoutExcluded(form.config, schema) };
+}
+
+function withoutExcluded(config: Config, schema: TriggerConfigSchema | undefined): Config {
+  const isSent = ([name]: [string, unknown]) => schema?.properties[name]?.exclude !== true;
+  return Object.fromEntries(Object.entries(config).filter(isSent));
+}
+
+/** The address that starts an automation when it is called. */
+export function webhookPublicUrl(path: string): string {
+  return `${cloudBaseUrl()}/api${path}`;
+}
+
+/** The service that calls it has to prove itself first. */
+export function needsVerification({ status, config }: CloudTrigger): boolean {
+  return status === 'pending_verification' && Boolean(config?.authentication_required);
+}

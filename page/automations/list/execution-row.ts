@@ -1,0 +1,57 @@
+import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+
+type Status = TriggerExecution['status'];
+
+export type StatusTone = 'success' | 'error' | 'running' | 'pending' | 'cancelled';
+
+const TONES: Record<Status, StatusTone> = {
+  completed: 'success',
+  failed: 'error',
+  running: 'running',
+  pending: 'pending',
+  cancelled: 'cancelled',
+  missed: 'error',
+};
+
+const MESSAGES = {
+  completed: 'triggers.execution-completed-success',
+  failed: 'triggers.execution-failed-message',
+  running: 'triggers.execution-in-progress',
+  pending: 'triggers.waiting-to-execute',
+  cancelled: 'triggers.execution-cancelled',
+  missed: 'triggers.execution-missed',
+} as const satisfies Record<Status, string>;
+
+export function executionStatusTone(status: Status): StatusTone {
+  return TONES[status] ?? 'pending';
+}
+
+export function executionMessage({ status, error_message }: TriggerExecution): string {
+  if (status === 'failed' && error_message) return error_message;
+  return translate(MESSAGES[status] ?? 'triggers.unknown-status');
+}
+
+export function formatExecutionDuration(seconds: number | null | undefined): string {
+  if (!seconds) return '';
+  if (seconds < 1) return `${Math.round(seconds * 1000)}ms`;
+  if (seconds < 60) return `${seconds.toFixed(1)}s`;
+  const whole = Math.round(seconds);
+  return `${Math.floor(whole / 60)}m ${whole % 60}s`;
+}
+
+/** In percent of those that have ended by themselves; null when none has. */
+export function successRate(executions: readonly TriggerExecution[]): number | null {
+  const count = (status: Status) => executions.filter((one) => one.status === status).length;
+  const ended = count('completed') + count('failed');
+  return ended === 0 ? null : Math.round((count('completed') / ended) * 100);
+}
+
+export type TriggerSortKey = 'createdAt' | 'lastExecutionTime';
+
+/** The newest first. */
+export function sortTriggers(triggers: readonly CloudTrigger[], key: string): CloudTrigger[] {
+  const timeOf = ({ created_at, last_executed_at }: CloudTrigger) =>
+    Date.parse((key === 'lastExecutionTime' ? last_executed_at : created_at) || '') || 0;
+  return [...triggers].sort((one, other) => timeOf(other) - timeOf(one));
+}

@@ -1,0 +1,122 @@
+import { useQuery } from '@tanstack/react-query';
+import { Activity, CircleCheck, CircleX, Clock, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { formatRelativeTime, formatUtcTime } from '#page/kit/components/time.ts';
+import { triggerKeys } from '../trigger-queries.ts';
+import { fetchTriggerExecutions } from '../triggers-api.ts';
+import {
+  executionMessage,
+  executionStatusTone,
+  formatExecutionDuration,
+  type StatusTone,
+  successRate,
+} from './execution-row.ts';
+import { TRIGGER_TYPE_LABELS } from './trigger-type.tsx';
+
+const SHOWN_EXECUTIONS = 50;
+
+/** How the automation's runs went. */
+export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
+  const { t } = useTranslation();
+  const { data, isError } = useQuery({
+    queryKey: triggerKeys.executions(trigger.id),
+    queryFn: async () =>
+      listOf<TriggerExecution>(await fetchTriggerExecutions(trigger.id, 1, SHOWN_EXECUTIONS)),
+    staleTime: 0,
+  });
+  if (!data) {
+    return (
+      <p role="status" className="p-ds-16 text-ds-ink-muted-default text-ds-text-base">
+        {t(isError ? 'triggers.failed-to-load-executions' : 'triggers.loading-executions')}
+      </p>
+    );
+  }
+  const rate = successRate(data);
+  const { name, trigger_type: type, execution_count, last_executed_at } = trigger;
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex shrink-0 flex-col gap-ds-12 p-ds-16">
+        <div>
+          <h3 dir="auto" title={name} className="truncate font-semibold text-ds-text-body-large">
+            {name}
+          </h3>
+          <p className="text-ds-ink-muted-default text-ds-text-meta">
+            {TRIGGER_TYPE_LABELS[type] ? t(TRIGGER_TYPE_LABELS[type]) : type}
+          </p>
+        </div>
+        <dl className="flex gap-6">
+          <Figure label={t('triggers.total-runs')}>{execution_count ?? 0}</Figure>
+          <Figure label={t('triggers.success-rate')} className={successRateClass(rate)}>
+            {rate === null ? '-' : `${rate}%`}
+          </Figure>
+        </dl>
+      </div>
+      <ul className="min-h-0 flex-1 overflow-y-auto px-ds-16">
+        {data.map((execution) => (
+          <ExecutionRow key={execution.id} execution={execution} />
+        ))}
+        {data.length === 0 && (
+          <li className="py-ds-16 text-center text-ds-ink-muted-default text-ds-text-base">
+            {t('triggers.no-executions-yet')}
+          </li>
+        )}
+      </ul>
+      <footer className="shrink-0 border-ds-hairline-subtle-default border-t px-ds-16 py-ds-8 text-ds-ink-muted-default text-ds-text-meta">
+        {t('triggers.last-run-label')}: {formatRelativeTime(last_executed_at)}
+      </footer>
+    </div>
+  );
+}
+
+function Figure(props: { label: string; className?: string; children: ReactNode }) {
+  return (
+    <div className="flex flex-col-reverse">
+      <dt className="text-ds-ink-muted-default text-ds-text-meta">{props.label}</dt>
+      <dd className={joinClassNames('font-semibold text-ds-text-title', props.className)}>
+        {props.children}
+      </dd>
+    </div>
+  );
+}
+
+function successRateClass(rate: number | null): string {
+  if (rate === null) return 'text-ds-ink-muted-default';
+  if (rate >= 90) return 'text-ds-status-completed-text';
+  return rate >= 70 ? 'text-ds-status-pending-text' : 'text-ds-status-error-text';
+}
+
+const LOOKS: Record<StatusTone, { icon: LucideIcon; className: string }> = {
+  success: { icon: CircleCheck, className: 'text-ds-status-completed-text' },
+  error: { icon: CircleX, className: 'text-ds-status-error-text' },
+  running: {
+    icon: Activity,
+    className: 'animate-pulse text-ds-status-running-text motion-reduce:animate-none',
+  },
+  pending: { icon: Clock, className: 'text-ds-status-pending-text' },
+  cancelled: { icon: CircleX, className: 'text-ds-ink-muted-default' },
+};
+
+function ExecutionRow({ execution }: { execution: TriggerExecution }) {
+  const { icon: Icon, className } = LOOKS[executionStatusTone(execution.status)];
+  const duration = formatExecutionDuration(execution.duration_seconds);
+  return (
+    <li className="flex gap-ds-8 border-ds-hairline-subtle-default border-b py-ds-8 text-ds-text-meta last:border-0">
+      <Icon aria-hidden className={joinClassNames('mt-0.5 size-icon-md shrink-0', className)} />
+      <div className="min-w-0 flex-1">
+        <p dir="auto" className="wrap-anywhere">
+          {executionMessage(execution)}
+        </p>
+        <p className="flex gap-ds-8 text-ds-ink-muted-default tabular-nums">
+          <time dateTime={execution.started_at ?? execution.created_at}>
+            {formatUtcTime(execution.started_at ?? execution.created_at)}
+          </time>
+          {duration}
+        </p>
+      </div>
+    </li>
+  );
+}

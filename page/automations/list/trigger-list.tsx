@@ -1,0 +1,69 @@
+import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/automations.ts';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import { LongList } from '#page/kit/long-list.tsx';
+import { toggleTrigger } from './toggle-trigger.ts';
+import { TRIGGER_ROW_HEIGHT, TriggerListItem } from './trigger-list-item.tsx';
+
+interface TriggerListProps {
+  triggers: CloudTrigger[];
+  selectedTriggerId: number | null;
+  isLoaded: boolean;
+  hasFailed: boolean;
+  onSelect: (trigger: CloudTrigger) => void;
+  /** Without an automation, a new one. */
+  onEdit: (trigger?: CloudTrigger) => void;
+  onDelete: (trigger: CloudTrigger) => void;
+}
+
+export function TriggerList({
+  triggers,
+  selectedTriggerId,
+  isLoaded,
+  hasFailed,
+  onSelect,
+  onEdit,
+  onDelete,
+}: TriggerListProps) {
+  const { t } = useTranslation();
+  return (
+    <div className="min-w-0 flex-1 overflow-y-auto p-ds-16">
+      {hasFailed && !isLoaded && (
+        <p role="alert" className="text-ds-error-text text-ds-text-base">
+          {t('triggers.failed-to-load')}
+        </p>
+      )}
+      {isLoaded && triggers.length === 0 && (
+        <button
+          type="button"
+          onClick={() => onEdit()}
+          className={joinClassNames(
+            'flex w-full cursor-pointer items-center gap-ds-12 rounded-card border border-ds-hairline-default-default border-dashed p-ds-16 text-start text-ds-ink-muted-default text-ds-text-base transition-colors hover:bg-ds-neutral-default-hover',
+            FOCUS_RING_CLASS,
+          )}
+        >
+          <AutomationIcon aria-hidden className="size-icon-md shrink-0" />
+          {t('triggers.create-hint')}
+        </button>
+      )}
+      <LongList items={triggers} textOf={({ name }) => name} rowHeight={TRIGGER_ROW_HEIGHT}>
+        {(part) => (
+          <ul>
+            {part.map((trigger) => (
+              <TriggerListItem
+                key={trigger.id}
+                trigger={trigger}
+                isSelected={trigger.id === selectedTriggerId}
+                onSelect={() => onSelect(trigger)}
+                onEdit={() => onEdit(trigger)}
+                onDelete={() => onDelete(trigger)}
+                onToggle={() => void toggleTrigger(trigger)}
+              />
+            ))}
+          </ul>
+        )}
+      </LongList>
+    </div>
+  );
+}

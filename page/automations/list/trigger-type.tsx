@@ -1,0 +1,21 @@
+import { CalendarClock, MessageSquare, Webhook } from 'lucide-react';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { AutomationIcon } from '#page/kit/icons.ts';
+import type { TriggerType } from '../trigger-records.ts';
+
+export const TRIGGER_TYPE_LABELS = {
+  schedule: 'triggers.schedule-trigger',
+  webhook: 'triggers.webhook-trigger',
+  slack_trigger: 'triggers.slack-trigger',
+} as const satisfies Record<TriggerType, string>;
+
+const ICONS = { schedule: CalendarClock, webhook: Webhook, slack_trigger: MessageSquare };
+
+interface TriggerTypeIconProps {
+  type: TriggerType;
+  recipe?: 'main' | 'main-compact';
+}
+
+export function TriggerTypeIcon({ type, recipe }: TriggerTypeIconProps) {
+  return <IconGlyph icon={ICONS[type] ?? AutomationIcon} recipe={recipe} />;
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import type { CreatedExecution, ExecutionInput } from '#api/automations.ts';
+import { buildTriggerPrompt } from './trigger-prompt.ts';
+
+function promptOf(trigger_type: CreatedExecution['trigger_type'], input_data: ExecutionInput) {
+  const event = { trigger_id: 1, execution_id: 'e', task_prompt: 'Ship it', project_id: 'p' };
+  return buildTriggerPrompt({ ...event, trigger_type, input_data }, 'Orders');
+}
+
+test('a task is told what started it, but no secrets', () => {
+  const call = {
+    method: 'POST',
+    query: {},
+    body: { order: 7 },
+    headers: {
+      Accept: '*/*',
+      Cookie: 'a=b',
+      'Proxy-Authorization': 'x',
+      'X-Api-Key': 'x',
+      'X-Hub-Signature-256': 'x',
+      'x-gitlab-token': 'x',
+    },
+  };
+  expect(promptOf('webhook', call)).toBe(`Ship it
+
+
+---
+**Trigger context:**
+- **Source:** Webhook "Orders"
+- **Method:** POST
+- **Request Body:**
+\`\`\`json
+{
+  "order": 7
+}
+\`\`\`
+- **Headers:** \`{"Accept":"*/*"}\``);
+  expect(promptOf('slack_trigger', { text: 'Hi', reaction: 'tada', files: [1, 2] })).toBe(`Ship it
+
+
+---
+**Trigger context:**
+- **Source:** Slack event "Orders"
+- **Message:** Hi
+- **Reaction:** :tada:
+- **Files:** 2 file(s) attached`);
+});
+
+test.each<[CreatedExecution['trigger_type'], ExecutionInput]>([
+  ['schedule', { text: 'Hi' }],
+  ['webhook', { query: {}, body: {}, headers: {} }],
+  ['slack_trigger', {}],
+])('without anything to tell, %s gives the task alone', (type, input) => {
+  expect(promptOf(type, input)).toBe('Ship it');
+});

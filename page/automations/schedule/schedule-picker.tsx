@@ -1,0 +1,229 @@
+import { Clock } from 'lucide-react';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  Accordion,
+  AccordionContent,
+  AccordionItem,
+  AccordionTrigger,
+} from '#page/kit/components/accordion.tsx';
+import { Input } from '#page/kit/components/input.tsx';
+import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
+import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
+import { InputSelect } from './input-select.tsx';
+import {
+  dayOf,
+  FREQUENCIES,
+  nextScheduledRuns,
+  type Schedule,
+  type ScheduleFrequency,
+  twoDigits,
+} from './schedule.ts';
+
+const WEEKDAYS = [
+  'sunday',
+  'monday',
+  'tuesday',
+  'wednesday',
+  'thursday',
+  'friday',
+  'saturday',
+] as const;
+
+interface SchedulePickerProps {
+  schedule: Schedule;
+  onChange: (schedule: Schedule) => void;
+  /** Whether to say what is still missing. */
+  showErrors: boolean;
+}
+
+type FieldProps = Omit<SchedulePickerProps, 'onChange'> & {
+  change: (change: Partial<Schedule>) => void;
+};
+
+/** Chooses when an automation runs, in the time of this computer. */
+export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePickerProps) {
+  const { t } = useTranslation();
+  const { frequency, maxFailures } = schedule;
+  const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
+  const fields = { schedule, change, showErrors };
+  return (
+    <div className="flex flex-col gap-ds-16">
+      <Tabs
+        value={frequency}
+        onValueChange={(value) => change({ frequency: value as ScheduleFrequency })}
+      >
+        <TabsList aria-label={t('triggers.schedule-frequency')} className="w-full">
+          {FREQUENCIES.map((one) => (
+            <TabsTrigger key={one} value={one} className="flex-1">
+              {t(`triggers.frequency-${one}`)}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {frequency === 'one-time' && (
+        <Input
+          type="date"
+          title={t('triggers.schedule-date')}
+          required
+          min={dayOf(new Date())}
+          value={schedule.date}
+          state={showErrors && !schedule.date ? 'error' : undefined}
+          note={showErrors && !schedule.date ? t('triggers.date-required') : undefined}
+          onChange={({ target }) => change({ date: target.value })}
+        />
+      )}
+      {frequency === 'monthly' && <DayOfMonth {...fields} />}
+      <TimeOfDay {...fields} />
+      {frequency === 'weekly' && <Weekdays {...fields} />}
+      {frequency !== 'one-time' && (
+        <Input
+          type="date"
+          title={t('triggers.expiration-date')}
+          optional
+          min={dayOf(new Date())}
+          value={schedule.expirationDate}
+          onChange={({ target }) => change({ expirationDate: target.value })}
+        />
+      )}
+      <Input
+        type="number"
+        min={1}
+        optional
+        title={t('triggers.base.max_failure_count.label')}
+        placeholder={t('triggers.base.max_failure_count.placeholder')}
+        note={t('triggers.base.max_failure_count.notice')}
+        value={maxFailures ?? ''}
+        onChange={({ target }) =>
+          change({
+            maxFailures: target.value ? Math.max(1, Number.parseInt(target.value, 10)) : null,
+          })
+        }
+      />
+      <NextRuns schedule={schedule} />
+    </div>
+  );
+}
+
+const HOURS = numbersTo(23);
+const MINUTES = numbersTo(59);
+
+function numbersTo(last: number) {
+  return Array.from({ length: last + 1 }, (_, number) => {
+    const value = twoDigits(number);
+    return { value, label: value };
+  });
+}
+
+function readNumber(text: string, options: { value: string }[]): string | null {
+  if (!/^\d+$/.test(text)) return null;
+  return options.find(({ value }) => Number(value) === Number(text))?.value ?? null;
+}
+
+function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
+  const { t } = useTranslation();
+  const look = (value: string) => ({
+    placeholder: '00',
+    leadingIcon: <Clock aria-hidden className="size-icon-md" />,
+    state: showErrors && !value ? ('error' as const) : undefined,
+  });
+  return (
+    <div className="flex gap-ds-12">
+      <InputSelect
+        title={t('triggers.schedule-hour')}
+        value={schedule.hour}
+        options={HOURS}
+        readText={(text) => readNumber(text, HOURS)}
+        onChange={(hour) => change({ hour })}
+        {...look(schedule.hour)}
+      />
+      <InputSelect
+        title={t('triggers.schedule-minute')}
+        value={schedule.minute}
+        options={MINUTES}
+        readText={(text) => readNumber(text, MINUTES)}
+        onChange={(minute) => change({ minute })}
+        {...look(schedule.minute)}
+      />
+    </div>
+  );
+}
+
+const ORDINALS = new Intl.PluralRules('en-US', { type: 'ordinal' });
+const SUFFIXES: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' };
+const DAYS = Array.from({ length: 31 }, (_, index) => {
+  const day = index + 1;
+  return { value: String(day), label: `${day}${SUFFIXES[ORDINALS.select(day)] ?? 'th'}` };
+});
+
+function DayOfMonth({ schedule, change, showErrors }: FieldProps) {
+  const { t } = useTranslation();
+  return (
+    <InputSelect
+      title={t('triggers.schedule-day-of-month')}
+      placeholder={t('triggers.select-day')}
+      note={t('triggers.schedule-day-of-month-note')}
+      value={schedule.dayOfMonth}
+      options={DAYS}
+      readText={(text) => readNumber(text.replace(/(st|nd|rd|th)$/, ''), DAYS)}
+      state={showErrors && !schedule.dayOfMonth ? 'error' : undefined}
+      onChange={(dayOfMonth) => change({ dayOfMonth })}
+    />
+  );
+}
+
+function Weekdays({ schedule, change }: FieldProps) {
+  const { t } = useTranslation();
+  return (
+    <div className="flex flex-col gap-1.5">
+      <span className="font-bold text-ds-text-meta">{t('triggers.schedule-weekdays')} *</span>
+      <ToggleGroup
+        type="multiple"
+        aria-label={t('triggers.schedule-weekdays')}
+        value={schedule.weekdays}
+        // One day has to stay.
+        onValueChange={(weekdays: string[]) => weekdays.length > 0 && change({ weekdays })}
+        className="w-full"
+      >
+        {WEEKDAYS.map((day, index) => (
+          <ToggleGroupItem
+            key={day}
+            value={String(index)}
+            className="flex-1 border border-ds-hairline-default-default"
+          >
+            {t(`triggers.weekday-${day}`)}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+    </div>
+  );
+}
+
+const RUN_FORMAT = new Intl.DateTimeFormat('en-US', {
+  ...{ month: 'long', day: 'numeric', year: 'numeric' },
+  ...{ hour: 'numeric', minute: '2-digit', timeZoneName: 'short' },
+});
+
+function NextRuns({ schedule }: { schedule: Schedule }) {
+  const { t } = useTranslation();
+  const runs = useMemo(() => nextScheduledRuns(schedule), [schedule]);
+  return (
+    <Accordion>
+      <AccordionItem value="runs">
+        <AccordionTrigger>{t('triggers.preview-scheduled-times')}</AccordionTrigger>
+        <AccordionContent>
+          <ol className="flex flex-col gap-ds-6">
+            {runs.map((run, index) => (
+              <li key={run.getTime()} className="flex gap-ds-12">
+                <span aria-hidden className="text-ds-ink-muted-default tabular-nums">
+                  {twoDigits(index + 1)}
+                </span>
+                <bdi>{RUN_FORMAT.format(run)}</bdi>
+              </li>
+            ))}
+          </ol>
+        </AccordionContent>
+      </AccordionItem>
+    </Accordion>
+  );
+}

@@ -1,0 +1,151 @@
+import { CronExpressionParser } from 'cron-parser';
+import fc from 'fast-check';
+import { afterEach, expect, test, vi } from 'vitest';
+import {
+  isComplete,
+  newSchedule,
+  nextScheduledRuns,
+  readSchedule,
+  type Schedule,
+  writeSchedule,
+} from './schedule.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+const ZONES = [
+  'Pacific/Honolulu',
+  'America/Los_Angeles',
+  'America/Bogota',
+  'America/St_Johns',
+  'Atlantic/Azores',
+  'UTC',
+  'Europe/Berlin',
+  'Africa/Nairobi',
+  'Asia/Kolkata',
+  'Asia/Kathmandu',
+  'Australia/Lord_Howe',
+  'Pacific/Kiritimati',
+];
+
+function schedule(change: Partial<Schedule>): Schedule {
+  return { ...newSchedule(), maxFailures: null, ...change };
+}
+
+test.each<[string, string, Partial<Schedule>, string, object]>([
+  // Two hours ahead of UTC.
+  ['Africa/Johannesburg', '2026-04-10', { hour: '14', minute: '37' }, '37 12 * * *', {}],
+  // Five hours behind it.
+  [
+    'America/Bogota',
+    '2026-04-10',
+    { frequency: 'weekly', hour: '23', minute: '30', weekdays: ['1'] },
+    '30 4 * * 2',
+    {},
+  ],
+  [
+    'America/Bogota',
+    '2026-01-10',
+    { frequency: 'one-time', hour: '23', minute: '30', date: '2027-01-31' },
+    '30 4 1 2 *',
+    { date: '2027-02-01' },
+  ],
+  [
+    'Africa/Nairobi',
+    '2026-04-10',
+    { frequency: 'weekly', hour: '01', minute: '00', weekdays: ['0', '6'] },
+    '0 22 * * 6,5',
+    {},
+  ],
+  [
+    'Africa/Nairobi',
+    '2026-04-10',
+    { hour: '01', minute: '00', expirationDate: '2026-05-01', maxFailures: 3 },
+    '0 22 * * *',
+    { expirationDate: '2026-04-30', max_failure_count: 3 },
+  ],
+])('in %s on %s, %o is kept as "%s"', (zone, today, change, expression, config) => {
+  vi.stubEnv('TZ', zone);
+  const now = new Date(`${today}T12:00:00`);
+  const chosen = schedule({ date: today, ...change });
+  const stored = writeSchedule(chosen, now);
+  expect(stored).toEqual({ custom_cron_expression: expression, config });
+  // Months later, and in the next year, it still says what was chosen.
+  expect(readSchedule(stored, new Date(`${today.slice(0, 4)}-12-28T12:00:00`))).toMatchObject(
+    change,
+  );
+});
+
+test('a day that doesn’t exist in UTC’s month moves by one', () => {
+  vi.stubEnv('TZ', 'America/Bogota');
+  const late = schedule({ frequency: 'monthly', dayOfMonth: '31', hour: '23', minute: '30' });
+  const stored = writeSchedule(late);
+  expect(stored.custom_cron_expression).toBe('30 4 31 * *');
+  expect(readSchedule(stored).dayOfMonth).toBe('30');
+});
+
+test('what the user could not have chosen is shown as daily', () => {
+  vi.stubEnv('TZ', 'UTC');
+  const now = new Date('2026-04-10T14:37:00');
+  const read = (custom_cron_expression: string) => readSchedule({ custom_cron_expression }, now);
+  expect(read('0 0 * * *')).toMatchObject({ frequency: 'daily', hour: '00', minute: '00' });
+  expect(read('*/5 * * * *')).toMatchObject({ frequency: 'daily', hour: '00', minute: '00' });
+  expect(read('0 9 1 * 1')).toMatchObject({ frequency: 'daily', hour: '14', minute: '37' });
+  expect(read('0 9 1 *')).toMatchObject({ frequency: 'daily', hour: '14', minute: '37' });
+});
+
+test.each<[Partial<Schedule>, string[]]>([
+  [{ hour: '09', minute: '00' }, ['04-11', '04-12', '04-13', '04-14', '04-15']],
+  [{ frequency: 'weekly', weekdays: ['5'] }, ['04-17', '04-24', '05-01', '05-08', '05-15']],
+  [{ frequency: 'monthly', dayOfMonth: '31' }, ['05-31', '07-31', '08-31', '10-31', '12-31']],
+  [{ frequency: 'one-time', date: '2026-04-09' }, []],
+  [{ frequency: 'weekly', weekdays: [] }, []],
+  [{ hour: '' }, []],
+])('%o runs next on %j', (change, days) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const now = new Date('2026-04-10T14:37:00');
+  const runs = nextScheduledRuns(schedule({ hour: '10', minute: '00', ...change }), now);
+  expect(runs.map((run) => run.toISOString().slice(5, 10))).toEqual(days);
+  expect(isComplete(schedule(change))).toBe(days.length > 0 || change.date !== undefined);
+});
+
+test.each(ZONES)(
+  'in %s the cloud runs when the preview says, until summer time changes',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    const chosen = fc.record({
+      frequency: fc.constantFrom('one-time', 'daily', 'weekly', 'monthly'),
+      hour: fc.integer({ min: 0, max: 23 }).map(String),
+      minute: fc.integer({ min: 0, max: 59 }).map(String),
+      weekdays: fc.uniqueArray(fc.integer({ min: 0, max: 6 }).map(String), { minLength: 1 }),
+      // The first and the last day may be another month's in UTC.
+      dayOfMonth: fc.integer({ min: 2, max: 27 }).map(String),
+      date: fc.constantFrom('2026-12-31', '2027-02-28', '2027-07-01'),
+    });
+    fc.assert(
+      fc.property(chosen, fc.integer({ min: 0, max: 365 * 24 }), (change, hours) => {
+        const now = new Date(Date.parse('2026-01-01T00:30:00Z') + hours * 3_600_000);
+        const asked = schedule(change as Partial<Schedule>);
+        const { custom_cron_expression, config } = writeSchedule(asked, now);
+        const previewed = nextScheduledRuns(asked, now);
+        const from = config?.date ? new Date(`${config.date}T00:00:00Z`) : now;
+        const cloud = CronExpressionParser.parse(custom_cron_expression ?? '', {
+          currentDate: new Date(from.getTime() - (config?.date ? 1 : 0)),
+          tz: 'UTC',
+        });
+        for (const run of previewed) {
+          const isShifted = run.getTimezoneOffset() !== atSameTime(now, run).getTimezoneOffset();
+          if (isShifted && asked.frequency !== 'one-time') return;
+          expect(cloud.next().toDate()).toEqual(run);
+        }
+      }),
+      { numRuns: 100 },
+    );
+  },
+);
+
+/** Summer time may begin or end today. */
+function atSameTime(day: Date, time: Date): Date {
+  const moment = new Date(day);
+  moment.setHours(time.getHours(), time.getMinutes(), 0, 0);
+  return moment;
+}

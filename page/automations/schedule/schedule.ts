@@ -1,0 +1,206 @@
+import type { NewTrigger } from '#api/automations.ts';
+
+export const FREQUENCIES = ['one-time', 'daily', 'weekly', 'monthly'] as const;
+export type ScheduleFrequency = (typeof FREQUENCIES)[number];
+
+/** When an automation runs, in the words and the time zone of the user. Empty texts are still to be chosen. */
+export interface Schedule {
+  frequency: ScheduleFrequency;
+  hour: string;
+  minute: string;
+  /** "0" is Sunday. In the order in which they were chosen. */
+  weekdays: string[];
+  dayOfMonth: string;
+  /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. */
+  date: string;
+  expirationDate: string;
+  /** So many failures in a row switch the automation off. */
+  maxFailures: number | null;
+}
+
+type Stored = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
+
+interface ScheduleConfig {
+  date?: string;
+  expirationDate?: string;
+  max_failure_count?: number;
+}
+
+const DAY_MS = 86_400_000;
+const DEFAULT_FAILURES = 5;
+const LONGEST_MONTH = 31;
+
+export function newSchedule(now = new Date()): Schedule {
+  return {
+    frequency: 'daily',
+    hour: twoDigits(now.getHours()),
+    minute: twoDigits(now.getMinutes()),
+    weekdays: ['1'],
+    dayOfMonth: '1',
+    date: dayOf(now),
+    expirationDate: '',
+    maxFailures: DEFAULT_FAILURES,
+  };
+}
+
+export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth }: Schedule) {
+  if (!hour || !minute) return false;
+  const asked = { 'one-time': date, daily: 'any', weekly: weekdays[0], monthly: dayOfMonth };
+  return Boolean(asked[frequency]);
+}
+
+/**
+ * As the cloud keeps it: in UTC. What repeats is converted with today's difference, so that its local hour
+ * changes with summer time.
+ */
+export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
+  const { frequency, date, expirationDate, maxFailures } = schedule;
+  const next = atTime(schedule, frequency === 'one-time' ? readDay(date) : now);
+  const shift = dayShift(next);
+  const time = `${next.getUTCMinutes()} ${next.getUTCHours()}`;
+  const config: ScheduleConfig = {
+    ...(frequency === 'one-time' && { date: utcDayOf(next) }),
+    ...(expirationDate && {
+      expirationDate: utcDayOf(atTime(schedule, readDay(expirationDate))),
+    }),
+    ...(maxFailures !== null && { max_failure_count: maxFailures }),
+  };
+  return {
+    custom_cron_expression: `${time} ${daysOf(schedule, next, shift)}`,
+    config: { ...config },
+  };
+}
+
+function daysOf(schedule: Schedule, next: Date, shift: number): string {
+  const { frequency, weekdays, dayOfMonth } = schedule;
+  switch (frequency) {
+    case 'one-time':
+      return `${next.getUTCDate()} ${next.getUTCMonth() + 1} *`;
+    case 'daily':
+      return '* * *';
+    case 'weekly':
+      return `* * ${weekdays.map((day) => shiftWeekday(day, shift)).join(',')}`;
+    case 'monthly':
+      return `${shiftDayOfMonth(dayOfMonth, shift)} * *`;
+  }
+}
+
+/** An expression that the user couldn't have chosen here is shown as daily, at the current time. */
+export function readSchedule(stored: Stored, now = new Date()): Schedule {
+  const start = newSchedule(now);
+  const config = (stored.config ?? {}) as ScheduleConfig;
+  const parts = stored.custom_cron_expression?.split(' ') ?? [];
+  const [minute = '', hour = '', dayOfMonth = '*', month = '*', weekdays = '*'] = parts;
+  const next = new Date(now);
+  next.setUTCHours(toNumber(hour), toNumber(minute), 0, 0);
+  const shift = -dayShift(next);
+  const localDayAt = (day: string) => dayOf(atUtcTimeOf(next, day));
+
+  const schedule: Schedule = {
+    ...start,
+    hour: twoDigits(next.getHours()),
+    minute: twoDigits(next.getMinutes()),
+    expirationDate: config.expirationDate ? localDayAt(config.expirationDate) : '',
+    maxFailures: stored.config ? (config.max_failure_count ?? null) : DEFAULT_FAILURES,
+  };
+  const isSet = [dayOfMonth, month, weekdays].map(kindOf).join('');
+  switch (parts.length === 5 ? isSet : '') {
+    case '---':
+      return schedule;
+    case 'xx-': {
+      const year = config.date?.slice(0, 4) ?? String(now.getUTCFullYear());
+      const day = [year, twoDigits(toNumber(month)), twoDigits(toNumber(dayOfMonth))].join('-');
+      return { ...schedule, frequency: 'one-time', date: localDayAt(day) };
+    }
+    case '--x': {
+      const days = weekdays.split(',').map((day) => shiftWeekday(day, shift));
+      return { ...schedule, frequency: 'weekly', weekdays: days };
+    }
+    case 'x--':
+      return {
+        ...schedule,
+        frequency: 'monthly',
+        dayOfMonth: shiftDayOfMonth(dayOfMonth, shift),
+      };
+    default:
+      return { ...schedule, hour: start.hour, minute: start.minute };
+  }
+}
+
+/** Every day, chosen days or something else, such as a range. */
+function kindOf(part: string): string {
+  if (part === '*') return '-';
+  return /^\d+(,\d+)*$/.test(part) ? 'x' : '?';
+}
+
+const MOST_PREVIEWED = 5;
+
+/** The next runs, in local time. */
+export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] {
+  if (!isComplete(schedule)) return [];
+  const { frequency, date, weekdays, dayOfMonth } = schedule;
+  if (frequency === 'one-time') {
+    const only = atTime(schedule, readDay(date));
+    return only > now ? [only] : [];
+  }
+  const isRunDay = (day: Date) =>
+    frequency === 'daily' ||
+    (frequency === 'weekly'
+      ? weekdays.includes(String(day.getDay()))
+      : day.getDate() === Number(dayOfMonth));
+  const runs: Date[] = [];
+  // A 31st comes seven times a year.
+  for (let offset = 0; runs.length < MOST_PREVIEWED && offset < 400; offset += 1) {
+    const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset);
+    const run = atTime(schedule, day);
+    if (isRunDay(day) && run > now) runs.push(run);
+  }
+  return runs;
+}
+
+function atTime({ hour, minute }: Schedule, day: Date): Date {
+  const moment = new Date(day);
+  moment.setHours(Number(hour), Number(minute), 0, 0);
+  return moment;
+}
+
+/** By how many days the date in UTC is ahead of the local one. */
+function dayShift(moment: Date): number {
+  const local = Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate());
+  return Math.floor(moment.getTime() / DAY_MS) - local / DAY_MS;
+}
+
+function shiftWeekday(day: string, shift: number): string {
+  return String((toNumber(day) + shift + 7) % 7);
+}
+
+function shiftDayOfMonth(day: string, shift: number): string {
+  return String(Math.min(LONGEST_MONTH, Math.max(1, (toNumber(day) || 1) + shift)));
+}
+
+function atUtcTimeOf(time: Date, day: string): Date {
+  const moment = new Date(`${day}T00:00:00Z`);
+  moment.setUTCHours(time.getUTCHours(), time.getUTCMinutes());
+  return moment;
+}
+
+function readDay(day: string): Date {
+  return new Date(`${day}T00:00:00`);
+}
+
+export function dayOf(moment: Date): string {
+  const parts = [moment.getMonth() + 1, moment.getDate()].map(twoDigits);
+  return [moment.getFullYear(), ...parts].join('-');
+}
+
+function utcDayOf(moment: Date): string {
+  return moment.toISOString().slice(0, 10);
+}
+
+function toNumber(text: string): number {
+  return /^\d+$/.test(text) ? Number(text) : 0;
+}
+
+export function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}

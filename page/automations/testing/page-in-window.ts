@@ -1,0 +1,42 @@
+import { authStore } from '#page/foundation/account/auth-store.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import { removeQueuedMessage, startSending } from '#page/run-engine/control/index.ts';
+import {
+  getProjectStore,
+  projectStore,
+  startProjects,
+} from '#page/run-engine/projects/project-store.ts';
+import { startAutomations } from '../start-automations.ts';
+
+export interface PageInWindow {
+  start: typeof start;
+  removeWaiting: typeof removeWaiting;
+}
+
+/** What the application does when it opens for a signed-in user, without its screens. */
+export function start(user: { token: string; user_id: number; email: string }): void {
+  authStore.setState({ ...user, language: 'en-US', hasModelConfigured: true });
+  startProjects();
+  connectRuns({
+    projects: projectStore,
+    notices: { error() {}, warning() {}, dismiss() {} },
+  });
+  startSending();
+  startAutomations();
+  void getSpaceStore().hydrateFromServer();
+}
+
+/** The user removes the last automation that waits in a session. Returns its execution's id. */
+export async function removeWaiting(): Promise<string | undefined> {
+  for (const { id, queuedMessages } of Object.values(getProjectStore().projects)) {
+    const waiting = queuedMessages.findLast((one) => one.executionId && !one.processing);
+    if (!waiting) continue;
+    await removeQueuedMessage(id, waiting.task_id);
+    const isGone = !getProjectStore().projects[id]?.queuedMessages.some(
+      ({ task_id }) => task_id === waiting.task_id,
+    );
+    return isGone ? waiting.executionId : undefined;
+  }
+  return undefined;
+}
