@@ -7,6 +7,7 @@ export { installBuiltInConnector } from './built-in/install.ts';
 export { useBuiltInConnectors } from './built-in/use-built-in-connectors.ts';
 export { isConnectorEnabled } from './custom/custom-servers.ts';
 export { fetchMcpServers } from './custom/mcp-servers.ts';
+export { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
 export { gatewayProviderName } from './gateway/gateway-provider.ts';
 export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
 export {

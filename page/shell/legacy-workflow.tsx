@@ -1,6 +1,11 @@
 import { useLocation, useSearchParams } from 'react-router';
 import { NewSpaceDialog, useNewSpaceCreation } from '#page/home/index.ts';
-import { findTargetSpaceId, LEGACY_WORKFLOW_PARAM, readLegacyWorkflow } from './old-addresses.ts';
+import {
+  findBundleInstall,
+  findTargetSpaceId,
+  LEGACY_WORKFLOW_PARAM,
+  readLegacyWorkflow,
+} from './old-addresses.ts';
 
 /** Opens former pages as dialogs on the home page. */
 export default function LegacyWorkflowLauncher() {
@@ -24,7 +29,8 @@ export default function LegacyWorkflowLauncher() {
       onOpenChange={(isOpen) => isOpen || close()}
       onStartFromScratch={createBlankSpace}
       onUseLocalFolder={createSpaceFromFolder}
-      initialPage={workflow === 'agent-plugin' ? workflow : 'options'}
+      initialPage={workflow}
+      {...findBundleInstall(query, state)}
       agentPluginTargetMode="existing"
       initialAgentPluginTargetSpaceId={findTargetSpaceId(query, state)}
     />

@@ -88,6 +88,17 @@ export function findTargetSpaceId(query: URLSearchParams, state: NavigationState
   return firstQueryText(query, names) ?? firstStateText(state, [...names, 'space_id', 'spaceId']);
 }
 
+/** The bundle that an address asks to install, or the installation to go on with. */
+export function findBundleInstall(query: URLSearchParams, state: NavigationState) {
+  const proposal =
+    firstQueryText(query, ['proposal']) ?? firstStateText(state, ['proposal', 'proposalId']);
+  const handle = firstQueryText(query, ['handle']) ?? firstStateText(state, ['handle']);
+  return {
+    initialWorkspaceBundleHandle: handle ?? undefined,
+    initialWorkspaceBundleProposalId: proposal ?? undefined,
+  };
+}
+
 function nonBlankText(value: unknown): string | null {
   return typeof value === 'string' && value.trim() ? value : null;
 }

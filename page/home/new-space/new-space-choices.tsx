@@ -1,10 +1,18 @@
-import { FolderOpen, LoaderCircle, type LucideIcon, Package, Puzzle, Sparkles } from 'lucide-react';
+import {
+  AtSign,
+  FolderOpen,
+  LoaderCircle,
+  type LucideIcon,
+  Package,
+  Puzzle,
+  Sparkles,
+} from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { settings } from '#page/foundation/settings.ts';
 
-export type NewSpacePage = 'options' | 'bundle-options' | 'agent-plugin';
+export type NewSpacePage = 'options' | 'bundle-options' | 'workspace-bundle' | 'agent-plugin';
 
 /** Both resolve to whether the new Space is now open. */
 export interface SpaceActions {
@@ -28,6 +36,11 @@ const CHOICES = {
     name: 'layout.workspace-import-from-bundle',
     about: 'layout.workspace-import-from-bundle-description',
   },
+  handle: {
+    Icon: AtSign,
+    name: 'layout.workspace-add-bundle-name',
+    about: 'layout.workspace-add-bundle-name-description',
+  },
   plugin: {
     Icon: Puzzle,
     name: 'layout.agent-plugin-import-as-bundle',
@@ -37,7 +50,7 @@ const CHOICES = {
 type ChoiceId = keyof typeof CHOICES;
 
 interface NewSpaceChoicesProps {
-  page: Exclude<NewSpacePage, 'agent-plugin'>;
+  page: 'options' | 'bundle-options';
   actions: SpaceActions;
   onRunningChange: (isRunning: boolean) => void;
   onPage: (page: NewSpacePage) => void;
@@ -54,9 +67,9 @@ export function NewSpaceChoices({
   const { t } = useTranslation();
   const canPickFolders = useHost().desktopApi !== undefined;
   const [running, setRunning] = useState<ChoiceId | null>(null);
-  const canImport = settings.isRemoteControlAndPluginImportEnabled;
-  const first: ChoiceId[] = canImport ? ['scratch', 'folder', 'bundle'] : ['scratch', 'folder'];
-  const shown: ChoiceId[] = page === 'options' ? first : ['plugin'];
+  const canImportPlugins = settings.isRemoteControlAndPluginImportEnabled;
+  const imports: ChoiceId[] = canImportPlugins ? ['handle', 'plugin'] : ['handle'];
+  const shown: ChoiceId[] = page === 'options' ? ['scratch', 'folder', 'bundle'] : imports;
 
   async function run(id: ChoiceId, action: () => Promise<boolean>): Promise<void> {
     setRunning(id);
@@ -71,6 +84,7 @@ export function NewSpaceChoices({
     scratch: () => void run('scratch', actions.onStartFromScratch),
     folder: () => void run('folder', actions.onUseLocalFolder),
     bundle: () => onPage('bundle-options'),
+    handle: () => onPage('workspace-bundle'),
     plugin: () => onPage('agent-plugin'),
   };
 

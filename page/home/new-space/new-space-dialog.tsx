@@ -2,6 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadAgentPluginImport } from '#page/agent-plugins/index.ts';
+import { loadBundleInstall } from '#page/bundles/index.ts';
 import {
   Dialog,
   DialogContent,
@@ -11,13 +12,22 @@ import {
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { NewSpaceChoices, type NewSpacePage, type SpaceActions } from './new-space-choices.tsx';
 
-const AgentPluginImport = shownWhenLoaded(loadAgentPluginImport, <LoadingPlugin />);
+const AgentPluginImport = shownWhenLoaded(
+  loadAgentPluginImport,
+  <Loading label="layout.agent-plugin-form-loading" />,
+);
+const BundleInstall = shownWhenLoaded(
+  loadBundleInstall,
+  <Loading label="layout.workspace-bundle-form-loading" />,
+);
 
 interface NewSpaceDialogProps extends SpaceActions {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** Where it begins each time that it opens. */
-  initialPage?: 'options' | 'agent-plugin';
+  initialPage?: 'options' | 'workspace-bundle' | 'agent-plugin';
+  initialWorkspaceBundleHandle?: string;
+  initialWorkspaceBundleProposalId?: string;
   /** Whether a plugin gets a Space of its own. */
   agentPluginTargetMode?: 'create-space' | 'existing';
   initialAgentPluginTargetSpaceId?: string | null;
@@ -34,6 +44,11 @@ const PAGES = {
     description: 'layout.workspace-import-bundle-description',
     before: 'options',
   },
+  'workspace-bundle': {
+    title: 'layout.workspace-import-workspace-bundle',
+    description: 'layout.workspace-import-workspace-bundle-description',
+    before: 'bundle-options',
+  },
   'agent-plugin': {
     title: 'layout.agent-plugin-import-as-bundle',
     description: 'layout.agent-plugin-import-as-bundle-description',
@@ -45,6 +60,8 @@ export function NewSpaceDialog({
   open,
   onOpenChange,
   initialPage = 'options',
+  initialWorkspaceBundleHandle,
+  initialWorkspaceBundleProposalId,
   agentPluginTargetMode = 'create-space',
   initialAgentPluginTargetSpaceId,
   ...actions
@@ -62,7 +79,10 @@ export function NewSpaceDialog({
 
   return (
     <Dialog open={open} onOpenChange={(isOpen) => !isRunning && onOpenChange(isOpen)}>
-      <DialogContent size={page === 'agent-plugin' ? 'md' : 'sm'} showCloseButton={!isRunning}>
+      <DialogContent
+        size={page === 'options' || page === 'bundle-options' ? 'sm' : 'md'}
+        showCloseButton={!isRunning}
+      >
         <DialogHeader
           title={t(title)}
           subtitle={t(description)}
@@ -70,13 +90,21 @@ export function NewSpaceDialog({
           onBackClick={() => before && setPage(before)}
         />
         <DialogContentSection className="pt-0.5">
-          {page === 'agent-plugin' ? (
+          {page === 'workspace-bundle' && (
+            <BundleInstall
+              initialHandle={initialWorkspaceBundleHandle}
+              initialProposalId={initialWorkspaceBundleProposalId}
+              onLeave={close}
+            />
+          )}
+          {page === 'agent-plugin' && (
             <AgentPluginImport
               targetMode={agentPluginTargetMode}
               initialTargetSpaceId={initialAgentPluginTargetSpaceId}
               onConfigurationOpen={close}
             />
-          ) : (
+          )}
+          {(page === 'options' || page === 'bundle-options') && (
             <NewSpaceChoices
               key={page}
               page={page}
@@ -92,12 +120,16 @@ export function NewSpaceDialog({
   );
 }
 
-function LoadingPlugin() {
+interface LoadingProps {
+  label: 'layout.agent-plugin-form-loading' | 'layout.workspace-bundle-form-loading';
+}
+
+function Loading({ label }: LoadingProps) {
   const { t } = useTranslation();
   return (
     <div role="status" className="flex justify-center p-8">
       <LoaderCircle aria-hidden className="size-icon-xl animate-spin text-ds-ink-muted-default" />
-      <span className="sr-only">{t('layout.agent-plugin-form-loading')}</span>
+      <span className="sr-only">{t(label)}</span>
     </div>
   );
 }

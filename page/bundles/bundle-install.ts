@@ -1,0 +1,348 @@
+import { createStore } from 'zustand/vanilla';
+import type { InstallProposalView, ValueRequirement } from '#api/bundle-installs.ts';
+import type { GatewayProvider } from '#api/cloud.ts';
+import type { CatalogRevision } from '#api/workspace-bundles.ts';
+import type { DesktopApi } from '#bridge/contract.ts';
+import { fetchConnectedGatewayProviders } from '#page/connectors/index.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
+import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import {
+  clearInstallSeed,
+  type InstallSeed,
+  readActiveInstall,
+  readInstallSeed,
+  writeActiveInstall,
+} from './install-records.ts';
+import {
+  accountScopeDigest,
+  type BundleCoordinate,
+  fetchPublishedRevision,
+  parseBundleCoordinate,
+} from './install-requests.ts';
+import { prepareSpace } from './install-space.ts';
+
+type RetryAction = 'review' | 'resume' | 'start' | 'materialize';
+
+interface InstallState {
+  /** As typed. */
+  handle: string;
+  coordinate: BundleCoordinate | null;
+  revision: CatalogRevision | null;
+  view: InstallProposalView | null;
+  /** The services that the user has connected. */
+  providers: GatewayProvider[];
+  /** Whatever is under way, each by a key of its own. */
+  busy: ReadonlySet<string>;
+  error: string;
+  retryAction: RetryAction | null;
+  /** Of an attempt whose Space is there. */
+  seed: InstallSeed | null;
+}
+
+interface InstallOptions {
+  initialHandle?: string;
+  initialProposalId?: string;
+  desktopApi: Partial<DesktopApi> | undefined;
+}
+
+const PROPOSALS = '/workspace-bundles/install-proposals';
+
+export type BundleInstall = ReturnType<typeof createBundleInstall>;
+
+/**
+ * From the handle of a bundle to a Space that works by it. The backend keeps how far it has come, so that it
+ * goes on after the dialog was closed.
+ */
+export function createBundleInstall({
+  initialHandle = '',
+  initialProposalId = '',
+  desktopApi,
+}: InstallOptions) {
+  const store = createStore<InstallState>(() => ({
+    handle: initialHandle,
+    coordinate: null,
+    revision: null,
+    view: null,
+    providers: [],
+    busy: new Set(),
+    error: '',
+    retryAction: null,
+    seed: null,
+  }));
+  const { getState, setState } = store;
+  const { email, user_id } = getAuthStore();
+  const actor = String(user_id ?? email ?? '');
+  /** Grows when the user begins anew: answers that still come for the last bundle are dropped. */
+  let generation = 0;
+  let lastProposalId = initialProposalId;
+
+  const messageOf = (error: unknown) =>
+    (error as Error)?.message ||
+    translate('layout.workspace-bundle-installation-could-not-continue');
+
+  function markBusy(key: string, isBusy: boolean): void {
+    const busy = new Set(getState().busy);
+    if (isBusy) busy.add(key);
+    else busy.delete(key);
+    setState({ busy });
+  }
+
+  interface Work {
+    /** What the button "Retry" does after a failure. */
+    retry?: RetryAction;
+    /** Brings the state of the installation up to date after a failure. */
+    reloads?: boolean;
+  }
+
+  /** Resolves to whether it went well. The same thing is never under way twice. */
+  async function run(key: string, work: () => Promise<void>, options: Work = {}): Promise<boolean> {
+    if (getState().busy.has(key)) return false;
+    const started = generation;
+    markBusy(key, true);
+    setState({ error: '' });
+    try {
+      await work();
+      if (options.retry && generation === started) setState({ retryAction: null });
+      return true;
+    } catch (error) {
+      if (generation !== started) return false;
+      setState({ error: messageOf(error), ...(options.retry && { retryAction: options.retry }) });
+      if (options.reloads) await refresh().catch(() => {});
+      return false;
+    } finally {
+      markBusy(key, false);
+    }
+  }
+
+  function show(view: InstallProposalView, started: number): void {
+    if (generation !== started) return;
+    const known = getState().view;
+    // Of several answers on their way the newest counts.
+    const isOlder =
+      known?.proposal.proposal_id === view.proposal.proposal_id &&
+      known.proposal.version > view.proposal.version;
+    if (isOlder) return;
+    const isOpened = isOpenForSetup(view) && !(known && isOpenForSetup(known));
+    setState({ view });
+    if (isOpened) void loadProviders();
+  }
+
+  async function loadProviders(): Promise<void> {
+    const providers = await fetchConnectedGatewayProviders().catch(() => []);
+    setState({ providers });
+  }
+
+  async function refresh(): Promise<InstallProposalView | null> {
+    const proposalId = getState().view?.proposal.proposal_id ?? lastProposalId;
+    if (!proposalId) return null;
+    const started = generation;
+    const view = await localGet(at(`${PROPOSALS}/{proposalId}`, { proposalId }));
+    show(view, started);
+    return view;
+  }
+
+  async function review(text = getState().handle): Promise<void> {
+    const coordinate = parseBundleCoordinate(text);
+    if (!coordinate) {
+      const error = translate('layout.workspace-bundle-use-published-handle');
+      setState({ error, retryAction: null });
+      return;
+    }
+    const started = generation;
+    const fetchRevision = async () => {
+      const revision = await fetchPublishedRevision(coordinate);
+      if (generation !== started) return;
+      const seed = readInstallSeed(actor, coordinate.coordinate);
+      setState({ coordinate, revision, seed });
+      writeActiveInstall(actor, { proposalId: '', handle: coordinate.coordinate });
+    };
+    await run('review', fetchRevision, { retry: 'review' });
+  }
+
+  async function resume(proposalId = lastProposalId): Promise<void> {
+    lastProposalId = proposalId;
+    const load = async () => {
+      const view = await refresh();
+      if (!view) return;
+      const coordinate = parseBundleCoordinate(view.proposal.install_plan.public_coordinate);
+      setState({ coordinate });
+    };
+    await run('resume', load, { retry: 'resume' });
+  }
+
+  async function start(): Promise<void> {
+    const { revision, coordinate } = getState();
+    if (!revision || !coordinate || !email || !actor) return;
+    const started = generation;
+    const prepareAndStart = async () => {
+      setState({ seed: null });
+      const seed = await prepareSpace(actor, revision);
+      if (generation === started) setState({ seed });
+      const view = await localPost(PROPOSALS, {
+        proposal_id: seed.proposalId,
+        request_id: seed.requestId,
+        space_id: seed.spaceId,
+        publisher_namespace: coordinate.publisher,
+        slug: coordinate.slug,
+        version: coordinate.version,
+        config_placement: 'sidecar',
+      });
+      clearInstallSeed(actor, coordinate.coordinate);
+      if (generation !== started) return;
+      lastProposalId = view.proposal.proposal_id;
+      writeActiveInstall(actor, { proposalId: lastProposalId, handle: coordinate.coordinate });
+      show(view, started);
+    };
+    await run('start', prepareAndStart, { retry: 'start' });
+  }
+
+  type Change = 'decision' | 'connector-bindings' | 'local-path-bindings' | 'script-approvals';
+
+  /** Sends a change of the installation as the user sees it now. */
+  async function change(action: Change | 'materialize', more: object): Promise<void> {
+    const { view } = getState();
+    if (!view || !actor) return;
+    const started = generation;
+    const { proposal_id: proposalId, version: expected_version } = view.proposal;
+    const path = at(`${PROPOSALS}/{proposalId}/${action}`, { proposalId });
+    const body = { expected_version, actor_id: actor, ...more } as never;
+    show(await localPost(path, body), started);
+  }
+
+  async function materialize(): Promise<void> {
+    if (!email) return;
+    const user = { email, ...(user_id !== null && { user_id }) };
+    const install = () => change('materialize', { ...user, allow_content_repository_init: false });
+    await run('materialize', install, { retry: 'materialize', reloads: true });
+  }
+
+  /** The value goes to the host's vault only; all others get a reference to it. */
+  async function saveLocalValue(requirement: ValueRequirement, value: string): Promise<boolean> {
+    const { view } = getState();
+    const { workspaceSecretPut, workspaceSecretDelete } = desktopApi ?? {};
+    if (!view || !workspaceSecretPut || !actor) {
+      setState({ error: translate('layout.workspace-bundle-secure-storage-unavailable') });
+      return false;
+    }
+    const { proposal_id: proposalId, space_id, revision_id } = view.proposal;
+    const { requirement_key, requirement_kind, binding_version } = requirement;
+    const started = generation;
+
+    return run(requirement_key, async () => {
+      const account_scope_digest = await accountScopeDigest(actor);
+      const scope = { account_scope_digest, space_id, revision_id, slot_id: requirement_key };
+      const forget = async (secret_ref: string) =>
+        workspaceSecretDelete?.({ ...scope, secret_ref }).catch(() => {});
+      const { secret_ref } = await workspaceSecretPut({ ...scope, value });
+      try {
+        const bound = await localPut(at(`${PROPOSALS}/{proposalId}/local-values`, { proposalId }), {
+          client_request_id: `local-value:${proposalId}:${uniqueId()}`,
+          // Another value may have been bound since.
+          expected_version: getState().view?.proposal.version ?? view.proposal.version,
+          actor_id: actor,
+          bindings: [
+            {
+              requirement_key,
+              requirement_kind,
+              secret_ref,
+              account_scope_digest,
+              ...(binding_version != null && { expected_binding_version: binding_version }),
+            },
+          ],
+        });
+        show(bound, started);
+        await Promise.all((bound.cleanup_secret_refs ?? []).map(forget));
+      } catch (error) {
+        const fresh = await refresh().catch(() => null);
+        const now = fresh?.value_requirements.find(
+          (one) =>
+            one.requirement_key === requirement_key && one.requirement_kind === requirement_kind,
+        );
+        const isBound =
+          now?.configured && now.available && (now.binding_version ?? 0) > (binding_version ?? 0);
+        // Without any word from the backend, the value may be bound by now.
+        const isKnown = fresh !== null || (error as { status?: number }).status !== undefined;
+        if (isKnown && !isBound) await forget(secret_ref);
+        throw error;
+      }
+    });
+  }
+
+  return {
+    store,
+    review,
+    resume,
+    start,
+    materialize,
+    saveLocalValue,
+    setHandle: (handle: string) => setState({ handle }),
+
+    /** Goes on where the user was, unless something else is asked for. */
+    async open(): Promise<void> {
+      if (initialProposalId) return resume(initialProposalId);
+      if (initialHandle) return review(initialHandle);
+      const active = readActiveInstall(actor);
+      if (!active) return;
+      setState({ handle: active.handle });
+      if (active.proposalId) await resume(active.proposalId);
+      else await review(active.handle);
+    },
+    async approve(): Promise<void> {
+      await run('approval', () => change('decision', { approved: true }), { retry: 'resume' });
+    },
+    async approveAction(action_id: string): Promise<void> {
+      await run(action_id, () => change('script-approvals', { action_id }), { reloads: true });
+    },
+    async chooseFolder(slot_id: string): Promise<void> {
+      const picked = await desktopApi
+        ?.selectFile?.({ properties: ['openDirectory'] })
+        .catch(() => null);
+      const local_path = picked?.success ? picked.files[0]?.filePath : undefined;
+      if (!local_path) return;
+      await run(slot_id, () => change('local-path-bindings', { slot_id, local_path }), {
+        reloads: true,
+      });
+    },
+    async bindConnection(slot_id: string, connector_id: string): Promise<void> {
+      const provider = findProvider(getState().providers, connector_id);
+      const connection_id = provider?.connection?.id || provider?.connection?.connectionName;
+      if (!connection_id) {
+        const name = connector_id;
+        setState({ error: translate('layout.workspace-bundle-connect-before-binding', { name }) });
+        return;
+      }
+      const binding = { slot_id, connector_id, connection_id: String(connection_id) };
+      await run(slot_id, () => change('connector-bindings', binding), { reloads: true });
+    },
+    async retry(): Promise<void> {
+      const again = { review, resume, start, materialize };
+      const { retryAction } = getState();
+      if (retryAction) await again[retryAction]();
+    },
+    /** The user goes to the installed Space. */
+    finish: () => writeActiveInstall(actor, null),
+    importAnother(): void {
+      generation += 1;
+      lastProposalId = '';
+      writeActiveInstall(actor, null);
+      const nothing = { coordinate: null, revision: null, view: null, seed: null };
+      setState({ handle: '', error: '', retryAction: null, ...nothing });
+    },
+  };
+}
+
+/** Whether the user may give it what it needs. */
+export function isOpenForSetup({ proposal }: InstallProposalView): boolean {
+  return ['approved', 'needs_attention', 'materialized'].includes(proposal.state);
+}
+
+/** The service of this name, if the user has connected it. */
+export function findProvider(
+  providers: readonly GatewayProvider[],
+  connector: string,
+): GatewayProvider | undefined {
+  return providers.find(({ service }) => service.toLowerCase() === connector.toLowerCase());
+}

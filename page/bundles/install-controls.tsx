@@ -1,0 +1,40 @@
+import { LoaderCircle } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { Button } from '#page/kit/components/button.tsx';
+import type { BundleInstall } from './bundle-install.ts';
+
+/** Leads away from a bundle that the user doesn't want after all. */
+export function ImportAnother({ install }: { install: BundleInstall }) {
+  const { t } = useTranslation();
+  const isBusy = useStore(install.store, ({ busy }) => busy.size > 0);
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      className="self-start"
+      disabled={isBusy}
+      onClick={install.importAnother}
+    >
+      {t('layout.workspace-bundle-import-another')}
+    </Button>
+  );
+}
+
+interface BusyButtonProps extends ComponentProps<typeof Button> {
+  install: BundleInstall;
+  /** What it starts. */
+  busyKey: string;
+}
+
+/** Can't be pressed again before its own request is answered. */
+export function BusyButton({ install, busyKey, disabled, children, ...button }: BusyButtonProps) {
+  const isBusy = useStore(install.store, ({ busy }) => busy.has(busyKey));
+  return (
+    <Button size="sm" {...button} disabled={isBusy || disabled} aria-busy={isBusy}>
+      {isBusy && <LoaderCircle aria-hidden className="animate-spin" />}
+      {children}
+    </Button>
+  );
+}
