@@ -1,6 +1,7 @@
 import type { AgentPluginRequests } from './agent-plugins.ts';
 import type { InstallRequests } from './bundle-installs.ts';
 import type { MemoryRequests } from './memory.ts';
+import type { CommandInboxRequests } from './remote-control.ts';
 import type {
   Artifact,
   ArtifactManifest,
@@ -19,7 +20,8 @@ export interface BackendRequests
     ProfileRequests,
     PublishRequests,
     InstallRequests,
-    AgentPluginRequests {
+    AgentPluginRequests,
+    CommandInboxRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them
@@ -32,6 +34,10 @@ export interface BackendRequests
     answer: { code: 0 | 1; text?: string };
   };
   'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: Accepted };
+  // Only other devices ask for these three, and not every backend can do them.
+  'PUT /chat/{projectId}': { body: NextMessage; answer: Accepted };
+  'POST /chat/{projectId}/add-task': { body: AddedTask; answer: Accepted };
+  'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: Accepted };
   'PUT /task/{projectId}': { body: { task: Subtask[] }; answer: Accepted };
   'POST /task/{projectId}/start': { body: object; answer: Accepted };
   'PUT /task/{projectId}/take-control': {
@@ -326,6 +332,14 @@ export interface NextMessage {
   project_context?: string;
   review_handoff_ids?: string[];
   target?: string;
+}
+
+export interface AddedTask {
+  content: string;
+  project_id: string;
+  task_id?: string;
+  additional_info?: unknown;
+  insert_position?: number;
 }
 
 export interface HumanReply {

@@ -7,6 +7,8 @@ export const CLOUD_PORT = 46_517;
 /** What the standalone cloud is told at its start, by the name of its environment variable. */
 export const CLOUD_ENVIRONMENT = {
   port: 'QUELIX_CLOUD_PORT',
+  /** Where every program of this computer reaches it, if that isn't where the page does. */
+  address: 'QUELIX_CLOUD_ADDRESS',
   /** Folder of everything it stores. */
   data: 'QUELIX_CLOUD_DATA',
   /** The pages that may use it, separated by blanks. */

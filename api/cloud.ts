@@ -6,11 +6,12 @@ import type {
   TriggerExecution,
 } from './automations.ts';
 import type { McpServer, OAuthTokens, SessionMode, WorkdirMode } from './backend.ts';
+import type { RemoteControlRequests } from './remote-control.ts';
 import type { AssetReference, ChatStep } from './run-stream.ts';
 import type { BundleCloudRequests } from './workspace-bundles.ts';
 
 /** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface CloudRequests extends BundleCloudRequests {
+export interface CloudRequests extends BundleCloudRequests, RemoteControlRequests {
   // Accounts
   'POST /api/v1/user/sign-in': { body: { email: string; password: string }; answer: SignedIn };
   'POST /api/v1/user/sign-up': {

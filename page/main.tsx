@@ -17,8 +17,12 @@ import './styles.css';
 calmLastingAnimations();
 reloadForMissingCode();
 offerSettingsSections(settingsSections);
-// The sign-in page needs none of them, and must not wait.
-import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
+// A device that follows a link has nothing but that.
+const isLinkPage = isWebMode() && location.pathname.startsWith('/remote-control/');
+if (!isLinkPage) {
+  // The sign-in page needs none of them, and must not wait.
+  import('./shell/start-stores.ts').then(({ startStores }) => startStores()).catch(console.error);
+}
 // A table that can't be loaded leaves the page in English.
 void startLanguage().catch(console.error).then(render);
 

@@ -56,6 +56,7 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
       env: {
         ...process.env,
         [CLOUD_ENVIRONMENT.data]: folders.cloud,
+        [CLOUD_ENVIRONMENT.address]: `http://${actual}`,
         [CLOUD_ENVIRONMENT.pageOrigins]: options.pageOrigin,
       },
       onErrorLine: (line) => log.info(`CLOUD: ${line}`),

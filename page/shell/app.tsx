@@ -7,6 +7,7 @@ import { useHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { Contained } from '#page/kit/components/contained.tsx';
 import { Toaster } from '#page/kit/components/toaster.tsx';
+import { RemoteControlBridge } from '#page/remote-control/index.ts';
 import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
 import { AppRoutes } from './routes.tsx';
@@ -25,6 +26,7 @@ export function App() {
           </Contained>
         </CloseRequestHandler>
       </AppCommandProvider>
+      <RemoteControlBridge />
       {/* Below the top bar, and away from the composer. */}
       <Toaster
         position="top-center"

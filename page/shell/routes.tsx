@@ -1,5 +1,7 @@
 import { lazy } from 'react';
 import { Navigate, Route, Routes } from 'react-router';
+import { settings } from '#page/foundation/settings.ts';
+import { loadRemoteControlPage } from '#page/remote-control/index.ts';
 import { AuthGuard } from './auth-guard.tsx';
 import { LegacyRouteRedirect, SettingsRouteRedirect, SharedTaskRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
@@ -14,6 +16,7 @@ const WorkspacePage = lazy(async () =>
 );
 const HomeScreen = lazy(() => import('./home-screen.tsx'));
 const LegacyWorkflowLauncher = lazy(() => import('./legacy-workflow.tsx'));
+const RemoteControlPage = lazy(loadRemoteControlPage);
 const NotFound = lazy(() => import('./not-found.tsx'));
 
 export function AppRoutes() {
@@ -21,6 +24,9 @@ export function AppRoutes() {
     <Routes>
       <Route path="/login" element={<SignInPage key="login" kind="login" />} />
       <Route path="/signup" element={<SignInPage key="sign-up" kind="signUp" />} />
+      {settings.isRemoteControlAndPluginImportEnabled && (
+        <Route path="/remote-control/:sessionId" element={<RemoteControlPage />} />
+      )}
       <Route element={<AuthGuard />}>
         <Route element={<Layout />}>
           <Route element={<WorkspaceKeepAlive workspace={<WorkspacePage />} />}>

@@ -4,6 +4,7 @@ import { loadFolderBrowser, loadSessionPreviewPanel } from '#page/files/index.ts
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { loadDispatchPanel } from '#page/remote-control/index.ts';
 
 interface LaterScreens {
   /** The files of the active session. */
@@ -40,7 +41,7 @@ interface LaterScreens {
 export const laterScreens: LaterScreens = {
   Files: lazy(loadFolderBrowser),
   Automations: shownWhenLoaded(loadAutomations),
-  Dispatch: null,
+  Dispatch: shownWhenLoaded(loadDispatchPanel),
   SessionPreview: shownWhenLoaded(loadSessionPreviewPanel),
   hasReview: true,
   SessionSidePanel: shownWhenLoaded(() => import('./side-panel/session-side-panel.tsx')),

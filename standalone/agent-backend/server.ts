@@ -24,6 +24,9 @@ import { openProfile } from './profiles/profile-at-work.ts';
 import { Proposals } from './profiles/proposals.ts';
 import { publishRoutes } from './profiles/publish-routes.ts';
 import { openSecrets } from './profiles/secrets.ts';
+import { CommandInbox } from './remote-control/command-inbox.ts';
+import { JournalFeed } from './remote-control/journal-feed.ts';
+import { remoteControlRoutes } from './remote-control/routes.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
@@ -61,6 +64,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const proposals = new Proposals(records, secrets);
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
+  const journalFeed = new JournalFeed(runs, environment.serverUrl);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs = { browser, launcher: browserLauncher, cookies: browserCookies };
   const pool = openPool({ file: poolFile, profiles: join(folder, 'browsers'), programs });
@@ -124,6 +128,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const routes: Routes<BackendRequests, null> = {
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
+    ...remoteControlRoutes(new CommandInbox(records), journalFeed),
     ...workspaceRoutes(workspaces),
     ...profileRoutes({ configurations, workspaces, keepVersions }),
     ...publishRoutes({
@@ -165,6 +170,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   return {
     app,
     async close() {
+      journalFeed.close();
       records.close();
       await Promise.all([login.close(), pool.stop()]);
     },

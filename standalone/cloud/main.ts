@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT, TEST_CONTROL } from '#api/cloud-environment.ts';
 import { endOnSignal } from '../http/service.ts';
 import { startCloud } from './server.ts';
@@ -10,6 +11,8 @@ async function main(env: NodeJS.ProcessEnv): Promise<void> {
     folder,
     // The host accepts the connections itself and passes them on.
     port: process.connected ? null : Number(env[CLOUD_ENVIRONMENT.port] || CLOUD_PORT),
+    address: env[CLOUD_ENVIRONMENT.address],
+    pageFolder: fileURLToPath(new URL('../page/', import.meta.url)),
     origins: (env[CLOUD_ENVIRONMENT.pageOrigins] ?? '').split(/\s+/).filter(Boolean),
     controlled: env[TEST_CONTROL] === '1',
   });

@@ -14,9 +14,11 @@ import { answerAgents } from './connectors/mcp.ts';
 import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { historyRoutes, sharedRoutes } from './histories.ts';
+import { createRemoteControl, LINKS_PATH } from './remote-control/remote-control.ts';
+import { addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
 import { settingsRoutes } from './settings.ts';
-import { type Frame, openSockets, type SocketService } from './sockets.ts';
+import { type Frame, openSockets } from './sockets.ts';
 import { spaceRoutes } from './spaces.ts';
 
 type SocketName = 'execution' | 'remote-control';
@@ -25,6 +27,10 @@ interface CloudOptions {
   folder: string;
   /** Null: the process that started this one hands over its connections. */
   port: number | null;
+  /** Where every program of this computer reaches it, if that isn't where requests come to. */
+  address?: string;
+  /** The built page, for devices that follow a link; without it they get none. */
+  pageFolder?: string;
   /** The origins of the pages that may use it. */
   origins: string[];
   /** Adds the control requests for tests. */
@@ -49,7 +55,7 @@ export async function startCloud({ port, ...options }: CloudOptions) {
 
 /** The service without a connection to anybody. `push` says something on all sockets of a name. */
 export function createCloud(
-  { folder, origins, controlled }: Omit<CloudOptions, 'port'>,
+  { folder, address = null, pageFolder, origins, controlled }: Omit<CloudOptions, 'port'>,
   push: (name: SocketName, message: object) => void,
 ) {
   const records = new Records(join(folder, 'records'));
@@ -60,16 +66,18 @@ export function createCloud(
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
   const gateway = new Gateway(records);
   const automations = createAutomations(records, subscriberOf);
+  const remoteControl = createRemoteControl(records, { findAccount: subscriberOf, address });
 
   const app = createService({
     origins,
-    ownPages: CONSENT_PATH,
+    ownPages: [CONSENT_PATH, LINKS_PATH],
     control: controlled
       ? {
           reset(seed) {
             records.reset(seed as Parameters<Records['reset']>[0]);
             keys.put('signing', signingKey);
             automations.restart();
+            remoteControl.restart();
           },
           more: {
             push: ({ socket, message }: { socket: SocketName; message: object }) =>
@@ -84,6 +92,8 @@ export function createCloud(
   );
   addConsentPages(app, gateway);
   automations.addWebhooks(app);
+  if (pageFolder) addRemotePage(app, pageFolder);
+  remoteControl.addLinkRoutes(app);
   app.all('/api/v1/connectors/mcp', (context) =>
     answerAgents(gateway, signedIn(context), context.req.raw),
   );
@@ -101,6 +111,7 @@ export function createCloud(
     ...ownServerRoutes(records),
     ...automations.routes,
     ...bundleRoutes(records, join(folder, 'bundles')),
+    ...remoteControl.routes,
   });
 
   function signedIn(context: Context): Account {
@@ -115,23 +126,13 @@ export function createCloud(
     return accounts.findByToken(String(auth_token ?? '').replace(/^Bearer /, ''));
   }
 
-  const bridge: SocketService = {
-    path: '/api/v1/remote-control/bridge/subscribe',
-    subscribe(frame, page) {
-      if (!subscriberOf(frame)) return null;
-      page.send({ type: 'connected' });
-      return {};
-    },
-  };
-  const sockets: Record<SocketName, SocketService> = {
-    execution: automations.socket,
-    'remote-control': bridge,
-  };
+  const sockets = { execution: automations.socket, ...remoteControl.sockets };
   return {
     app,
     sockets,
     close() {
       automations.close();
+      remoteControl.close();
       records.close();
     },
   };

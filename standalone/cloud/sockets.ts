@@ -61,7 +61,10 @@ export function openSockets<Name extends string>(
   server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
     const found = findService(request.url);
     const { host = '', origin = '' } = request.headers;
-    if (!found || !isLoopbackHost(host) || (origin && !origins.includes(origin))) {
+    // The service has a page of its own, for devices that follow a link.
+    const isOwnPage = origin === `http://${host}`;
+    const isKnown = !origin || isOwnPage || origins.includes(origin);
+    if (!found || !isLoopbackHost(host) || !isKnown) {
       connection.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }

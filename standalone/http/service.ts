@@ -35,8 +35,8 @@ const ANSWER_HEADERS = [
 interface ServiceOptions {
   /** The origins of the pages that may use the service. */
   origins: string[];
-  /** The path below which it has pages of its own, whose forms it takes. */
-  ownPages?: string;
+  /** The paths below which it answers pages of its own. */
+  ownPages?: string[];
   /** For tests. */
   control: Control | null;
 }
@@ -45,7 +45,7 @@ interface ServiceOptions {
  * Creates a service for this computer only. Any web page can send requests to the loopback address,
  * so every request's Host and Origin are checked.
  */
-export function createService({ origins, ownPages, control }: ServiceOptions): Hono {
+export function createService({ origins, ownPages = [], control }: ServiceOptions): Hono {
   const app = new Hono<{ Bindings: HttpBindings }>();
   app.onError((error, context) => {
     if (error instanceof Refused) {
@@ -61,8 +61,7 @@ export function createService({ origins, ownPages, control }: ServiceOptions): H
     }
     const origin = context.req.header('origin');
     const isOwnPage =
-      ownPages !== undefined &&
-      context.req.path.startsWith(ownPages) &&
+      ownPages.some((path) => context.req.path.startsWith(path)) &&
       origin === `http://${context.req.header('host')}`;
     if (origin && !isOwnPage && !origins.includes(origin)) {
       throw new Refused(403, 'This page may not use the service');

@@ -129,7 +129,13 @@ export async function decideInteraction(
     decisionRequestId,
     decision,
     actorId,
-  }: { decisionRequestId: string; decision: Decision; actorId: string },
+    source = 'desktop',
+  }: {
+    decisionRequestId: string;
+    decision: Decision;
+    actorId: string;
+    source?: InteractionDecision['source'];
+  },
 ): Promise<void> {
   const { run_id: runId, interaction_id: interactionId, version, action_digest } = interaction;
   if (!runId) throw new Error('Missing durable Run id');
@@ -141,7 +147,7 @@ export async function decideInteraction(
     action_digest,
     actor_type: 'user',
     actor_id: actorId,
-    source: 'desktop',
+    source,
     continue_active_attempt: true,
   };
   try {

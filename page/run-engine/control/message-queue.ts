@@ -3,6 +3,7 @@ import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import {
   cancelFollowUpRequest,
   createFollowUpRequest,
+  type NewFollowUpRequest,
   prioritizeFollowUpRequest,
 } from '../follow-ups/follow-ups.ts';
 import { getProjectStore } from '../projects/project-store.ts';
@@ -34,7 +35,14 @@ export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<v
  * Lets a message wait that this page has written down. The backend has it too, for pages that are opened
  * later.
  */
-export async function queueMessage(message: OutgoingMessage, requestId: string): Promise<void> {
+export async function queueMessage(
+  message: OutgoingMessage,
+  requestId: string,
+  {
+    source = 'local',
+    sourceCommandId,
+  }: Pick<NewFollowUpRequest, 'source' | 'sourceCommandId'> = {},
+): Promise<void> {
   const { projectId, text: content, attaches, reviewHandoffIds } = message;
   const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
   try {
@@ -44,6 +52,8 @@ export async function queueMessage(message: OutgoingMessage, requestId: string):
       content,
       attachmentPaths: attaches.map(({ filePath }) => filePath),
       reviewHandoffIds,
+      source,
+      sourceCommandId,
     });
   } catch (error) {
     // The backend may have it, and only its answer got lost.
@@ -65,12 +75,12 @@ export async function queueMessage(message: OutgoingMessage, requestId: string):
     content,
     timestamp: Date.now(),
     attaches,
-    source: 'local',
+    source,
     reviewHandoffIds,
   });
 }
 
-function findQueued(projectId: string, requestId: string) {
+export function findQueued(projectId: string, requestId: string) {
   const queue = getProjectStore().projects[projectId]?.queuedMessages;
   return queue?.find(({ task_id }) => task_id === requestId);
 }

@@ -1,4 +1,4 @@
-import { localGet, localPut } from '#page/foundation/requests/local-backend.ts';
+import { localDelete, localGet, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -9,6 +9,7 @@ import { getProjectStore } from '../projects/project-store.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { skipTask } from './skip-task.ts';
+import { isTaskBusy } from './task-state.ts';
 
 /** A task of the session that the user looks at. */
 export interface ShownTask {
@@ -56,6 +57,14 @@ export async function stopSession(projectId: string): Promise<void> {
     if (!isPrepared || !isNotFound(error)) throw error;
   }
   if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
+}
+
+/** Ends the session's task even when its agents don't listen. The next message begins anew. */
+export async function forceStop(projectId: string): Promise<void> {
+  await localDelete(at('/chat/{projectId}', { projectId }));
+  const chat = getProjectStore().getActiveChatStore(projectId);
+  const { activeTaskId, endTask } = chat?.getState() ?? {};
+  if (activeTaskId && isTaskBusy(activeTaskOf(chat))) endTask?.(activeTaskId);
 }
 
 /** Its run may have been started before this page was loaded. */

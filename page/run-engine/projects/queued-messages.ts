@@ -195,6 +195,6 @@ function queuedMessageOf(request: FollowUpRequest): RestoredMessage {
   };
 }
 
-function localAttachment(filePath: string): ChatAttachment {
+export function localAttachment(filePath: string): ChatAttachment {
   return { fileName: lastSegment(filePath) || filePath, filePath, source: 'local' };
 }

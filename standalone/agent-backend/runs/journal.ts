@@ -7,7 +7,7 @@ import { appendLine, readWholeLines } from '#disk/append-line.ts';
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
   Partial<Pick<RunEvent, 'legacy_step'>>;
 
-type Follower = (event: RunEvent, line: string) => void;
+export type Follower = (event: RunEvent, line: string) => void;
 
 /** Everything that happened in one run, one event a line, in a file that only grows. */
 export class Journal {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
-import { Journal } from './journal.ts';
+import { type Follower, Journal } from './journal.ts';
 
 const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);
 
@@ -29,6 +29,7 @@ export interface EarlierRun extends Required<Pick<StoredRun, 'question' | 'attac
 
 export class RunStore {
   private readonly journals = new Map<string, Journal>();
+  private readonly followers = new Set<Follower>();
   private readonly table;
   private readonly manifests;
 
@@ -120,9 +121,18 @@ export class RunStore {
     let journal = this.journals.get(run.run_id);
     if (!journal) {
       journal = new Journal(join(this.folder, `${run.run_id}.jsonl`), run);
+      journal.follow((event, line) => {
+        for (const follow of this.followers) follow(event, line);
+      });
       this.journals.set(run.run_id, journal);
     }
     return journal;
+  }
+
+  /** Passes on what any run writes down from now on. Returns a function that stops it. */
+  follow(follower: Follower): () => void {
+    this.followers.add(follower);
+    return () => void this.followers.delete(follower);
   }
 
   list({ project_id, status = [], limit = 100 }: RunListQuery) {

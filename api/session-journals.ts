@@ -1,0 +1,21 @@
+import type { RunRecord } from './backend.ts';
+import type { RunEvent } from './run-stream.ts';
+
+/** Where the standalone backend tells the standalone cloud of sessions that are followed by a link. */
+export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
+
+/** From the cloud. */
+export type JournalWish = { type: 'follow' | 'leave'; project_id: string };
+
+/** From the backend. */
+export type JournalFrame =
+  | {
+      type: 'history';
+      project_id: string;
+      runs: RunRecord[];
+      events: RunEvent[];
+      /** Older events were left out. */
+      is_cut: boolean;
+      is_last: boolean;
+    }
+  | { type: 'event'; event: RunEvent };

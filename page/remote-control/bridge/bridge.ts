@@ -1,0 +1,152 @@
+import { REMOTE_COMMAND_TYPES, type RemoteCommand } from '#api/remote-control.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { resolveDesktopInstanceId } from '../desktop-instance-id.ts';
+import { type Frame, openLiveSocket } from '../live-socket.ts';
+import { toBridgeSocketUrl } from '../sessions-api.ts';
+import type { CommandHandler } from './command-handler.ts';
+import type { CommandInbox } from './command-inbox.ts';
+import { type BridgeError, setBridgeReady } from './readiness.ts';
+import type { ResultOutbox } from './result-outbox.ts';
+
+interface BridgeOptions {
+  token: string;
+  commands: CommandHandler;
+  outbox: Pick<ResultOutbox, 'flush'>;
+  inbox: Pick<CommandInbox, 'pending'>;
+  /** Takes up the messages that an earlier page has left with the backend. */
+  restoreMessages(): Promise<void>;
+  openSocket?: typeof openLiveSocket;
+}
+
+const TRACE = '[RemoteControlBridge][RC-TRACE]';
+const POLICY_VIOLATION = 1008;
+const FIRST_RETRY_MS = 3000;
+const LAST_RETRY_MS = 30_000;
+/** Many desktops may have lost the cloud at the same moment. */
+const SPREAD_MS = 1000;
+const LONGEST_REASON = 120;
+
+/** Registers this desktop with the cloud, and takes the commands of other devices. Returns a function that stops it. */
+export function startBridge({
+  token,
+  commands,
+  outbox,
+  inbox,
+  restoreMessages,
+  openSocket = openLiveSocket,
+}: BridgeOptions): () => void {
+  let instanceId = '';
+  /** While this is true, whatever arrives has waited for the desktop. */
+  let isCatchingUp = false;
+  let backlog = Promise.resolve();
+
+  setBridgeReady(false, null);
+  const socket = openSocket({
+    name: 'RemoteControlBridge',
+    async address() {
+      instanceId = await resolveDesktopInstanceId();
+      return toBridgeSocketUrl('/api/v1/remote-control/bridge/subscribe');
+    },
+    subscribe: () => ({
+      type: 'subscribe',
+      desktop_instance_id: instanceId,
+      auth_token: token,
+      app_version: 'dev',
+      capabilities: { bridge_version: 1, commands: REMOTE_COMMAND_TYPES },
+    }),
+    ping: () => ({ type: 'ping', auth_token: getAuthStore().token }),
+    onFrame: take,
+    onClose({ code, reason }) {
+      console.log(`${TRACE} bridge ws closed`, { code, reason });
+      if (code !== POLICY_VIOLATION) {
+        setBridgeReady(false);
+        return false;
+      }
+      const message = reason || 'Remote control bridge registration was rejected by policy.';
+      setBridgeReady(false, { code: 'bridge_policy_rejected', message, retryable: false });
+      return true;
+    },
+    retryDelay: (failures) =>
+      Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** failures) +
+      Math.floor(Math.random() * SPREAD_MS),
+  });
+
+  function take(frame: Frame): void {
+    switch (frame.type) {
+      case 'connected':
+        console.log(`${TRACE} bridge registered on server`);
+        socket.succeeded();
+        setBridgeReady(true);
+        void catchUp();
+        break;
+      case 'error':
+        refused(readError(frame));
+        break;
+      case 'auth_expired':
+      case 'revoke_bridge':
+        setBridgeReady(false);
+        socket.close();
+        getAuthStore().logout();
+        break;
+      case 'remote_command': {
+        const command = frame.command as RemoteCommand | undefined;
+        if (!command?.id) return;
+        if (isCatchingUp) carryOutLater(command);
+        else void carryOut(command);
+      }
+    }
+  }
+
+  function refused(error: BridgeError): void {
+    console.error('[RemoteControlBridge] Bridge registration rejected', error);
+    setBridgeReady(false, error);
+    if (!error.retryable) socket.close(1000, error.code.slice(0, LONGEST_REASON));
+  }
+
+  async function catchUp(): Promise<void> {
+    isCatchingUp = true;
+    try {
+      await outbox.flush();
+      for (const command of await inbox.pending()) carryOutLater(command);
+    } catch (error) {
+      console.error('[RemoteControlBridge] Durable Inbox reconciliation failed', error);
+    }
+    await backlog;
+    isCatchingUp = false;
+    await restoreMessages().catch((error) =>
+      console.error('[RemoteControlBridge] Durable follow-up reconciliation failed', error),
+    );
+  }
+
+  /** In the order in which they were sent. */
+  function carryOutLater(command: RemoteCommand): void {
+    backlog = backlog.then(() => carryOut(command, true));
+  }
+
+  async function carryOut(command: RemoteCommand, isBacklog = false): Promise<void> {
+    const { id: command_id, type } = command;
+    console.log(`${TRACE} command received`, { command_id, type });
+    const onReceived = () => void socket.send({ type: 'command_delivered', command_id });
+    const ack = await commands.handle(command, { isBacklog, onReceived });
+    console.log(`${TRACE} sending ack`, { command_id, ...ack, result: undefined });
+    // When it is lost, the cloud delivers the command again and hears the same.
+    socket.send({ type: 'command_ack', command_id, ...ack });
+  }
+
+  return () => {
+    socket.close();
+    setBridgeReady(false);
+  };
+}
+
+function readError({ code, message, retryable }: Frame): BridgeError {
+  const known = typeof code === 'string' && code ? code : 'bridge_error';
+  return {
+    code: known,
+    message:
+      typeof message === 'string' && message
+        ? message
+        : 'Remote control bridge registration failed.',
+    retryable: typeof retryable === 'boolean' ? retryable : known !== 'device_owner_mismatch',
+  };
+}

@@ -1,0 +1,22 @@
+const MOST = 5;
+const WINDOW_MS = 1000;
+
+/** Lets through so many commands a second. */
+export class RateLimit {
+  private times: number[] = [];
+
+  /** Returns false when there were too many, unless the command `mayWait` until there is room. */
+  async pass(mayWait: boolean): Promise<boolean> {
+    for (;;) {
+      const now = Date.now();
+      this.times = this.times.filter((time) => now - time < WINDOW_MS);
+      const [oldest] = this.times;
+      if (this.times.length < MOST || oldest === undefined) {
+        this.times.push(now);
+        return true;
+      }
+      if (!mayWait) return false;
+      await new Promise((resolve) => setTimeout(resolve, oldest + WINDOW_MS - now));
+    }
+  }
+}

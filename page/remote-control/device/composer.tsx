@@ -1,0 +1,220 @@
+import { ArrowUp, LoaderCircle, RotateCw } from 'lucide-react';
+import { type SyntheticEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { useMediaQuery } from '#page/kit/media-query.ts';
+import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
+import type { OpenAsk, RemoteSession } from './remote-session.ts';
+import { findTrouble, type RemoteCommandEntry, remoteControlErrorText } from './sent-commands.ts';
+import type { ToldTask } from './session-story.ts';
+
+const DRAFT_KEY = 'quelix:remote-control-draft';
+
+interface Props {
+  session: RemoteSession;
+  isOnline: boolean;
+}
+
+/** Takes the user's words: the answer to an open question, or else the next message. */
+export function Composer({ session, isOnline }: Props) {
+  const { t } = useTranslation();
+  const tasks = useStore(session.store, (state) => state.tasks);
+  const trouble = useStore(session.store, (state) => findTrouble(state.commands));
+  const [text, setText] = useDraft();
+  const [isSending, setIsSending] = useState(false);
+  // Keyboards on glass have no other way to a new line.
+  const hasKeyboard = useMediaQuery('(pointer: fine)');
+  const question = findQuestion(tasks);
+  const isApproval = question?.ask.interaction?.interaction_type === 'approval';
+
+  const act = async (work: () => Promise<void>) => {
+    if (isSending || !isOnline) return;
+    setIsSending(true);
+    try {
+      await work();
+    } catch (error) {
+      const { message } = error as Error;
+      toast.error(
+        message ? remoteControlErrorText(message) : t('layout.remote-control-send-failed'),
+      );
+    } finally {
+      setIsSending(false);
+    }
+  };
+  const send = (event?: SyntheticEvent) => {
+    event?.preventDefault();
+    const words = text.trim();
+    if (!words) return;
+    void act(async () => {
+      await (question && !isApproval ? session.reply(question, words) : session.say(words));
+      setText('');
+    });
+  };
+
+  const placeholder = !isOnline
+    ? t('layout.remote-control-desktop-offline')
+    : question && !isApproval
+      ? question.ask.content || t('layout.remote-control-reply-placeholder')
+      : t('layout.remote-control-follow-up-placeholder');
+  return (
+    <footer className="flex shrink-0 flex-col gap-2 border-ds-hairline-subtle-default border-t border-solid px-4 pt-3 pb-[max(12px,env(safe-area-inset-bottom))]">
+      {trouble && (
+        <Trouble
+          command={trouble}
+          onResend={() => void act(() => session.say(trouble.content))}
+          isDisabled={isSending || !isOnline}
+        />
+      )}
+      {question && (
+        <Choices
+          question={question}
+          session={session}
+          act={act}
+          isDisabled={isSending || !isOnline}
+        />
+      )}
+      <form onSubmit={send} className="flex items-end gap-2">
+        <Textarea
+          rows={2}
+          dir="auto"
+          value={text}
+          disabled={!isOnline || isSending}
+          aria-label={placeholder}
+          placeholder={placeholder}
+          onChange={(event) => setText(event.target.value)}
+          onEnter={hasKeyboard ? send : undefined}
+          // Phones enlarge the page for smaller letters.
+          className="min-w-0 flex-1 resize-none text-[16px]!"
+        />
+        <IconButton
+          type="submit"
+          variant="primary"
+          size="xl"
+          label={t('layout.send')}
+          disabled={!isOnline || isSending || !text.trim()}
+        >
+          {isSending ? (
+            <LoaderCircle aria-hidden className="animate-spin" />
+          ) : (
+            <ArrowUp aria-hidden />
+          )}
+        </IconButton>
+      </form>
+    </footer>
+  );
+}
+
+function findQuestion(tasks: readonly ToldTask[]): OpenAsk | undefined {
+  const asking = tasks.findLast(({ task }) => task.status !== 'finished' && task.activeAsk);
+  const ask = asking && findOpenAsk(asking.task);
+  return ask && { runId: asking.runId, ask };
+}
+
+interface ChoicesProps {
+  question: OpenAsk;
+  session: RemoteSession;
+  act(work: () => Promise<void>): Promise<void>;
+  isDisabled: boolean;
+}
+
+/** Answers that need no words. */
+function Choices({ question, session, act, isDisabled }: ChoicesProps) {
+  const { t } = useTranslation();
+  const { interaction } = question.ask;
+  const choices =
+    interaction?.interaction_type === 'approval'
+      ? [
+          {
+            label: t('chat.control-approve-once'),
+            decision: { decision: 'approved', scope: 'once' },
+          },
+          { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
+        ]
+      : (interaction?.options ?? []).map(({ id, label }) => ({
+          label,
+          decision: { option_id: id, value: label },
+        }));
+  const targets = interaction?.target_resources ?? [];
+  return (
+    <>
+      {targets.length > 0 && (
+        <pre className="max-h-32 overflow-y-auto whitespace-pre-wrap break-words rounded-field bg-ds-neutral-muted-default p-2 text-ds-code-base">
+          {targets.join('\n')}
+        </pre>
+      )}
+      {choices.length > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {choices.map(({ label, decision }, index) => (
+            <Button
+              key={label}
+              size="xl"
+              variant={index === 0 ? 'primary' : 'secondary'}
+              disabled={isDisabled}
+              onClick={() => void act(() => session.decide(question, decision, label))}
+              className="flex-1"
+            >
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
+interface TroubleProps {
+  command: RemoteCommandEntry;
+  onResend(): void;
+  isDisabled: boolean;
+}
+
+function Trouble({ command, onResend, isDisabled }: TroubleProps) {
+  const { t } = useTranslation();
+  const { type, status } = command;
+  // Sent again, it might be done twice.
+  const isResendable = type === 'user_message' && status !== 'outcome_unknown';
+  return (
+    <div
+      role="alert"
+      className="flex items-center gap-2 text-ds-error-text text-ds-text-body-large"
+    >
+      <span className="min-w-0 flex-1 break-words">{describeTrouble(command)}</span>
+      {isResendable && (
+        <Button size="lg" variant="secondary" disabled={isDisabled} onClick={onResend}>
+          <RotateCw aria-hidden />
+          {t('layout.remote-control-resend')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function describeTrouble({ status, content, error }: RemoteCommandEntry): string {
+  if (status === 'outcome_unknown') {
+    return translate('layout.remote-control-outcome-unknown', { command: content });
+  }
+  const reason =
+    status === 'expired'
+      ? translate('layout.remote-control-error-expired')
+      : error
+        ? remoteControlErrorText(error)
+        : content;
+  return translate('layout.remote-control-send-error', { error: reason });
+}
+
+/** Phones load pages anew that were out of sight. */
+function useDraft(): [string, (text: string) => void] {
+  const [text, setText] = useState(() => sessionStorage.getItem(DRAFT_KEY) ?? '');
+  return [
+    text,
+    (next) => {
+      sessionStorage.setItem(DRAFT_KEY, next);
+      setText(next);
+    },
+  ];
+}

@@ -1,0 +1,110 @@
+import type { RemoteCommandStatus, RemoteCommandType } from '#api/remote-control.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import type { ToldTask } from './session-story.ts';
+
+/** A command that this device has sent, or learned of. */
+export interface RemoteCommandEntry {
+  id: string;
+  /** What was said, or a label. */
+  content: string;
+  type: RemoteCommandType | 'unknown';
+  status: RemoteCommandStatus;
+  error?: string;
+  /** How many tasks the session had. */
+  tasksBefore: number;
+}
+
+const FINAL_RANK = 5;
+
+/** Commands only move on to a higher one. */
+const RANKS: Record<string, number> = {
+  pending: 0,
+  leased: 1,
+  sent: 1,
+  delivered: 1,
+  confirmed: 2,
+  durably_received: 2,
+  accepted: 3,
+  running: 4,
+  rejected: FINAL_RANK,
+  completed: FINAL_RANK,
+  failed: FINAL_RANK,
+  outcome_unknown: FINAL_RANK,
+  expired: FINAL_RANK,
+} satisfies Record<RemoteCommandStatus, number>;
+
+type CommandUpdate = Pick<RemoteCommandEntry, 'id' | 'status'> & Partial<RemoteCommandEntry>;
+
+/** News may arrive late or twice: a final status never changes, and none goes back. */
+export function mergeRemoteCommand(
+  commands: readonly RemoteCommandEntry[],
+  update: CommandUpdate,
+): RemoteCommandEntry[] {
+  const known = commands.find(({ id }) => id === update.id);
+  if (!known) {
+    const content = translate('layout.remote-control-command');
+    return [...commands, { type: 'unknown', content, tasksBefore: 0, ...update }];
+  }
+  const merged = {
+    ...known,
+    ...update,
+    status: isNext(known.status, update.status) ? update.status : known.status,
+    error: update.error || known.error,
+  };
+  return commands.map((one) => (one === known ? merged : one));
+}
+
+function isNext(known: string, next: string): boolean {
+  const [rank, nextRank] = [RANKS[known], RANKS[next]];
+  if (rank === FINAL_RANK) return false;
+  return rank === undefined || nextRank === undefined || nextRank >= rank;
+}
+
+export function isSettled({ status }: RemoteCommandEntry): boolean {
+  return RANKS[status] === FINAL_RANK;
+}
+
+/** What the user should know of: the newest command, unless all went well. */
+export function findTrouble(
+  commands: readonly RemoteCommandEntry[],
+): RemoteCommandEntry | undefined {
+  const newest = commands.findLast(isSettled);
+  return newest?.status === 'completed' ? undefined : newest;
+}
+
+/** Messages of this device that have become no task yet. */
+export function findUnseenMessages(
+  commands: readonly RemoteCommandEntry[],
+  tasks: readonly ToldTask[],
+): RemoteCommandEntry[] {
+  return commands.filter(({ type, status, content, tasksBefore }) => {
+    if (type !== 'user_message' || (RANKS[status] === FINAL_RANK && status !== 'completed')) {
+      return false;
+    }
+    const isQuestion = ({ task }: ToldTask) => task.messages[0]?.content === content;
+    return !tasks.slice(tasksBefore).some(isQuestion);
+  });
+}
+
+const ERROR_TEXTS = new Map([
+  ['Remote command failed', 'command-failed'],
+  ['Remote command timed out', 'command-timeout'],
+  ['Remote control authentication expired', 'auth-expired'],
+  ['Desktop chat view is offline', 'chat-offline'],
+  ['Desktop Space is not loaded locally', 'space-not-loaded'],
+  ['Desktop Project is not loaded in this Space', 'session-not-loaded'],
+  ['Too many remote commands in a short time', 'rate-limit'],
+  ['The command was admitted before Desktop restarted; it was not replayed.', 'restart'],
+  ['Command was rejected', 'rejected'],
+  ['Durable command state has no replayable execution result', 'no-result'],
+  ['Command expired or could not pass its receipt gate', 'expired'],
+  ['Remote control bridge registration failed.', 'registration-failed'],
+  ['Remote control bridge registration was rejected by policy.', 'registration-rejected'],
+] as const);
+
+/** Desktop and cloud give their reasons in English; this is the device's language. */
+export function remoteControlErrorText(message: string | undefined): string {
+  const key = ERROR_TEXTS.get(message as never);
+  if (key) return translate(`layout.remote-control-error-${key}`);
+  return message || translate('layout.unknown-error');
+}

@@ -1,0 +1,104 @@
+import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
+import type { RunEvent } from '#api/run-stream.ts';
+import { stepOfEvent } from '#page/run-engine/chat/stream/journal-steps.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { asRecord, firstText } from '#page/run-engine/events/json-value.ts';
+import type { TaskRecord } from '#page/run-engine/transcript/task-record.ts';
+import { Transcript } from '#page/run-engine/transcript/transcript.ts';
+
+export interface ToldTask {
+  runId: string;
+  task: ChatTask;
+}
+
+interface ToldRun {
+  record: TaskRecord;
+  transcript: Transcript;
+}
+
+type StepEvent = Pick<RunEvent, 'run_id' | 'event_type' | 'payload' | 'legacy_step' | 'created_at'>;
+
+/** The tasks of a session as the desktop's chat tells them, from what the cloud passes on. */
+export class SessionStory {
+  private readonly runs = new Map<string, ToldRun>();
+  private lastCursor = 0;
+
+  constructor(readonly projectId: string) {}
+
+  /** Where this device has arrived in the cloud's order of events. */
+  get cursor(): number {
+    return this.lastCursor;
+  }
+
+  get tasks(): ToldTask[] {
+    return [...this.runs].map(([runId, { transcript }]) => ({ runId, task: transcript.task }));
+  }
+
+  /** False when something is missing before the event, which is left out then. */
+  take(event: CloudRunEvent): boolean {
+    const { cloud_cursor: cursor } = event;
+    if (cursor <= this.lastCursor) return true;
+    if (this.lastCursor > 0 && cursor > this.lastCursor + 1) return false;
+    this.lastCursor = cursor;
+    this.tell(event as RunEvent);
+    return true;
+  }
+
+  /** There is nothing before this to wait for. */
+  skipTo(cursor: number): void {
+    this.lastCursor = Math.max(this.lastCursor, cursor);
+  }
+
+  /** From a cloud that has steps only. */
+  takeStep({ task_id: run_id, step, data, timestamp: created_at }: RemoteStep): void {
+    const payload = typeof data === 'string' ? { message: data } : { ...asRecord(data) };
+    this.tell({ run_id, event_type: `legacy.${step}`, legacy_step: step, payload, created_at });
+  }
+
+  /** Shows what was answered on this device; without words, a decision. */
+  answer(runId: string, askId: string, text: string): void {
+    this.changeAnswers(runId, (answers) => [...answers, { askId, text, at: Date.now() }]);
+  }
+
+  /** The desktop has refused the answer, so the question is still open. */
+  withdrawAnswer(runId: string, askId: string): void {
+    this.changeAnswers(runId, (answers) => answers.filter((one) => one.askId !== askId));
+  }
+
+  private changeAnswers(
+    runId: string,
+    change: (answers: TaskRecord['answers']) => TaskRecord['answers'],
+  ): void {
+    const run = this.runs.get(runId);
+    if (run) changeRecord(run, { answers: change(run.record.answers) });
+  }
+
+  private tell(event: StepEvent): void {
+    const run = this.runOf(event);
+    const { event_type, legacy_step } = event;
+    const isQuestion = event_type === 'user.message' || legacy_step === 'confirmed';
+    if (isQuestion && !run.record.question) {
+      const { content, question } = event.payload;
+      changeRecord(run, { question: firstText(content, question) });
+    }
+    const step = event_type === 'user.message' ? null : stepOfEvent(event as RunEvent);
+    if (step) run.transcript.takeJournaled(step.step, step.data, step.at);
+  }
+
+  private runOf({ run_id: taskId, created_at }: StepEvent): ToldRun {
+    const known = this.runs.get(taskId);
+    if (known) return known;
+    const record: TaskRecord = {
+      ...{ taskId, projectId: this.projectId, createdAt: created_at * 1000 },
+      ...{ question: '', attaches: [], answers: [] },
+    };
+    const run = { record, transcript: new Transcript(record) };
+    this.runs.set(taskId, run);
+    return run;
+  }
+}
+
+function changeRecord(run: ToldRun, change: Partial<TaskRecord>): void {
+  run.record = { ...run.record, ...change };
+  run.transcript.changeRecord(run.record);
+}

@@ -1,0 +1,105 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { MarkDown } from '#page/kit/markdown/index.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { RemoteSession } from './remote-session.ts';
+import { findUnseenMessages } from './sent-commands.ts';
+import { TaskWork } from './task-work.tsx';
+
+/** A phone has to draw them all. */
+const TASKS_SHOWN = 10;
+const END_SLACK_PX = 80;
+
+/** What was said and done in the session. Its end stays in view while the user is there. */
+export function TaskList({ session }: { session: RemoteSession }) {
+  const { t } = useTranslation();
+  const tasks = useStore(session.store, (state) => state.tasks);
+  const commands = useStore(session.store, (state) => state.commands);
+  const [limit, setLimit] = useState(TASKS_SHOWN);
+  const area = useRef<HTMLElement>(null);
+  const isAtEnd = useRef(true);
+  const unseen = findUnseenMessages(commands, tasks);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was added moves the end.
+  useLayoutEffect(() => {
+    const { current } = area;
+    if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
+  }, [tasks, unseen.length]);
+
+  const follow = () => {
+    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = area.current ?? {};
+    isAtEnd.current = scrollHeight - scrollTop - clientHeight < END_SLACK_PX;
+  };
+  return (
+    <section
+      ref={area}
+      onScroll={follow}
+      className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4 text-ds-text-title"
+    >
+      {tasks.length > limit && (
+        <Button variant="ghost" size="lg" onClick={() => setLimit(limit + TASKS_SHOWN)}>
+          {t('layout.remote-control-show-earlier')}
+        </Button>
+      )}
+      {tasks.length + unseen.length === 0 && (
+        <p className="m-auto text-ds-ink-muted-default">
+          {t('layout.remote-control-events-empty')}
+        </p>
+      )}
+      {tasks.slice(-limit).map(({ runId, task }) => (
+        <Task key={runId} task={task} />
+      ))}
+      {unseen.map(({ id, content, status }) => (
+        <Said key={id} text={content}>
+          {t(
+            status === 'completed'
+              ? 'layout.remote-control-message-waits'
+              : 'layout.remote-control-message-on-its-way',
+          )}
+        </Said>
+      ))}
+    </section>
+  );
+}
+
+function Task({ task }: { task: ChatTask }) {
+  const [question, ...others] = task.messages;
+  return (
+    <article className="flex flex-col gap-3">
+      {question && <Message message={question} />}
+      <TaskWork task={task} />
+      {others.map((message) => (
+        <Message key={message.id} message={message} />
+      ))}
+    </article>
+  );
+}
+
+function Message({ message: { role, content, isFailure } }: { message: ChatMessage }) {
+  // The plan stands with the agents' work.
+  if (!content.trim()) return null;
+  if (role === 'user') return <Said text={content} />;
+  return (
+    <div className={joinClassNames('min-w-0 break-words', isFailure && 'text-ds-error-text')}>
+      <MarkDown content={content} enableTypewriter={false} />
+    </div>
+  );
+}
+
+/** The user's own words, on whichever device they were written. */
+function Said({ text, children }: { text: string; children?: string }) {
+  return (
+    <div className="ms-10 flex flex-col items-end gap-1">
+      <p
+        dir="auto"
+        className="max-w-full whitespace-pre-wrap break-words rounded-card bg-ds-neutral-muted-default px-3 py-2"
+      >
+        {text}
+      </p>
+      {children && <span className="text-ds-ink-muted-default text-ds-text-meta">{children}</span>}
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import { Check, ChevronDown, Circle, LoaderCircle, X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import type { ChatTask, Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import { type WorkStep, workStepsOf } from './work-steps.ts';
+
+/** Of a task at work, the last steps are seen without a tap. */
+const LAST_STEPS = 3;
+
+/** The plan and what the agents do. Of a task that has ended, only on demand. */
+export function TaskWork({ task }: { task: ChatTask }) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  const steps = workStepsOf(task);
+  const plan = task.taskRunning.filter(({ content }) => content.trim());
+  const isAtWork = task.status !== 'finished' && !task.hasWaitConfirm;
+  if (steps.length + plan.length === 0 && !isAtWork) return null;
+  const shown = isOpen ? steps : isAtWork ? steps.slice(-LAST_STEPS) : [];
+  return (
+    <div className="flex flex-col gap-2 text-ds-text-body-large">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+        className="flex min-h-11 items-center gap-2 self-start rounded-field text-ds-ink-muted-default"
+      >
+        {isAtWork && <LoaderCircle aria-hidden className="size-icon-md animate-spin" />}
+        {isAtWork && <span>{t('chat.in-progress')}</span>}
+        {steps.length > 0 && (
+          <span>{t('layout.remote-control-steps', { count: steps.length })}</span>
+        )}
+        <ChevronDown
+          aria-hidden
+          className={joinClassNames('size-icon-md transition-transform', isOpen && 'rotate-180')}
+        />
+      </button>
+      {(isOpen || isAtWork) && plan.length > 0 && (
+        <ul className="flex flex-col gap-1.5">
+          {plan.map((subtask) => (
+            <PlanRow key={subtask.id} subtask={subtask} />
+          ))}
+        </ul>
+      )}
+      {shown.length > 0 && (
+        <ol className="flex flex-col gap-2 border-ds-hairline-default-default border-s-2 border-solid ps-3">
+          {shown.map((step) => (
+            <StepRow key={step.id} step={step} isOpen={isOpen} />
+          ))}
+        </ol>
+      )}
+    </div>
+  );
+}
+
+function PlanRow({ subtask: { content, status } }: { subtask: Subtask }) {
+  const Icon =
+    status === 'completed'
+      ? Check
+      : status === 'failed'
+        ? X
+        : status === 'running'
+          ? LoaderCircle
+          : Circle;
+  return (
+    <li className="flex items-start gap-2">
+      <Icon
+        aria-hidden
+        className={joinClassNames(
+          'mt-0.5 size-icon-md shrink-0 text-ds-ink-muted-default',
+          status === 'running' && 'animate-spin',
+        )}
+      />
+      <span dir="auto" className="min-w-0 break-words">
+        {content}
+      </span>
+    </li>
+  );
+}
+
+function StepRow({ step: { title, detail }, isOpen }: { step: WorkStep; isOpen: boolean }) {
+  return (
+    <li className="min-w-0">
+      <p className="truncate font-medium">{title}</p>
+      <p
+        dir="auto"
+        className={joinClassNames(
+          'whitespace-pre-wrap break-words text-ds-ink-muted-default',
+          !isOpen && 'line-clamp-2',
+        )}
+      >
+        {detail}
+      </p>
+    </li>
+  );
+}

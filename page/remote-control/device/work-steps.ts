@@ -1,0 +1,26 @@
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+
+/** One thing that an agent does or has done. */
+export interface WorkStep {
+  id: string;
+  title: string;
+  detail: string;
+}
+
+/** What the agents of the task have done so far, in the order of the run. */
+export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>): WorkStep[] {
+  return taskAssigning
+    .flatMap(({ agent_id, name, log }) => log.map((entry) => ({ agent_id, name, entry })))
+    .sort((a, b) => (a.entry.timelineSequence ?? 0) - (b.entry.timelineSequence ?? 0))
+    .flatMap(({ agent_id, name, entry: { step, data, timelineSequence } }, index) => {
+      if (step !== 'activate_toolkit' && step !== 'activate_agent') return [];
+      const { toolkit_name: toolkit, method_name: method, message } = data;
+      const tool = [toolkit, method].filter(Boolean).join(' · ');
+      const detail = String(message ?? '').trim();
+      const isTool = step === 'activate_toolkit' && tool !== '';
+      // Preparing an agent is told as a call of a tool.
+      if (!detail || (isTool && method === 'register agent')) return [];
+      const id = `${agent_id}:${timelineSequence ?? index}`;
+      return { id, title: isTool ? tool : name, detail };
+    });
+}

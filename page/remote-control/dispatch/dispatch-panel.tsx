@@ -1,0 +1,55 @@
+import { AnimatePresence, motion } from 'motion/react';
+import { useTranslation } from 'react-i18next';
+import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
+import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { useLinkStore } from './active-links.ts';
+import { ChannelList } from './channel-list.tsx';
+import { LinkGrid } from './link-grid.tsx';
+import { useLinkChecks } from './use-link-checks.ts';
+
+const FADE = {
+  initial: { opacity: 0 },
+  animate: { opacity: 1, transition: { duration: 0.2 } },
+  exit: { opacity: 0, transition: { duration: 0.15 } },
+};
+const DISPATCH_PANEL_SPRING = { type: 'spring', stiffness: 380, damping: 36, mass: 1 } as const;
+const SLIDE_PX = 40;
+
+/** Hands the Space to other devices. */
+export default function DispatchPanel() {
+  const { t } = useTranslation();
+  const hasLinks = useLinkStore((state) => state.activeRemoteControlSessions.length > 0);
+  const slide = useReducedMotionPreference() ? 0 : SLIDE_PX;
+  useLinkChecks();
+  return (
+    <div className={FILL_COLUMN_CLASS}>
+      <RowHeader title={t('layout.workspace-work-with-title')} />
+      <AnimatePresence mode="wait" initial={false}>
+        {hasLinks ? (
+          <motion.div
+            key="links"
+            {...FADE}
+            className="flex min-h-0 flex-1 flex-col-reverse gap-4 overflow-y-auto p-4 lg:flex-row lg:overflow-hidden"
+          >
+            <LinkGrid />
+            <motion.div
+              className="shrink-0 lg:w-[300px]"
+              initial={{ x: slide }}
+              animate={{ x: 0 }}
+              transition={DISPATCH_PANEL_SPRING}
+            >
+              <ChannelList />
+            </motion.div>
+          </motion.div>
+        ) : (
+          <motion.div key="channels" {...FADE} className="min-h-0 flex-1 overflow-y-auto p-4">
+            <div className="mx-auto max-w-[520px]">
+              <ChannelList />
+            </div>
+          </motion.div>
+        )}
+      </AnimatePresence>
+    </div>
+  );
+}

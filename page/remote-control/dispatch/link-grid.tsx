@@ -1,0 +1,117 @@
+import { Link2, LoaderCircle } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { Card } from '#page/kit/components/card.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { formatUtcTime } from '#page/kit/components/time.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { parseRemoteControlLinkToken } from '../link-token.ts';
+import { isRevokedSessionError, revokeRemoteControlSession } from '../sessions-api.ts';
+import {
+  type ActiveLink,
+  type RemoteControlLogEntry,
+  removeLink,
+  useLinkStore,
+} from './active-links.ts';
+import { copyText } from './create-link.ts';
+
+/** One card for each link that is still good. */
+export function LinkGrid() {
+  const links = useLinkStore((state) => state.activeRemoteControlSessions);
+  return (
+    <div
+      className={joinClassNames(
+        'grid min-h-0 flex-1 auto-rows-[minmax(220px,1fr)] gap-4 lg:overflow-y-auto',
+        links.length > 2 && 'md:grid-cols-2',
+        // A single card leaves the lower half free.
+        links.length === 1 && 'lg:grid-rows-2',
+      )}
+    >
+      {links.map((link) => (
+        <LinkCard key={link.sessionId} link={link} />
+      ))}
+    </div>
+  );
+}
+
+function LinkCard({ link }: { link: ActiveLink }) {
+  const { t } = useTranslation();
+  const [isRevoking, setIsRevoking] = useState(false);
+  const copy = async () => {
+    if (await copyText(link.url)) toast.success(t('layout.dispatch-link-copied'));
+    else toast.error(t('layout.dispatch-copy-failed'));
+  };
+  const revoke = () => {
+    setIsRevoking(true);
+    void revokeLink(link).finally(() => setIsRevoking(false));
+  };
+  return (
+    <Card role="group" aria-label={link.title} className="flex min-h-0 flex-col">
+      <div className="flex flex-wrap items-center gap-2 p-3">
+        <Link2 aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
+        <span dir="auto" className="min-w-24 flex-1 truncate font-semibold text-ds-text-body-large">
+          {link.title}
+        </span>
+        <Button size="sm" variant="secondary" onClick={copy}>
+          {t('layout.dispatch-copy-link')}
+        </Button>
+        <Button size="sm" variant="secondary" tone="error" disabled={isRevoking} onClick={revoke}>
+          {isRevoking && <LoaderCircle aria-hidden className="animate-spin" />}
+          {t('layout.dispatch-revoke-link')}
+        </Button>
+      </div>
+      <ActivityLog />
+    </Card>
+  );
+}
+
+async function revokeLink(link: ActiveLink): Promise<void> {
+  const linkToken = link.linkToken || parseRemoteControlLinkToken(link.url);
+  try {
+    if (!linkToken) throw new Error(translate('layout.remote-control-link-token-missing'));
+    await revokeRemoteControlSession({ ...link, linkToken }).catch((error) => {
+      if (!isRevokedSessionError(error)) throw error;
+    });
+    removeLink(link, 'stopped');
+    toast.success(translate('layout.remote-control-link-revoked'));
+  } catch (error) {
+    const { message } = error as Error;
+    toast.error(message || translate('layout.remote-control-link-revoke-failed'));
+  }
+}
+
+const STATUS_CLASSES: Record<RemoteControlLogEntry['status'], string> = {
+  created: 'text-ds-success-text',
+  stopped: 'text-ds-error-text',
+  expired: 'text-ds-ink-muted-default',
+};
+
+/** What happened to all links, the newest first. */
+function ActivityLog() {
+  const { t } = useTranslation();
+  const logs = useLinkStore((state) => state.remoteControlLogs);
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto border-ds-hairline-subtle-default border-t border-solid p-3">
+      {logs.length === 0 && (
+        <p className="text-ds-ink-muted-default">{t('layout.dispatch-no-logs')}</p>
+      )}
+      <ol className="flex flex-col gap-1">
+        {logs.toReversed().map(({ id, time, name, status }) => (
+          <li key={id} className="flex items-baseline gap-3 text-ds-text-meta">
+            <time dateTime={time} className="text-ds-ink-muted-default tabular-nums">
+              {formatUtcTime(time)}
+            </time>
+            <span dir="auto" className="min-w-0 flex-1 truncate">
+              {name}
+            </span>
+            <span className={STATUS_CLASSES[status]}>
+              {t(`layout.dispatch-log-status-${status}`)}
+            </span>
+          </li>
+        ))}
+      </ol>
+    </div>
+  );
+}

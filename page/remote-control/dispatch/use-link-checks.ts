@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+import { checkLink, linkStore, useLinkStore } from './active-links.ts';
+
+/** For a link that should have ended, while the cloud doesn't say so. */
+const RETRY_MS = 30_000;
+/** Browsers take a longer delay for none at all. */
+const LONGEST_DELAY_MS = 2 ** 31 - 1;
+
+/** Removes links that have ended: at once, and whenever one should expire. */
+export function useLinkChecks(): void {
+  const links = useLinkStore((state) => state.activeRemoteControlSessions);
+  const [checks, setChecks] = useState(0);
+
+  useEffect(() => {
+    for (const link of linkStore.getState().activeRemoteControlSessions) void checkLink(link);
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link that is still good is checked again.
+  useEffect(() => {
+    const timers = links.map((link) => {
+      const left = Date.parse(link.expiresAt) - Date.now();
+      const check = () => checkLink(link).then(() => setChecks((count) => count + 1));
+      return setTimeout(check, left > 0 ? Math.min(left, LONGEST_DELAY_MS) : RETRY_MS);
+    });
+    return () => timers.forEach(clearTimeout);
+  }, [links, checks]);
+}

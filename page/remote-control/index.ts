@@ -1,0 +1,5 @@
+export { RemoteControlBridge } from './remote-control-bridge.ts';
+
+/** The screens are loaded when they are first shown. */
+export const loadDispatchPanel = () => import('./dispatch/dispatch-panel.tsx');
+export const loadRemoteControlPage = () => import('./device/remote-control-page.tsx');

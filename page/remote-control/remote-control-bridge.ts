@@ -1,0 +1,23 @@
+import { useEffect } from 'react';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useInstallationStore } from '#page/foundation/installation/installation-store.ts';
+import { settings } from '#page/foundation/settings.ts';
+
+/** Lets other devices steer this desktop, as long as it has a user and a backend. */
+export function RemoteControlBridge() {
+  const token = useAuthStore((session) => session.token);
+  const isBackendReady = useInstallationStore((installation) => installation.isBackendReady);
+  useEffect(() => {
+    if (!token || !isBackendReady || !settings.isRemoteControlAndPluginImportEnabled) return;
+    const start = import('./bridge/start-bridge.ts').then(({ startRemoteControl }) =>
+      isOver ? undefined : startRemoteControl(token),
+    );
+    let isOver = false;
+    start.catch(console.error);
+    return () => {
+      isOver = true;
+      start.then((stop) => stop?.()).catch(() => {});
+    };
+  }, [token, isBackendReady]);
+  return null;
+}

@@ -1,0 +1,95 @@
+import type {
+  CommandAdmission,
+  CommandResult,
+  ReceivedCommand,
+  RemoteCommand,
+} from '#api/remote-control.ts';
+import type { Records } from '#disk/records.ts';
+import { Refused } from '../../http/routes.ts';
+
+type State = ReceivedCommand['command']['state'];
+
+interface StoredCommand {
+  id: string;
+  /** Forgotten once it is over. */
+  command?: RemoteCommand;
+  state: State;
+  result?: CommandResult;
+  /** Epoch milliseconds. */
+  changedAt: number;
+}
+
+const OPEN: readonly State[] = ['received', 'accepted'];
+/** Far longer than any device or cloud repeats a command. */
+const KEPT_MS = 14 * 24 * 60 * 60_000;
+
+/**
+ * Remembers the commands of other devices. Whichever page of the desktop is the first to be admitted
+ * carries the command out, and its first outcome holds.
+ */
+export class CommandInbox {
+  private readonly table;
+
+  constructor(records: Records) {
+    this.table = records.table<StoredCommand>('remote_commands');
+  }
+
+  receive(command: RemoteCommand): ReceivedCommand {
+    const known = this.table.get(command.id);
+    if (!known) this.forgetOld();
+    const { state, result } = known ?? this.put(command.id, { command, state: 'received' });
+    return {
+      command: { state, last_error: result?.error ?? null },
+      may_execute: state === 'received' && !isExpired(command),
+      execution_event: result ? eventOf(result) : null,
+    };
+  }
+
+  /** Refuses everybody but the first one. */
+  admit(id: string, { status }: CommandAdmission): void {
+    const { command, state } = this.find(id);
+    if (state !== 'received') throw new Refused(409, 'This command has been admitted before');
+    if (status === 'rejected') this.put(id, { state: 'rejected' });
+    else if (command && isExpired(command)) throw new Refused(410, 'This command has expired');
+    else this.put(id, { command, state: 'accepted' });
+  }
+
+  /** Also for a command that never arrived here: it must not act any more. */
+  finish(id: string, result: CommandResult): void {
+    const known = this.table.get(id);
+    if (!known || OPEN.includes(known.state)) this.put(id, { state: result.status, result });
+  }
+
+  /** The oldest first. */
+  pending(limit: number): RemoteCommand[] {
+    const open = this.table.all().filter(({ state }) => OPEN.includes(state));
+    return open.flatMap(({ command }) => command ?? []).slice(0, limit);
+  }
+
+  private find(id: string): StoredCommand {
+    const found = this.table.get(id);
+    if (!found) throw new Refused(404, 'Command not found');
+    return found;
+  }
+
+  private put(id: string, stored: Omit<StoredCommand, 'id' | 'changedAt'>): StoredCommand {
+    return this.table.put(id, { id, ...stored, changedAt: Date.now() });
+  }
+
+  private forgetOld(): void {
+    for (const { id, changedAt } of this.table.all()) {
+      if (Date.now() - changedAt > KEPT_MS) this.table.remove(id);
+    }
+  }
+}
+
+function isExpired({ expires_at }: RemoteCommand): boolean {
+  return expires_at !== undefined && Date.parse(expires_at) <= Date.now();
+}
+
+function eventOf({ status, result, error_code, error }: CommandResult) {
+  return {
+    event_type: `execution.${status}`,
+    payload: { result, error_code, error },
+  } as const;
+}

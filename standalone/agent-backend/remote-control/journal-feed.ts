@@ -1,0 +1,105 @@
+import { WebSocket } from 'ws';
+import { isLoopbackHost } from '#api/loopback.ts';
+import type { RunEvent } from '#api/run-stream.ts';
+import { JOURNALS_PATH, type JournalFrame, type JournalWish } from '#api/session-journals.ts';
+import type { RunStore } from '../runs/run-store.ts';
+
+/** As many as a device can show. */
+const MOST_EVENTS = 5000;
+/** In characters of JSON; the cloud takes frames of a mebibyte. */
+const FRAME_LENGTH = 250_000;
+
+/**
+ * Tells the standalone cloud what happens in the sessions that somebody follows by a link, and nothing
+ * of others. Another cloud has ways of its own.
+ */
+export class JournalFeed {
+  private readonly address: string | null;
+  private socket: WebSocket | null = null;
+  private authorization: string | null = null;
+  private readonly followed = new Set<string>();
+
+  constructor(
+    private readonly runs: RunStore,
+    serverUrl: string | null,
+  ) {
+    this.address = findAddress(serverUrl);
+    runs.follow((event) => {
+      if (this.followed.has(event.project_id)) this.send({ type: 'event', event });
+    });
+  }
+
+  /** Does nothing while it is open for this user. */
+  open(authorization: string | null): void {
+    if (!this.address || !authorization) return;
+    if (this.socket && authorization === this.authorization) return;
+    this.close();
+    this.authorization = authorization;
+    const socket = new WebSocket(this.address);
+    this.socket = socket;
+    socket.on('open', () => {
+      socket.send(JSON.stringify({ type: 'subscribe', auth_token: authorization }));
+    });
+    socket.on('message', (data) => {
+      if (socket === this.socket) this.take(JSON.parse(data.toString()) as JournalWish);
+    });
+    socket.on('error', (error) =>
+      console.warn(`The cloud can't be told of runs: ${error.message}`),
+    );
+    // The page registers anew when the cloud is back.
+    socket.on('close', () => {
+      if (socket === this.socket) this.close();
+    });
+  }
+
+  close(): void {
+    this.followed.clear();
+    this.socket?.terminate();
+    this.socket = null;
+  }
+
+  private take({ type, project_id }: JournalWish): void {
+    if (type === 'leave') this.followed.delete(project_id);
+    if (type !== 'follow') return;
+    this.followed.add(project_id);
+    this.tellHistory(project_id);
+  }
+
+  private tellHistory(project_id: string): void {
+    const { runs, has_more } = this.runs.list({ project_id });
+    const lines: string[] = [];
+    let isCut = has_more;
+    // The newest first.
+    for (const run of runs) {
+      const told = this.runs.journal(run).linesAfter(0);
+      isCut ||= told.length > MOST_EVENTS - lines.length;
+      if (lines.length < MOST_EVENTS) lines.unshift(...told.slice(lines.length - MOST_EVENTS));
+    }
+
+    const shared = { type: 'history', project_id, runs, is_cut: isCut } as const;
+    let events: RunEvent[] = [];
+    let length = 0;
+    for (const line of lines) {
+      if (length > 0 && length + line.length > FRAME_LENGTH) {
+        this.send({ ...shared, events, is_last: false });
+        events = [];
+        length = 0;
+      }
+      events.push(JSON.parse(line) as RunEvent);
+      length += line.length;
+    }
+    this.send({ ...shared, events, is_last: true });
+  }
+
+  private send(frame: JournalFrame): void {
+    if (this.socket?.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(frame));
+  }
+}
+
+function findAddress(serverUrl: string | null): string | null {
+  if (!serverUrl || !URL.canParse(serverUrl)) return null;
+  const address = new URL(JOURNALS_PATH, serverUrl);
+  if (!isLoopbackHost(address.host)) return null;
+  address.protocol = 'ws:';
+  return address.href;
+}

@@ -1,0 +1,200 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type CommandAck,
+  type RemoteCommand,
+  type RemoteCommandStatus,
+  type RemoteCommandType,
+  type SentRemoteCommand,
+  UNKNOWN_OUTCOME_CODES,
+} from '#api/remote-control.ts';
+import type { Records } from '#disk/records.ts';
+import { Refused } from '../../http/routes.ts';
+import type { PageSocket } from '../sockets.ts';
+import type { Link } from './links.ts';
+
+interface StoredCommand {
+  command: RemoteCommand;
+  link: string;
+  owner: number;
+  desktop: string;
+  clientRequestId: string;
+  status: RemoteCommandStatus;
+  error?: string;
+}
+
+/** What a link may ask for, and the fields that go on to the desktop. Others could reach beyond its session. */
+const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
+  user_message: ['content'],
+  human_reply: ['agent', 'reply', 'interaction_id'],
+  interaction_decision: [
+    'run_id',
+    'interaction_id',
+    'decision_request_id',
+    'decision',
+    'expected_version',
+    'action_digest',
+  ],
+  skip_task: [],
+  stop: [],
+};
+
+const MINUTE_MS = 60_000;
+/** Carried out much later, the others would hit another task than the one that was meant. */
+const LIFE_MS = { message: 10 * MINUTE_MS, other: MINUTE_MS };
+
+const FINAL: readonly RemoteCommandStatus[] = [
+  'rejected',
+  'completed',
+  'failed',
+  'outcome_unknown',
+  'expired',
+];
+
+/** Brings commands to the desktop that they are for, and hears what came of them. */
+export class Commands {
+  private readonly table;
+  /** The pages of each desktop. The last one to register gets the commands. */
+  private readonly pages = new Map<string, PageSocket[]>();
+  private readonly timers = new Map<string, NodeJS.Timeout>();
+
+  constructor(
+    records: Records,
+    private readonly onChange: (link: string, frame: ReturnType<typeof describe>) => void,
+  ) {
+    this.table = records.table<StoredCommand>('remote_link_commands');
+  }
+
+  isOnline({ owner, desktop }: Pick<Link, 'owner' | 'desktop'>): boolean {
+    return this.pages.has(keyOf({ owner, desktop }));
+  }
+
+  /** Also sends what waits. Returns a function that takes the page away. */
+  register(of: Pick<Link, 'owner' | 'desktop'>, page: PageSocket): () => void {
+    const key = keyOf(of);
+    this.pages.set(key, [...(this.pages.get(key) ?? []), page]);
+    for (const stored of this.openOf((one) => keyOf(one) === key)) this.deliver(stored);
+    return () => {
+      const left = (this.pages.get(key) ?? []).filter((one) => one !== page);
+      if (left.length > 0) this.pages.set(key, left);
+      else this.pages.delete(key);
+    };
+  }
+
+  /** `more` is what the desktop has to know besides. */
+  send(link: Link, sent: SentRemoteCommand, more: Record<string, unknown> = {}): StoredCommand {
+    const fields = PAYLOADS[sent.type];
+    if (!fields) throw new Refused(403, `A link can't send the command "${sent.type}"`);
+    const payload = sent.payload ?? {};
+    const life = sent.type === 'user_message' ? LIFE_MS.message : LIFE_MS.other;
+    const stored: StoredCommand = {
+      command: {
+        id: randomUUID(),
+        type: sent.type,
+        payload: {
+          ...Object.fromEntries(fields.map((field) => [field, payload[field]])),
+          ...more,
+        },
+        session_id: link.id,
+        user_id: link.owner,
+        project_id: link.project_id,
+        target_project_id: link.project_id,
+        brain_session_id: link.brain_session_id,
+        space_id: link.space_id,
+        source_channel: sent.source_channel,
+        next_task_id: sent.type === 'user_message' ? randomUUID() : null,
+        expires_at: new Date(Date.now() + life).toISOString(),
+      },
+      link: link.id,
+      owner: link.owner,
+      desktop: link.desktop,
+      clientRequestId: sent.client_request_id,
+      status: 'pending',
+    };
+    this.table.put(stored.command.id, stored);
+    this.expireLater(stored);
+    return this.deliver(stored);
+  }
+
+  /** The same command, when a device sends it again because it got no answer. */
+  findSent(link: Link, clientRequestId: string): StoredCommand | undefined {
+    return this.table
+      .all()
+      .find((one) => one.link === link.id && one.clientRequestId === clientRequestId);
+  }
+
+  delivered(owner: number, id: string): void {
+    const stored = this.table.get(id);
+    if (stored?.owner === owner && !FINAL.includes(stored.status)) this.change(stored, 'delivered');
+  }
+
+  settle(owner: number, id: string, ack: CommandAck): void {
+    const stored = this.table.get(id);
+    if (stored?.owner !== owner || FINAL.includes(stored.status)) return;
+    this.change(stored, statusOf(ack), ack.status === 'failed' ? ack.error : undefined);
+  }
+
+  /** What a device that opens the link anew has to know. */
+  unsettledOf(link: Link): ReturnType<typeof describe>[] {
+    return this.openOf((one) => one.link === link.id).map(describe);
+  }
+
+  /** From now on nothing of it reaches the desktop. */
+  forgetLink(link: Link): void {
+    for (const { command, link: its } of this.table.all()) {
+      if (its === link.id) this.table.remove(command.id);
+    }
+  }
+
+  close(): void {
+    for (const timer of this.timers.values()) clearTimeout(timer);
+    this.timers.clear();
+  }
+
+  private openOf(isMeant: (stored: StoredCommand) => boolean): StoredCommand[] {
+    return this.table.all().filter((one) => !FINAL.includes(one.status) && isMeant(one));
+  }
+
+  private deliver(stored: StoredCommand): StoredCommand {
+    // Whoever may have it already has to say what came of it.
+    if (stored.status === 'pending' && isOver(stored)) return this.change(stored, 'expired');
+    const page = this.pages.get(keyOf(stored))?.at(-1);
+    if (!page) return stored;
+    page.send({ type: 'remote_command', command: stored.command });
+    return stored.status === 'pending' ? this.change(stored, 'sent') : stored;
+  }
+
+  private change(stored: StoredCommand, status: RemoteCommandStatus, error?: string) {
+    const changed = this.table.put(stored.command.id, { ...stored, status, error });
+    this.onChange(stored.link, describe(changed));
+    return changed;
+  }
+
+  private expireLater({ command: { id, expires_at = '' } }: StoredCommand): void {
+    const expire = () => {
+      this.timers.delete(id);
+      const stored = this.table.get(id);
+      if (stored?.status === 'pending') this.change(stored, 'expired');
+    };
+    const timer = setTimeout(expire, Date.parse(expires_at) - Date.now());
+    this.timers.set(id, timer.unref());
+  }
+}
+
+/** One user's desktop never gets what another user of the same computer has asked for. */
+function keyOf({ owner, desktop }: Pick<Link, 'owner' | 'desktop'>): string {
+  return `${owner}/${desktop}`;
+}
+
+function isOver({ command }: StoredCommand): boolean {
+  return Date.parse(command.expires_at ?? '') <= Date.now();
+}
+
+function statusOf({ status, error_code = '' }: CommandAck): RemoteCommandStatus {
+  if (status === 'acknowledged') return 'completed';
+  if (UNKNOWN_OUTCOME_CODES.includes(error_code)) return 'outcome_unknown';
+  return error_code === 'COMMAND_RECEIPT_NOT_CONFIRMED' ? 'expired' : 'failed';
+}
+
+function describe({ command, status, error }: StoredCommand) {
+  return { type: 'command_status', command_id: command.id, status, error } as const;
+}

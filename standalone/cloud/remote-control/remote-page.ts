@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Hono } from 'hono';
+import { isInside } from '#disk/inside.ts';
+import { answerWithFile } from '../../http/files.ts';
+import { Refused } from '../../http/routes.ts';
+
+export const REMOTE_PAGE_PATH = '/remote-control/';
+
+const HEADERS = {
+  'Content-Type': 'text/html; charset=utf-8',
+  'Cache-Control': 'no-cache',
+  'Content-Security-Policy': "frame-ancestors 'none'",
+  'Referrer-Policy': 'no-referrer',
+  'X-Content-Type-Options': 'nosniff',
+};
+
+/** The page that a link opens: the application's own, which finds its services where it came from. */
+export function addRemotePage(app: Hono, folder: string): void {
+  app.get(`${REMOTE_PAGE_PATH}:sessionId`, async () => {
+    const html = await readFile(join(folder, 'index.html'), 'utf8').catch(() => {
+      throw new Refused(503, 'The page has not been built');
+    });
+    const settings =
+      '<script>globalThis.quelixSettings = { cloudBaseUrl: location.origin };</script>';
+    return new Response(html.replace('<head>', `<head>${settings}`), { headers: HEADERS });
+  });
+  app.get('/assets/:name', async ({ req }) => {
+    const file = join(folder, 'assets', req.param('name'));
+    if (!isInside(folder, file)) throw new Refused(404, 'Not found');
+    const answer = await answerWithFile(req.raw, file);
+    // The names change with the content.
+    answer.headers.set('Cache-Control', 'max-age=31536000, immutable');
+    return answer;
+  });
+}
