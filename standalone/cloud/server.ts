@@ -15,7 +15,7 @@ import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { historyRoutes, sharedRoutes } from './histories.ts';
 import { createRemoteControl, LINKS_PATH } from './remote-control/remote-control.ts';
-import { addRemotePage } from './remote-control/remote-page.ts';
+import { ASSETS_PATH, addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
 import { settingsRoutes } from './settings.ts';
 import { type Frame, openSockets } from './sockets.ts';
@@ -70,7 +70,7 @@ export function createCloud(
 
   const app = createService({
     origins,
-    ownPages: [CONSENT_PATH, LINKS_PATH],
+    ownPages: [CONSENT_PATH, LINKS_PATH, ASSETS_PATH],
     control: controlled
       ? {
           reset(seed) {

@@ -156,7 +156,7 @@ function Choices({ question, session, act, isDisabled }: ChoicesProps) {
               variant={index === 0 ? 'primary' : 'secondary'}
               disabled={isDisabled}
               onClick={() => void act(() => session.decide(question, decision, label))}
-              className="flex-1"
+              className="flex-1 justify-center"
             >
               {label}
             </Button>

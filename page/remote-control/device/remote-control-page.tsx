@@ -1,8 +1,9 @@
 import { LoaderCircle } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useParams } from 'react-router';
 import { useStore } from 'zustand';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { Card, CardDescription, CardHeader, CardTitle } from '#page/kit/components/card.tsx';
 import { parseRemoteControlLinkToken } from '../link-token.ts';
 import { Composer } from './composer.tsx';
@@ -17,6 +18,11 @@ export default function RemoteControlPage() {
   const { search, hash } = useLocation();
   const linkToken = parseRemoteControlLinkToken(search + hash);
   const [session, setSession] = useState<RemoteSession | null>(null);
+
+  useLayoutEffect(() => {
+    // Nobody has chosen how Quelix looks on this device.
+    if (!getAuthStore().token) getAuthStore().setAppearanceMode('system');
+  }, []);
 
   useEffect(() => {
     if (!sessionId || !linkToken) return;

@@ -38,8 +38,6 @@ export interface RemoteSessionState {
   tasks: ToldTask[];
   /** Older tasks are missing. */
   isCut: boolean;
-  /** Epoch milliseconds. */
-  syncedAt: number | null;
   commands: RemoteCommandEntry[];
 }
 
@@ -53,7 +51,6 @@ const NOTHING: RemoteSessionState = {
   session: null,
   tasks: [],
   isCut: false,
-  syncedAt: null,
   commands: [],
 };
 
@@ -78,6 +75,7 @@ export function openRemoteSession(access: LinkAccess) {
   /** The last event that this device has heard of. */
   let newest = 0;
   let expiry: ReturnType<typeof setTimeout> | undefined;
+  let isLost = false;
   let isOver = false;
 
   const socket = openLiveSocket({
@@ -95,7 +93,9 @@ export function openRemoteSession(access: LinkAccess) {
     onFrame: take,
     onClose({ code }) {
       if (code === REFUSED) end();
-      else setOnline(false);
+      // It may be back at once.
+      else if (isLost) setOnline(false);
+      isLost = true;
       return code === REFUSED;
     },
     retryDelay: (failures) => Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** failures),
@@ -147,7 +147,7 @@ export function openRemoteSession(access: LinkAccess) {
   }
 
   function publish(): void {
-    if (story) set({ tasks: story.tasks, syncedAt: Date.now() });
+    if (story) set({ tasks: story.tasks });
   }
 
   /** Fetches what this device has missed. Calls of one moment share the work. */
@@ -181,6 +181,7 @@ export function openRemoteSession(access: LinkAccess) {
   const handlers: Record<string, (frame: Frame) => void> = {
     connected() {
       socket.succeeded();
+      isLost = false;
       // The cloud couldn't be reached when the page was opened.
       if (!get().session && get().problem) void open();
     },

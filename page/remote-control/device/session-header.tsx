@@ -1,4 +1,4 @@
-import { Ellipsis } from 'lucide-react';
+import { Ellipsis, Square } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
@@ -16,11 +16,13 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { RemoteSession } from './remote-session.ts';
 import { remoteControlErrorText } from './sent-commands.ts';
+import { isTaskAtWork } from './work-steps.ts';
 
 interface Action {
   label: string;
   /** Asked before it is done. */
   question?: string;
+  /** Only of use while the desktop is there and works. */
   needsDesktop?: boolean;
   act(): Promise<void>;
   done: string;
@@ -38,6 +40,12 @@ export function SessionHeader({ session, record }: Props) {
   const [asked, setAsked] = useState<Action | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const isOnline = record.bridge_status === 'online';
+  const isAtWork = useStore(session.store, ({ tasks }) =>
+    tasks.some(({ task }) => isTaskAtWork(task)),
+  );
+  const isCut = useStore(session.store, (state) => state.isCut);
+  const actions = actionsOf(session);
+  const [stop] = actions;
   const run = (action: Action) => {
     setIsBusy(true);
     void carryOut(action).finally(() => setIsBusy(false));
@@ -60,9 +68,20 @@ export function SessionHeader({ session, record }: Props) {
           {isOnline
             ? t('layout.remote-control-desktop-online')
             : t('layout.remote-control-desktop-offline-description')}
-          {isOnline && <History session={session} />}
+          {isOnline && isCut && ` · ${t('layout.remote-control-partial-history')}`}
         </p>
       </div>
+      {stop && isAtWork && isOnline && (
+        <IconButton
+          size="xl"
+          variant="secondary"
+          label={stop.label}
+          disabled={isBusy}
+          onClick={() => setAsked(stop)}
+        >
+          <Square aria-hidden fill="currentColor" />
+        </IconButton>
+      )}
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <IconButton size="xl" label={t('layout.more-actions')} disabled={isBusy}>
@@ -70,10 +89,10 @@ export function SessionHeader({ session, record }: Props) {
           </IconButton>
         </DropdownMenuTrigger>
         <DropdownMenuContent align="end">
-          {actionsOf(session).map((action) => (
+          {actions.map((action) => (
             <DropdownMenuItem
               key={action.label}
-              disabled={action.needsDesktop && !isOnline}
+              disabled={action.needsDesktop && !(isOnline && isAtWork)}
               className="min-h-11 text-ds-text-title"
               onSelect={() => (action.question ? setAsked(action) : run(action))}
             >
@@ -92,18 +111,6 @@ export function SessionHeader({ session, record }: Props) {
       />
     </header>
   );
-}
-
-function History({ session }: Pick<Props, 'session'>) {
-  const { t } = useTranslation();
-  const isCut = useStore(session.store, (state) => state.isCut);
-  const syncedAt = useStore(session.store, (state) => state.syncedAt);
-  if (syncedAt === null) return null;
-  const time = new Date(syncedAt).toLocaleTimeString(i18n.language, { timeStyle: 'short' });
-  const coverage = isCut
-    ? t('layout.remote-control-partial-history')
-    : t('layout.remote-control-full-history');
-  return ` · ${coverage} · ${time}`;
 }
 
 function actionsOf(session: RemoteSession): Action[] {

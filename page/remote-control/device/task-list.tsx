@@ -66,6 +66,7 @@ export function TaskList({ session }: { session: RemoteSession }) {
 }
 
 function Task({ task }: { task: ChatTask }) {
+  const { t } = useTranslation();
   const [question, ...others] = task.messages;
   return (
     <article className="flex flex-col gap-3">
@@ -74,6 +75,9 @@ function Task({ task }: { task: ChatTask }) {
       {others.map((message) => (
         <Message key={message.id} message={message} />
       ))}
+      {task.status === 'finished' && task.messages.at(-1)?.role === 'user' && (
+        <p className="text-ds-ink-muted-default">{t('chat.run-no-final-response')}</p>
+      )}
     </article>
   );
 }
@@ -84,7 +88,11 @@ function Message({ message: { role, content, isFailure } }: { message: ChatMessa
   if (role === 'user') return <Said text={content} />;
   return (
     <div className={joinClassNames('min-w-0 break-words', isFailure && 'text-ds-error-text')}>
-      <MarkDown content={content} enableTypewriter={false} />
+      <MarkDown
+        content={content}
+        enableTypewriter={false}
+        className="text-[16px]! leading-[25px]!"
+      />
     </div>
   );
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatTask, Subtask } from '#page/run-engine/chat/task/task-types.ts';
-import { type WorkStep, workStepsOf } from './work-steps.ts';
+import { isTaskAtWork, type WorkStep, workStepsOf } from './work-steps.ts';
 
 /** Of a task at work, the last steps are seen without a tap. */
 const LAST_STEPS = 3;
@@ -14,27 +14,37 @@ export function TaskWork({ task }: { task: ChatTask }) {
   const [isOpen, setIsOpen] = useState(false);
   const steps = workStepsOf(task);
   const plan = task.taskRunning.filter(({ content }) => content.trim());
-  const isAtWork = task.status !== 'finished' && !task.hasWaitConfirm;
-  if (steps.length + plan.length === 0 && !isAtWork) return null;
+  const isAtWork = isTaskAtWork(task);
+  const isWaiting = task.activeAsk !== '';
+  if (steps.length + plan.length === 0 && (!isAtWork || isWaiting)) return null;
   const shown = isOpen ? steps : isAtWork ? steps.slice(-LAST_STEPS) : [];
   return (
     <div className="flex flex-col gap-2 text-ds-text-body-large">
-      <button
-        type="button"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-        className="flex min-h-11 items-center gap-2 self-start rounded-field text-ds-ink-muted-default"
-      >
-        {isAtWork && <LoaderCircle aria-hidden className="size-icon-md animate-spin" />}
-        {isAtWork && <span>{t('chat.in-progress')}</span>}
-        {steps.length > 0 && (
-          <span>{t('layout.remote-control-steps', { count: steps.length })}</span>
+      <div className="flex items-center gap-2 text-ds-ink-muted-default">
+        {isAtWork && !isWaiting && (
+          <>
+            <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+            <span className="py-3">{t('chat.in-progress')}</span>
+          </>
         )}
-        <ChevronDown
-          aria-hidden
-          className={joinClassNames('size-icon-md transition-transform', isOpen && 'rotate-180')}
-        />
-      </button>
+        {steps.length > 0 && (
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            onClick={() => setIsOpen(!isOpen)}
+            className="flex min-h-11 items-center gap-2 rounded-field"
+          >
+            {t('layout.remote-control-steps', { count: steps.length })}
+            <ChevronDown
+              aria-hidden
+              className={joinClassNames(
+                'size-icon-md transition-transform',
+                isOpen && 'rotate-180',
+              )}
+            />
+          </button>
+        )}
+      </div>
       {(isOpen || isAtWork) && plan.length > 0 && (
         <ul className="flex flex-col gap-1.5">
           {plan.map((subtask) => (

@@ -24,3 +24,8 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       return { id, title: isTool ? tool : name, detail };
     });
 }
+
+/** Its agents may still do something, or wait for an answer. */
+export function isTaskAtWork({ status, hasWaitConfirm }: ChatTask): boolean {
+  return status !== 'finished' && !hasWaitConfirm;
+}

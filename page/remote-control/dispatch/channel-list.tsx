@@ -92,7 +92,7 @@ function ChannelRow({ icon, name, isDisabled, hasBorder, children }: ChannelRowP
       className={joinClassNames(
         'flex min-h-[52px] items-center gap-3 rounded-card border border-solid px-3',
         hasBorder ? 'border-ds-hairline-default-default' : 'border-transparent',
-        isDisabled ? 'cursor-not-allowed opacity-60' : 'bg-ds-neutral-muted-default',
+        isDisabled && 'cursor-not-allowed opacity-60',
       )}
     >
       <span className="flex size-8 shrink-0 items-center justify-center">{icon}</span>

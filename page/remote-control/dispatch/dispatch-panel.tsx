@@ -30,7 +30,7 @@ export default function DispatchPanel() {
           <motion.div
             key="links"
             {...FADE}
-            className="flex min-h-0 flex-1 flex-col-reverse gap-4 overflow-y-auto p-4 lg:flex-row lg:overflow-hidden"
+            className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-4 lg:flex-row lg:overflow-hidden"
           >
             <LinkGrid />
             <motion.div

@@ -6,6 +6,7 @@ import { answerWithFile } from '../../http/files.ts';
 import { Refused } from '../../http/routes.ts';
 
 export const REMOTE_PAGE_PATH = '/remote-control/';
+export const ASSETS_PATH = '/assets/';
 
 const HEADERS = {
   'Content-Type': 'text/html; charset=utf-8',
@@ -25,7 +26,7 @@ export function addRemotePage(app: Hono, folder: string): void {
       '<script>globalThis.quelixSettings = { cloudBaseUrl: location.origin };</script>';
     return new Response(html.replace('<head>', `<head>${settings}`), { headers: HEADERS });
   });
-  app.get('/assets/:name', async ({ req }) => {
+  app.get(`${ASSETS_PATH}:name`, async ({ req }) => {
     const file = join(folder, 'assets', req.param('name'));
     if (!isInside(folder, file)) throw new Refused(404, 'Not found');
     const answer = await answerWithFile(req.raw, file);

@@ -1,0 +1,103 @@
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { Session, scriptNextRun } from './session.ts';
+import { expect, test } from './web-application.ts';
+
+const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
+const ASK = {
+  agent: 'single_agent',
+  interaction_id: 'kind',
+  interaction_type: 'question',
+  question: 'Green or black tea?',
+  run_id: '',
+  version: 1,
+};
+
+/** Somebody else's device, which knows nothing but the link. */
+class Phone {
+  private constructor(
+    private readonly browser: Browser,
+    readonly page: Page,
+  ) {}
+
+  static async open(link: string): Promise<Phone> {
+    const browser = await chromium.launch({
+      executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
+      chromiumSandbox: process.getuid?.() !== 0,
+    });
+    const screen = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+    const page = await (await browser.newContext(screen)).newPage();
+    await page.goto(link);
+    return new Phone(browser, page);
+  }
+
+  async expectToSee(text: string): Promise<void> {
+    await expect(this.page.getByText(text).last()).toBeVisible();
+  }
+
+  async say(text: string): Promise<void> {
+    await this.page.getByRole('textbox').fill(text);
+    await this.page.getByRole('button', { name: 'Send' }).tap();
+  }
+
+  async choose(action: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'More actions' }).tap();
+    await this.page.getByRole('menuitem', { name: action }).tap();
+  }
+
+  async confirm(action: string): Promise<void> {
+    await this.page.getByRole('alertdialog').getByRole('button', { name: action }).tap();
+  }
+
+  close(): Promise<void> {
+    return this.browser.close();
+  }
+}
+
+test('a phone follows a session by its link, answers, stops and goes on, until the link is revoked', async ({
+  quelix,
+  addresses,
+}) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Write about tea' } },
+    { step: 'create_agent', data: { ...WORKER, tools: [] } },
+    { step: 'activate_agent', data: { ...WORKER, message: 'I look for books on tea.' } },
+    { step: 'ask', data: ASK },
+    { waitFor: 'human-reply' },
+    { step: 'activate_agent', data: { ...WORKER, message: 'I read about green tea.' } },
+    { waitFor: 'skip' },
+    { step: 'end', data: { message: 'There is half a report.' } },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Write about tea');
+  await session.expectToSee('Green or black tea?');
+
+  await quelix.page.getByRole('button', { name: 'Dispatch' }).click();
+  await quelix.page.getByRole('button', { name: 'Start', exact: true }).click();
+  const notice = quelix.page.getByText(/\/remote-control\//);
+  const link = (await notice.first().textContent()) ?? '';
+
+  const phone = await Phone.open(link);
+  await phone.expectToSee('Write about tea');
+  await phone.expectToSee('I look for books on tea.');
+  await phone.say('Green');
+  await phone.expectToSee('I read about green tea.');
+  await phone.choose('Stop task');
+  await phone.confirm('Stop task');
+  await phone.expectToSee('There is half a report.');
+
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Go on' } },
+    { step: 'end', data: { message: 'The report is whole.' } },
+  ]);
+  await phone.say('Go on');
+  await phone.expectToSee('The report is whole.');
+
+  await quelix.page.getByRole('button', { name: 'Revoke link' }).click();
+  await phone.expectToSee('This link was revoked or has expired.');
+  await expect(phone.page.getByText('The report is whole.')).toBeHidden();
+  await phone.close();
+});
