@@ -5,7 +5,7 @@ export interface BridgeError {
   retryable: boolean;
 }
 
-export const REMOTE_CONTROL_BRIDGE_READY_EVENT = 'quelix-remote-control-bridge-ready';
+const REMOTE_CONTROL_BRIDGE_READY_EVENT = 'quelix-remote-control-bridge-ready';
 const WAIT_MS = 2500;
 
 let isConnected = false;

@@ -49,7 +49,7 @@ export async function createLink(): Promise<void> {
 }
 
 /** The Space's name, as far as it fits. */
-export function formatRemoteControlTitle(name: string): string {
+function formatRemoteControlTitle(name: string): string {
   const title = name.trim().replace(/\s+/g, ' ') || 'Quelix Remote Control';
   if (title.length <= LONGEST_TITLE) return title;
   return `${title.slice(0, LONGEST_TITLE - 3).trimEnd()}...`;

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { RemoteCommand } from '#api/remote-control.ts';
+import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { startSending } from '#page/run-engine/control/index.ts';
+import { forgetFollowUps } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { refusal } from '#page/testing/services.ts';
+import { executeCommand } from './execute-command.ts';
+
+const FINISHED: Partial<ChatTask> = {
+  status: 'finished',
+  messages: [userMessage('Write a report'), agentMessage('Done', { step: 'end' })],
+};
+
+let services: RunServices;
+let nextId = 0;
+
+beforeEach(() => {
+  services = startRunServices();
+  forgetFollowUps();
+  services.answer('GET /chat/{projectId}/status', { has_lock: true, status: 'done' });
+  services.answer('POST /projects/{projectId}/follow-ups', ({ body }) => ({
+    request_id: String(body?.request_id),
+    content: String(body?.content),
+  }));
+  startSending();
+});
+afterEach(() => services.stop());
+
+function command(type: RemoteCommand['type'], payload = {}): RemoteCommand {
+  nextId += 1;
+  const id = `command-${nextId}`;
+  return { id, type, payload, target_project_id: PROJECT, next_task_id: `task-${nextId}` };
+}
+
+function changeShown(change: Partial<ChatTask>) {
+  const { activeTaskId, updateTask } = services.chat.getState();
+  updateTask(activeTaskId ?? '', change);
+}
+
+const sent = () => services.requestsTo(`POST /chat/${PROJECT}`).map(({ body }) => body?.question);
+
+test('a message is sent once when it is its turn, by the same sender as all others', async () => {
+  changeShown(FINISHED);
+  const first = command('user_message', { content: 'One' });
+  expect(await executeCommand(first)).toEqual({
+    follow_up_request_id: first.next_task_id,
+    queued: false,
+  });
+  const [kept] = services.requestsTo(`POST /projects/${PROJECT}/follow-ups`);
+  expect(kept?.body).toMatchObject({ source: 'remote_control', source_command_id: first.id });
+
+  // Its task is at work now.
+  expect(await executeCommand(command('user_message', { content: 'Two' }))).toMatchObject({
+    queued: true,
+  });
+  expect(sent()).toEqual(['One']);
+  services.chat.getState().updateTask(first.next_task_id ?? '', FINISHED);
+  await expect.poll(sent).toEqual(['One', 'Two']);
+  expect(getProjectStore().projects[PROJECT]?.queuedMessages).toEqual([]);
+});
+
+test('a message that needs other words fails with the reason', async () => {
+  const detail = {
+    interaction_type: 'continuation_clarification',
+    code: 'continuation_outcome_unknown',
+    message: 'Say whether the mail was sent.',
+  };
+  services.answer(`POST /chat/${PROJECT}`, () => refusal(detail, 409));
+  changeShown(FINISHED);
+  const message = command('user_message', { content: 'One' });
+  await expect(executeCommand(message)).rejects.toThrow(detail.message);
+});
+
+test('a late answer is refused, and not taken for given', async () => {
+  const text = 'The task no longer waits for this answer.';
+  services.answer('POST /chat/{projectId}/human-reply', { code: 1, text });
+  const reply = command('human_reply', { agent: 'a', reply: 'Yes', interaction_id: 'i' });
+  await expect(executeCommand(reply)).rejects.toThrow(text);
+  expect(services.requestsTo('POST /chat/{projectId}/human-reply')[0]?.body).toEqual({
+    ...{ agent: 'a', reply: 'Yes', interaction_id: 'i' },
+    decision_request_id: reply.id,
+  });
+});
+
+test('what steers a chat needs one that is open, and says when its answer got lost', async () => {
+  services.answer('POST /chat/{projectId}/skip-task', () => {
+    throw new TypeError('Failed to fetch');
+  });
+  await expect(executeCommand(command('skip_task'))).rejects.toMatchObject({
+    code: 'BRIDGE_TIMEOUT',
+  });
+  services.answer('GET /chat/{projectId}/status', { has_lock: false, status: 'done' });
+  await expect(executeCommand(command('stop'))).rejects.toMatchObject({
+    code: 'BRIDGE_LOCAL_TASK_OFFLINE',
+  });
+  expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toEqual([]);
+});
