@@ -43,7 +43,6 @@ export async function startServices({ origins, firstPort, folder }) {
       {
         ...shared,
         QUELIX_BACKEND_PORT: String(backendPort),
-        QUELIX_SERVER_URL: cloud,
         QUELIX_HOME: join(folder, 'home'),
         QUELIX_DATA: join(folder, 'output'),
         QUELIX_SERVER_URL: cloud,
