@@ -28,7 +28,7 @@ interface CloudOptions {
   /** Null: the process that started this one hands over its connections. */
   port: number | null;
   /** Where every program of this computer reaches it, if that isn't where requests come to. */
-  address?: string;
+  address?: string | null;
   /** The built page, for devices that follow a link; without it they get none. */
   pageFolder?: string;
   /** The origins of the pages that may use it. */
