@@ -4,7 +4,7 @@ import type { DesktopApi } from '#bridge/contract.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
-import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -73,8 +73,10 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
     intent = null;
     setState({ replaced: null, isReplacementAllowed: false });
   }
-  const tell = (error: unknown, path = getState().source?.path) =>
-    setState({ error: hideSourcePath(messageOf(error), path) });
+  const tell = (message: string, path = getState().source?.path) =>
+    setState({ error: hideSourcePath(message, path) });
+  const tellFailure = (error: unknown, path?: string) =>
+    tell(reasonOf(error, translate('layout.agent-plugin-import-read-failed')), path);
 
   async function choose(): Promise<void> {
     setState({ error: '' });
@@ -110,7 +112,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
           }),
       });
     } catch (error) {
-      tell(error, path);
+      tellFailure(error, path);
     } finally {
       setState({ busy: null });
     }
@@ -156,7 +158,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
     } catch (error) {
       if (generation !== started) return;
       if (isWorkspaceDraftConflict(error)) forgetIntent();
-      tell(error);
+      tellFailure(error);
     } finally {
       setState({ busy: null });
     }
@@ -222,13 +224,6 @@ function isWorkspaceDraftConflict(error: unknown): boolean {
   const { data } = error.response as { data?: { detail?: { code?: string } } };
   const code = data?.detail?.code;
   return !code || code === 'workspace_configuration_changed';
-}
-
-function messageOf(error: unknown): string {
-  if (typeof error === 'string') return error;
-  return error instanceof Error
-    ? error.message
-    : translate('layout.agent-plugin-import-read-failed');
 }
 
 /** Messages of the backend name the place on this computer. */

@@ -13,7 +13,7 @@ import {
   localPost,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isRefusal } from '#page/foundation/requests/service-response.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 
 export function toScope(scopeType: MemoryScopeType, scopeId: string): MemoryScope {
   return { scope_type: scopeType, scope_id: scopeId };
@@ -106,9 +106,6 @@ function change(reason: string) {
   return { request_id: uniqueId(), reason };
 }
 
-/** Some refusals come as an answer. */
 async function orRefused<Answer>(request: Promise<Answer>): Promise<Answer> {
-  const answer = await request;
-  if (!isRefusal(answer)) return answer;
-  throw new Error((answer as { text?: string }).text || 'The notes could not be reached');
+  return requireAccepted(await request, 'The notes could not be reached');
 }

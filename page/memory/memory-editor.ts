@@ -7,6 +7,8 @@ import type {
 } from '#api/memory.ts';
 import { createTurns } from '#api/turns.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import {
   fetchMemoryEntries,
   fetchMemoryReconciliation,
@@ -71,7 +73,8 @@ export function createMemoryEditor(scope: MemoryScope) {
       );
       if (load === newest) setState({ conflicts });
     } catch (error) {
-      if (load === newest) setState({ error: messageOf(error) });
+      if (load === newest)
+        setState({ error: reasonOf(error, translate('setting.backend-unreachable')) });
     } finally {
       if (load === newest) setState({ loading: false });
     }
@@ -79,7 +82,7 @@ export function createMemoryEditor(scope: MemoryScope) {
 
   /** After a refusal, shows what another window has made of it. */
   async function tell(error: unknown): Promise<void> {
-    setState({ error: messageOf(error) });
+    setState({ error: reasonOf(error, translate('setting.backend-unreachable')) });
     if ((error as { status?: number }).status === 409) await reload({ keepsError: true });
   }
 
@@ -139,8 +142,4 @@ export function createMemoryEditor(scope: MemoryScope) {
       });
     },
   };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,8 +1,8 @@
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { reasonOf } from '#page/run-engine/control/index.ts';
 import { isForWantOfModel } from '#page/run-engine/models/missing-model.ts';
 
 export function showError(error: unknown, otherwise: string): void {

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { CookieDomain } from '#api/backend.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { settingsCountsStore } from '#page/settings/index.ts';
 import { succeeded } from '../succeeded.ts';
@@ -29,7 +30,7 @@ export function useSavedCookies(onChange: () => void) {
   const domains = list.data ?? NO_DOMAINS;
 
   const showFailure = useEffectEvent((error: Error) =>
-    toast.error(error.message || t('layout.failed-to-load-cookies')),
+    toast.error(reasonOf(error, t('layout.failed-to-load-cookies'))),
   );
   useEffect(() => {
     if (list.error) showFailure(list.error);
@@ -52,7 +53,7 @@ export function useSavedCookies(onChange: () => void) {
       toast.success(texts.done);
       onChange();
     } catch (error) {
-      toast.error((error as Error).message || texts.failed);
+      toast.error(reasonOf(error, texts.failed));
     }
     await list.refetch();
     setDeleting(null);
@@ -72,7 +73,7 @@ export function useSavedCookies(onChange: () => void) {
         toast.success(t('layout.browser-opened'));
         await login.follow();
       } catch (error) {
-        toast.error((error as Error).message || t('layout.failed-to-open-browser'));
+        toast.error(reasonOf(error, t('layout.failed-to-open-browser')));
       }
       setIsOpening(false);
     },

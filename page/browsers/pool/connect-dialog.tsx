@@ -2,6 +2,7 @@ import { Link, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
   Dialog,
@@ -66,7 +67,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
       setError(
         failure instanceof NoBrowser
           ? t('layout.no-browser-on-port', { port })
-          : (failure as Error).message || t('layout.failed-to-add-browser'),
+          : reasonOf(failure, t('layout.failed-to-add-browser')),
       );
     }
     setIsChecking(false);

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { settingsCountsStore } from '#page/settings/index.ts';
 import { accessPool } from './pool-access.ts';
@@ -53,7 +54,7 @@ export function useBrowserPool() {
     /** Null while there is something to show. */
     loadError:
       list.error && browsers.length === 0
-        ? list.error.message || t('layout.failed-to-load-browsers')
+        ? reasonOf(list.error, t('layout.failed-to-load-browsers'))
         : null,
     reload: () => void list.refetch(),
     removingId,
@@ -66,8 +67,7 @@ export function useBrowserPool() {
         await refresh();
         toast.success(t('layout.browser-launched', { port }), LAUNCH_TOAST);
       } catch (error) {
-        const { message } = error as Error;
-        toast.error(message || t('layout.failed-to-launch-browser'), LAUNCH_TOAST);
+        toast.error(reasonOf(error, t('layout.failed-to-launch-browser')), LAUNCH_TOAST);
       }
     },
     /** Throws when the browser can't be added. */
@@ -82,7 +82,7 @@ export function useBrowserPool() {
         await refresh();
         toast.success(t('layout.browser-removed'));
       } catch (error) {
-        toast.error((error as Error).message || t('layout.failed-to-remove-browser'));
+        toast.error(reasonOf(error, t('layout.failed-to-remove-browser')));
       }
       setRemovingId(null);
     },
@@ -91,7 +91,7 @@ export function useBrowserPool() {
       const results = await Promise.allSettled(browsers.map(pool.remove));
       const failed = results.find((result) => result.status === 'rejected');
       await refresh();
-      if (failed) toast.error(failed.reason.message || t('layout.failed-to-close-all-browsers'));
+      if (failed) toast.error(reasonOf(failed.reason, t('layout.failed-to-close-all-browsers')));
       else toast.success(t('layout.closed-all-browsers'));
       setIsClosingAll(false);
     },

@@ -4,7 +4,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound, isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { isOfConnector } from './built-in-connectors.ts';
 
 /** The user's values for connectors. Every screen that knows them shares this query. */
@@ -49,21 +49,17 @@ async function change(entry: NewConfigEntry): Promise<boolean> {
 }
 
 export async function deleteConfigEntry({ id: configId }: ConfigEntry): Promise<void> {
-  try {
-    refuseDetail(await cloudDelete(at('/api/v1/configs/{configId}', { configId })));
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
+  const path = at('/api/v1/configs/{configId}', { configId });
+  await cloudDelete(path).then(refuseDetail).catch(ignoreGone);
 }
 
 export async function configEntriesOf(key: string): Promise<ConfigEntry[]> {
   return (await readConfigEntries()).filter((entry) => isOfConnector(entry, key));
 }
 
-/** Some refusals come with a status of success. */
+/** Some refusals come with a status of success, and some of those only have a reason. */
 export function refuseDetail<Given>(answer: Given): Given {
-  const { detail, text } = Object(answer) as { detail?: unknown; text?: string };
+  const { detail } = Object(answer) as { detail?: unknown };
   if (detail) throw new Error(String(detail));
-  if (isRefusal(answer)) throw new Error(text);
-  return answer;
+  return requireAccepted(answer);
 }

@@ -4,6 +4,7 @@ import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudPost, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { openSignInPage } from '../open-web-page.ts';
@@ -55,9 +56,8 @@ async function finish({ provider, code }: { provider: string; code: string }): P
     const text = translate('connectors.installed-toast', { name: connector.name });
     if (isStored) toast.success(text);
   } catch (error) {
-    const { message } = error as Error;
-    console.error(`${provider} authorization failed: ${message}`);
-    toast.error(message || translate('connectors.install-failed'));
+    console.error(`${provider} authorization failed: ${(error as Error).message}`);
+    toast.error(reasonOf(error, translate('connectors.install-failed')));
   }
   const { queryKey } = configEntriesQuery(getAuthStore().email);
   await queryClient.invalidateQueries({ queryKey });

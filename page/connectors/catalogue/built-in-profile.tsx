@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -67,7 +68,7 @@ function BuiltInForm({
         onInstalled(key);
       } else toast(t('connectors.authorization-started'));
     } catch (thrown) {
-      if (!signal?.aborted) setError((thrown as Error).message || t('connectors.install-failed'));
+      if (!signal?.aborted) setError(reasonOf(thrown, t('connectors.install-failed')));
     } finally {
       setIsInstalling(false);
     }

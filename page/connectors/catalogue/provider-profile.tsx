@@ -2,6 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayAuthField, GatewayAuthOption, GatewayProvider } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
@@ -56,7 +57,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
   const error =
     failure ??
     (signingIn.error && !isWaiting
-      ? signingIn.error.message || t('connectors.detail-load-failed')
+      ? reasonOf(signingIn.error, t('connectors.detail-load-failed'))
       : undefined);
   const { actions = [], homepageUrl } = provider;
   const count = gatewayActionCount(provider);
@@ -77,7 +78,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
       await saveGatewayConnection(provider.service, type, Object.fromEntries(given));
       finish(provider);
     } catch (thrown) {
-      setFailure((thrown as Error).message || t('connectors.install-failed'));
+      setFailure(reasonOf(thrown, t('connectors.install-failed')));
     } finally {
       setIsInstalling(false);
     }

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadSourceCodeEditor } from '#page/files/index.ts';
 import { useAppearance } from '#page/foundation/appearance/appearance.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
@@ -74,7 +75,7 @@ export default function AddCustomConnectorPage({
       toast.success(t('connectors.custom-installed', { num: names.length }));
       onInstalled(names[0] ?? '');
     } catch (thrown) {
-      setError((thrown as Error).message || t('connectors.install-custom-failed'));
+      setError(reasonOf(thrown, t('connectors.install-custom-failed')));
     } finally {
       setIsInstalling(false);
     }

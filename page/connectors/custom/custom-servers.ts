@@ -3,7 +3,7 @@ import type { UserConnector } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudDelete, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, isNotFound } from '#page/foundation/requests/service-response.ts';
 import { refuseDetail } from '../built-in/config-entries.ts';
 import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
 import { installMcpServer, removeMcpServer, updateMcpServer } from './mcp-servers.ts';
@@ -96,11 +96,8 @@ export async function changeRecord(
 }
 
 export async function deleteRecord(connectorId: number): Promise<void> {
-  try {
-    refuseDetail(await cloudDelete(at('/api/v1/mcp/users/{connectorId}', { connectorId })));
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
+  const path = at('/api/v1/mcp/users/{connectorId}', { connectorId });
+  await cloudDelete(path).then(refuseDetail).catch(ignoreGone);
 }
 
 function toMcpServer(record: UserConnector): McpServer {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
   Dialog,
@@ -35,7 +36,7 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
       onClose();
       onDeleted();
     } catch (error) {
-      toast.error((error as Error).message || t('connectors.delete-failed'));
+      toast.error(reasonOf(error, t('connectors.delete-failed')));
     } finally {
       setIsDeleting(false);
     }

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
   Dialog,
@@ -74,7 +75,7 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
       toast.success(t('connectors.updated'));
       onSaved();
     } catch (thrown) {
-      setError((thrown as Error).message || t('connectors.save-failed'));
+      setError(reasonOf(thrown, t('connectors.save-failed')));
     } finally {
       setIsBusy(false);
     }

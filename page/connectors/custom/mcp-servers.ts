@@ -6,7 +6,7 @@ import {
   localPut,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 
 /** The agents' tool servers, by name. */
 export async function fetchMcpServers(): Promise<Record<string, McpServer>> {
@@ -23,11 +23,7 @@ export async function updateMcpServer(name: string, server: McpServer): Promise<
 
 /** Also succeeds when there is none. */
 export async function removeMcpServer(name: string): Promise<void> {
-  try {
-    expectSuccess(await localDelete(at('/mcp/{name}', { name })));
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
+  await localDelete(at('/mcp/{name}', { name })).then(expectSuccess).catch(ignoreGone);
 }
 
 function expectSuccess(answer: Success | null): void {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { setCustomMcpServerEnabled } from '../custom/custom-servers.ts';
 import { deleteGatewayConnection } from '../gateway/gateway-client.ts';
@@ -22,7 +23,7 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
     try {
       await deed();
     } catch (error) {
-      toast.error((error as Error).message || failure);
+      toast.error(reasonOf(error, failure));
     }
     // Also after a failure: it may come of an outdated list.
     await refresh();

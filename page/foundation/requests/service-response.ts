@@ -61,7 +61,7 @@ async function readResponse(response: Response): Promise<unknown> {
   if (isRefusal(body)) return body;
   const details = { status, response: { data: body, status } };
   if (body.code === FAILURE) throw new RequestError(String(body.text), details);
-  if (!ok) throw new RequestError(reasonOf(body) ?? `HTTP ${status}`, details);
+  if (!ok) throw new RequestError(reasonIn(body) ?? `HTTP ${status}`, details);
   return body;
 }
 
@@ -71,14 +71,14 @@ export async function failure(response: Response): Promise<RequestError> {
   const { status } = response;
   let reason: string | undefined;
   try {
-    reason = reasonOf(JSON.parse(text));
+    reason = reasonIn(JSON.parse(text));
   } catch {
     reason = text;
   }
   return new RequestError(reason || `HTTP ${status}`, { status, response });
 }
 
-function reasonOf(body: Record<string, unknown>): string | undefined {
+function reasonIn(body: Record<string, unknown>): string | undefined {
   const detail = Array.isArray(body.detail) ? body.detail[0] : body.detail;
   if (typeof detail === 'string' && detail) return detail;
   if (detail && typeof detail === 'object') {
@@ -90,6 +90,19 @@ function reasonOf(body: Record<string, unknown>): string | undefined {
 
 export function isRefusal(answer: unknown): boolean {
   return REFUSALS.includes((answer as { code?: number } | null)?.code ?? 0);
+}
+
+/** Returns the answer, unless the service has refused with what looks like an ordinary one. */
+export function requireAccepted<Answer>(answer: Answer, otherwise?: string): Answer {
+  const { code, text } = Object(answer) as { code?: unknown; text?: unknown };
+  if (typeof code !== 'number' || code === 0) return answer;
+  throw new Error(typeof text === 'string' && text ? text : otherwise);
+}
+
+/** Tells the user why a request failed. Services explain themselves; the browser's own words help nobody. */
+export function reasonOf(error: unknown, otherwise: string): string {
+  const isOfBrowser = error instanceof TypeError || error instanceof DOMException;
+  return (error instanceof Error && !isOfBrowser && error.message) || otherwise;
 }
 
 /** Reads a list that a service sends either bare or as `items`; empty for anything else. */

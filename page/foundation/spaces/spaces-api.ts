@@ -7,7 +7,7 @@ import type {
 } from '#api/cloud.ts';
 import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
 import { at } from '../requests/paths.ts';
-import { isList, isRefusal, listOf } from '../requests/service-response.ts';
+import { isList, listOf, requireAccepted } from '../requests/service-response.ts';
 import { type Space, toLocalSpace } from './space-records.ts';
 
 export async function proxyFetchSpaces(): Promise<Space[]> {
@@ -93,12 +93,6 @@ function record<Answer extends { id: string }>(answer: Answer): Answer {
 function records<Answer extends { id: string }>(answer: Answer[]): Answer[] {
   if (isList(answer)) return listOf<Answer>(answer).map(record);
   throw new Error(textOf(answer) ?? 'The cloud service sent no list');
-}
-
-/** Some services confirm a change without a record. */
-function requireAccepted<Answer>(answer: Answer): Answer {
-  if (isRefusal(answer)) throw new Error(textOf(answer) ?? 'The cloud service refused the change');
-  return answer;
 }
 
 function textOf(answer: unknown): string | undefined {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
@@ -36,7 +37,7 @@ function ModelSettings() {
     <SettingsSectionPage>
       {error && (
         <p role="alert" className="px-ds-16 text-ds-error-text text-ds-text-base">
-          {error.message || t('setting.failed-to-load-model-providers')}
+          {reasonOf(error, t('setting.failed-to-load-model-providers'))}
         </p>
       )}
       <SettingsSection

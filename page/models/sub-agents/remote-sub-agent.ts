@@ -2,9 +2,13 @@ import type { RemoteSubAgentProvider } from '#api/cloud.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { ignoreGone, isRefusal, listOf } from '#page/foundation/requests/service-response.ts';
+import {
+  ignoreGone,
+  isRefusal,
+  listOf,
+  reasonOf,
+} from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { reasonOf } from '#page/run-engine/control/index.ts';
 import {
   REMOTE_SUB_AGENT_PROVIDER,
   type RemoteSubAgentForm,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { reasonOf } from '#page/run-engine/control/index.ts';
 import {
   defaultRemoteSubAgentSettings,
   type RemoteSubAgentForm,

@@ -2,13 +2,14 @@ import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { asRecord, sameCanonicalJson } from '../events/json-value.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
-import { Refusal, requireAccepted } from './refusal.ts';
+import { Refusal } from './refusal.ts';
 
 export type Decision = InteractionDecision['decision'];
 

@@ -4,12 +4,11 @@ import { getHost } from '#page/foundation/host.tsx';
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
 import { deleteTaskRecord } from '../transcript/task-records.ts';
-import { requireAccepted } from './refusal.ts';
 
 /** Stops the task if it is at work, then removes it with its files. */
 export async function deleteTask(task: StoredHistory): Promise<void> {

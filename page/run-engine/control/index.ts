@@ -18,7 +18,7 @@ export { logOut } from './log-out.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 export { startSending } from './queue-sender.ts';
-export { reasonOf, Unsent } from './refusal.ts';
+export { Unsent } from './refusal.ts';
 export { renameSession } from './rename-session.ts';
 export { sendMessage } from './send-message.ts';
 export { resolveSessionMode } from './session-mode.ts';

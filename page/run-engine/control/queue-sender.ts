@@ -1,4 +1,5 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
@@ -11,7 +12,6 @@ import { isSessionEnded } from './end-session.ts';
 import { startExecution } from './execution-start.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
-import { reasonOf } from './refusal.ts';
 import { admitQueuedMessage } from './send-message.ts';
 import { isSessionBusy, isTaskBusy } from './task-state.ts';
 

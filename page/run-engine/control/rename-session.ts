@@ -1,9 +1,9 @@
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { showSessionName } from '../projects/shown-changes.ts';
-import { requireAccepted } from './refusal.ts';
 
 /** Shows the new name wherever the session is listed, once the cloud has taken it. */
 export async function renameSession(projectId: string, name: string): Promise<void> {

@@ -1,7 +1,11 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import {
+  isNotFound,
+  reasonOf,
+  requireAccepted,
+} from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
@@ -20,7 +24,7 @@ import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
-import { Refusal, reasonOf, requireAccepted } from './refusal.ts';
+import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 import { skipTask } from './skip-task.ts';
 import { canContinue, isSessionBusy } from './task-state.ts';

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
-import { isRefusal } from '#page/foundation/requests/service-response.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { websitePage } from '#page/foundation/settings.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import {
@@ -128,8 +128,7 @@ function useHelpImprove(): [boolean, (isOn: boolean) => void] {
     async mutationFn(isOn: boolean) {
       // An answer from before would turn the switch back.
       await cache.cancelQueries({ queryKey });
-      const answer = await cloudPut('/api/v1/user/privacy', { help_improve: isOn });
-      if (isRefusal(answer)) throw new Error('The privacy setting was refused');
+      requireAccepted(await cloudPut('/api/v1/user/privacy', { help_improve: isOn }));
       cache.setQueryData(queryKey, isOn);
     },
     onError(error) {

@@ -11,6 +11,7 @@ import {
   useConnectorSources,
 } from '#page/connectors/index.ts';
 import type { SelectedTool } from '#page/foundation/account/workers.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -159,7 +160,7 @@ function useTools(onSetUp: Props['onSetUp']) {
       if (connector.env_vars.length > 0 && connector.key !== 'LinkedIn') return onSetUp(connector);
       installBuiltInConnector(connector, {}, leaving.current?.signal)
         .then(fetchInstalled)
-        .catch((error: Error) => toast.error(error.message || t('connectors.install-failed')));
+        .catch((error) => toast.error(reasonOf(error, t('connectors.install-failed'))));
     },
   };
 }
