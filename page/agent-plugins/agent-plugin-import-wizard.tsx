@@ -6,6 +6,7 @@ import { useStore } from 'zustand';
 import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -20,12 +21,7 @@ import {
   SelectValue,
 } from '#page/kit/components/select.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import {
-  createPluginImport,
-  listPluginTargets,
-  type PluginImport,
-  type PluginTargetMode,
-} from './plugin-import.ts';
+import { createPluginImport, type PluginImport, type PluginTargetMode } from './plugin-import.ts';
 import { PluginReview } from './plugin-review.tsx';
 
 export interface AgentPluginImportWizardProps {
@@ -158,7 +154,7 @@ function TargetChoice({ plugin, targetSpaceId, isBusy }: TargetChoiceProps) {
   const { t } = useTranslation();
   const spaces = useSpaceStore((state) => state.spaces);
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
-  const targets = listPluginTargets({ spaces, projectsBySpaceId });
+  const targets = listActiveSpaces({ spaces, projectsBySpaceId });
   return (
     <>
       <Select

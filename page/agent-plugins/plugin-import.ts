@@ -5,8 +5,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
-import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
-import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
@@ -185,18 +184,8 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
   };
 }
 
-/** The Spaces that a plugin can go to. */
-export function listPluginTargets({
-  spaces,
-  projectsBySpaceId,
-}: Pick<ReturnType<typeof getSpaceStore>, 'spaces' | 'projectsBySpaceId'>): Space[] {
-  return Object.values(spaces)
-    .filter((space) => space.status === 'active' && !isEmptyBlankSpace(space, projectsBySpaceId))
-    .sort((a, b) => a.name.localeCompare(b.name));
-}
-
 function firstTarget(asked: string | null | undefined): string | null {
-  const ids = listPluginTargets(getSpaceStore()).map(({ id }) => id);
+  const ids = listActiveSpaces(getSpaceStore()).map(({ id }) => id);
   if (asked) return ids.includes(asked) ? asked : null;
   const { activeSpaceId } = getSpaceStore();
   return ids.find((id) => id === activeSpaceId) ?? ids[0] ?? null;

@@ -3,7 +3,7 @@ import { useSearchParams } from 'react-router';
 import { ConnectorListSidebar, ConnectorsNavigationProvider } from '#page/connectors/index.ts';
 import { settingsRequestStore, useSettingsRequest } from '#page/foundation/settings-request.ts';
 import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
-import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isEmptyBlankSpace, isListedSpace } from '#page/foundation/spaces/placeholders.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarLayout } from '#page/kit/components/sidebar-layout.tsx';
@@ -22,7 +22,6 @@ import { HubPane } from './hub/hub-pane.tsx';
 import { ContentPanes, SidebarPanes, usePaneMotion } from './panes.tsx';
 import { SpaceDetailPage } from './space/space-detail-page.tsx';
 import { SpaceDetailSidebar } from './space/space-detail-sidebar.tsx';
-import { isListedSpace } from './use-listed-spaces.ts';
 
 const SkillsProvider = shownWhenLoaded(loadSkillsProvider);
 

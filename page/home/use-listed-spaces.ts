@@ -1,13 +1,9 @@
 import { useMemo } from 'react';
-import { isEmptyBlankSpace, type ProjectsBySpaceId } from '#page/foundation/spaces/placeholders.ts';
+import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 
-/** Leaves out what the user has archived or never used. */
-export function isListedSpace(space: Space, projects: ProjectsBySpaceId): boolean {
-  return space.status !== 'archived' && !isEmptyBlankSpace(space, projects);
-}
-
+/** All that the user has, but for archived and unused ones. */
 export function useListedSpaces(): Space[] {
   const spaces = useSpaceStore((state) => state.spaces);
   const projects = useSpaceStore((state) => state.projectsBySpaceId);

@@ -1,7 +1,8 @@
 import type { MemoryScopeSummary, MemoryScopeType } from '#api/memory.ts';
+import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import {
-  isEmptyBlankSpace,
+  listActiveSpaces,
   listVisibleSpaceProjects,
   type ProjectsBySpaceId,
 } from '#page/foundation/spaces/placeholders.ts';
@@ -34,22 +35,19 @@ export function listMemoryScopes(
   stored: { spaces: Record<string, Space>; projectsBySpaceId: ProjectsBySpaceId },
 ): MemoryPlace[] {
   const { projectsBySpaceId } = stored;
-  return Object.values(stored.spaces)
-    .filter((space) => space.status === 'active' && !isEmptyBlankSpace(space, projectsBySpaceId))
-    .sort((a, b) => a.name.localeCompare(b.name))
-    .flatMap(({ id: spaceId, name, updatedAt }): MemoryPlace[] => {
-      const sessions = listVisibleSpaceProjects(projectsBySpaceId, spaceId);
-      if (type === 'space') {
-        return [{ scopeId: spaceId, spaceId, name, updatedAt, sessionCount: sessions.length }];
-      }
-      return sessions.map((session) => ({
-        scopeId: session.id,
-        spaceId,
-        name: session.name,
-        updatedAt: session.updatedAt,
-        parentName: name,
-      }));
-    });
+  return listActiveSpaces(stored).flatMap(({ id: spaceId, name, updatedAt }): MemoryPlace[] => {
+    const sessions = listVisibleSpaceProjects(projectsBySpaceId, spaceId);
+    if (type === 'space') {
+      return [{ scopeId: spaceId, spaceId, name, updatedAt, sessionCount: sessions.length }];
+    }
+    return sessions.map((session) => ({
+      scopeId: session.id,
+      spaceId,
+      name: session.name,
+      updatedAt: session.updatedAt,
+      parentName: name,
+    }));
+  });
 }
 
 /** In tokens, of what the user can keep about themselves. */
@@ -70,16 +68,12 @@ export async function loadScopeSummaries(
   } catch (error) {
     if (!isNotFound(error)) throw error;
   }
-  const waiting = [...ids];
   const found: MemoryScopeSummary[] = [];
-  async function work(): Promise<void> {
-    for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
-      const scope = toScope(type, id);
-      const { items, scope_state } = await fetchMemoryEntries(scope);
-      found.push({ ...scope, entry_count: items.length, scope_state });
-    }
-  }
-  await Promise.all(Array.from({ length: MOST_AT_ONCE }, work));
+  await inParallel(ids, MOST_AT_ONCE, async (id) => {
+    const scope = toScope(type, id);
+    const { items, scope_state } = await fetchMemoryEntries(scope);
+    found.push({ ...scope, entry_count: items.length, scope_state });
+  });
   return found;
 }
 

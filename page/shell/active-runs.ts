@@ -1,4 +1,5 @@
 import type { RunList } from '#api/backend.ts';
+import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isUnfinishedRun } from '#page/run-engine/events/index.ts';
 
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
@@ -27,14 +28,11 @@ export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<Exec
   // Some backends answer for one session at a time only. Of these, some find nothing for all of them,
   // so the few opened ones are asked about in any case.
   const isAnyActive = await look().catch(() => null);
-  const waiting = [...new Set([...openedIds, ...(isAnyActive === null ? listedIds : [])])];
+  const ids = new Set([...openedIds, ...(isAnyActive === null ? listedIds : [])]);
   let isDurable = isAnyActive === true;
-  async function lookUp(): Promise<void> {
-    for (let id = waiting.pop(); id && !isDurable && !signal.aborted; id = waiting.pop()) {
-      if (await look(id)) isDurable = true;
-    }
-  }
-  await Promise.all(Array.from({ length: LOOKUPS_AT_ONCE }, lookUp));
+  await inParallel(ids, LOOKUPS_AT_ONCE, async (id) => {
+    if (!isDurable && !signal.aborted && (await look(id))) isDurable = true;
+  });
   signal.throwIfAborted();
   if (isDurable) return legacyActive ? 'mixed' : 'canonical-durable';
   return legacyActive ? 'legacy-stream' : 'idle';

@@ -11,8 +11,8 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
-import { useListedSpaces } from './listed-spaces.ts';
 import { Row } from './space-selector-row.tsx';
+import { useSelectableSpaces } from './use-selectable-spaces.ts';
 import { VersionRows } from './version-rows.tsx';
 
 const TEXT_FIELD = 'input, textarea, [role=textbox]';
@@ -123,7 +123,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
-  const spaces = useListedSpaces()
+  const spaces = useSelectableSpaces()
     .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
     .filter(({ name }) => name.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase()));
 

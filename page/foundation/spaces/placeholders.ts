@@ -106,6 +106,24 @@ export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpa
   );
 }
 
+/** Leaves out what the user has archived or never used. */
+export function isListedSpace(space: Space, projectsBySpaceId: ProjectsBySpaceId): boolean {
+  return space.status !== 'archived' && !isEmptyBlankSpace(space, projectsBySpaceId);
+}
+
+/** The Spaces that the user works in, by their names. */
+export function listActiveSpaces({
+  spaces,
+  projectsBySpaceId,
+}: {
+  spaces: Record<string, Space>;
+  projectsBySpaceId: ProjectsBySpaceId;
+}): Space[] {
+  return Object.values(spaces)
+    .filter((space) => space.status === 'active' && isListedSpace(space, projectsBySpaceId))
+    .sort((one, other) => one.name.localeCompare(other.name));
+}
+
 /** Whether the page created the Space by itself and nobody has used it. */
 export function isDisposablePlaceholderSpace(
   space: Space,

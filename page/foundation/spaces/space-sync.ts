@@ -3,6 +3,7 @@ import { getAuthStore } from '../account/auth-store.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
+import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
@@ -260,13 +261,10 @@ export function createSpaceSync(
           console.warn('[spaceStore] Failed to fetch shared history project metadata:', error);
           return null;
         }));
-      const syncNext = async () => {
-        for (let id = due.shift(); id; id = due.shift()) {
-          // Another caller may have synced it meanwhile.
-          if (isDue(id)) await syncProjectsFromServer(id, history ?? []);
-        }
-      };
-      await Promise.all(Array.from({ length: PROJECT_SYNC_CONCURRENCY }, syncNext));
+      await inParallel(due, PROJECT_SYNC_CONCURRENCY, async (id) => {
+        // Another caller may have synced it meanwhile.
+        if (isDue(id)) await syncProjectsFromServer(id, history ?? []);
+      });
     },
     cleanupInactiveEmptySpacesOnServer,
   };

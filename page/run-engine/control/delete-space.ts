@@ -1,3 +1,4 @@
+import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
@@ -15,11 +16,7 @@ export async function deleteSpace(spaceId: string): Promise<void> {
   const spaces = getSpaceStore();
   // Sessions of a Space that wasn't opened yet may be unknown here.
   await spaces.syncProjectsForSpaces([spaceId]);
-  const waiting = listSessionIds(spaceId);
-  const stopNext = async () => {
-    for (let id = waiting.pop(); id; id = waiting.pop()) await stopIfPossible(id);
-  };
-  await Promise.all(Array.from({ length: STOPS_AT_ONCE }, stopNext));
+  await inParallel(listSessionIds(spaceId), STOPS_AT_ONCE, stopIfPossible);
 
   await spaces.deleteSpaceOnServer(spaceId);
   forgetSpace(projectStore, spaceId);

@@ -1,4 +1,5 @@
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceProfile } from './library-entries.ts';
 
@@ -17,29 +18,24 @@ export async function loadSpaceProfiles(
   spaces: readonly Space[],
   { load, onLoaded, signal }: Loading,
 ): Promise<Space[]> {
-  const waiting = [...spaces];
   const failed: Space[] = [];
   const ending = new AbortController();
   const end = () => ending.abort();
   const timer = setTimeout(end, SKILLS_LIBRARY_LOAD_TIMEOUT_MS);
   signal.addEventListener('abort', end);
 
-  async function work(): Promise<void> {
-    while (!ending.signal.aborted) {
-      const space = waiting.shift();
-      if (!space) return;
-      try {
-        const draft = await load(space, ending.signal);
-        if (!Array.isArray(draft?.document?.spec?.skills))
-          throw new Error('No skills in the profile');
-        if (!signal.aborted) onLoaded({ space, draft });
-      } catch {
-        failed.push(space);
-      }
+  await inParallel(spaces, MOST_AT_ONCE, async (space) => {
+    try {
+      ending.signal.throwIfAborted();
+      const draft = await load(space, ending.signal);
+      if (!Array.isArray(draft?.document?.spec?.skills))
+        throw new Error('No skills in the profile');
+      if (!signal.aborted) onLoaded({ space, draft });
+    } catch {
+      failed.push(space);
     }
-  }
-  await Promise.all(Array.from({ length: MOST_AT_ONCE }, work));
+  });
   clearTimeout(timer);
   signal.removeEventListener('abort', end);
-  return [...failed, ...waiting];
+  return failed;
 }

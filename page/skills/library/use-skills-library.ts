@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -111,12 +111,7 @@ function useSpacesWithProfiles(): Space[] {
   const spaces = useSpaceStore((store) => store.spaces);
   const projectsBySpaceId = useSpaceStore((store) => store.projectsBySpaceId);
   const listed = Object.values(spaces)
-    .filter(
-      (space) =>
-        space.status !== 'archived' &&
-        space.sourceType !== 'legacy' &&
-        !isEmptyBlankSpace(space, projectsBySpaceId),
-    )
+    .filter((space) => space.sourceType !== 'legacy' && isListedSpace(space, projectsBySpaceId))
     .sort((a, b) => a.id.localeCompare(b.id));
   const key = JSON.stringify(listed.map(({ id, name }) => [id, name]));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that matters of them.
