@@ -3,11 +3,6 @@ import { getHost } from '#page/foundation/host.tsx';
 const POPUP_FEATURES =
   'popup=yes,width=720,height=760,menubar=no,toolbar=no,location=yes,status=no,noopener';
 
-/** Addresses that services give may be of any kind, and a script in one would run in this page. */
-export function isWebAddress(address: string | undefined): address is string {
-  return address !== undefined && URL.canParse(address) && /^https?:/i.test(address);
-}
-
 /**
  * Opens the page on which the user signs in to a service: in the system's browser, or in a window of its own
  * where this page is in a browser itself. It gets no way back to this page.

@@ -37,6 +37,9 @@ export function getReturnPath(state: NavigationState | null | undefined): string
   return candidates.find(isAppRelativePath) ?? null;
 }
 
+/** The home page with the list of all Spaces. */
+export const HOME_PATH = '/home?section=spaces';
+
 export function isHomeOrSettingsPath(pathname: string): boolean {
   return /^\/(home|settings)\/?$/i.test(pathname);
 }

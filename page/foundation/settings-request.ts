@@ -19,6 +19,11 @@ export function isSettingsSectionId(value: unknown): value is SettingsSectionId 
   return SETTINGS_SECTION_IDS.some((id) => id === value);
 }
 
+/** The home page with a section of the settings. */
+export function settingsPath(section: SettingsSectionId): string {
+  return `/home?section=settings&tab=${section}`;
+}
+
 interface SettingsRequest {
   /** Whether a screen has asked for the settings, to which the shell then takes the user. */
   isOpen: boolean;

@@ -46,7 +46,3 @@ export function toTimestamp(time: Time): number {
   if (!time) return 0;
   return new Date(time).getTime() || 0;
 }
-
-export function matchesSearch(search: string, text: string): boolean {
-  return text.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase());
-}

@@ -8,6 +8,7 @@ import {
 } from '#page/foundation/spaces/placeholders.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { fetchMemoryEntries, fetchMemoryScopeSummaries, toScope } from './memory-api.ts';
 
 /** A Space or session that may have notes. */
@@ -79,11 +80,8 @@ export async function loadScopeSummaries(
 
 /** Those that fit the search; the ones with most notes first. */
 export function visibleRows(rows: DirectoryRow[], search: string): DirectoryRow[] {
-  const wanted = search.trim().toLocaleLowerCase();
   return rows
-    .filter(({ name, parentName = '' }) =>
-      [name, parentName].some((text) => text.toLocaleLowerCase().includes(wanted)),
-    )
+    .filter(({ name, parentName = '' }) => matchesSearch(search, name, parentName))
     .sort(
       (a, b) =>
         b.noteCount - a.noteCount || b.updatedAt - a.updatedAt || a.name.localeCompare(b.name),

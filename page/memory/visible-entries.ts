@@ -1,4 +1,5 @@
 import type { MemoryEntry } from '#api/memory.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 
 export type MemoryOrder = 'added-time' | 'type';
@@ -41,12 +42,9 @@ export function visibleEntries(
   order: MemoryOrder,
   t: Translate,
 ): MemoryEntry[] {
-  const wanted = search.trim().toLocaleLowerCase();
   const fits = (entry: MemoryEntry) =>
-    [entry.content, trustLabel(entry, t), entry.kind].some((text) =>
-      text.toLocaleLowerCase().includes(wanted),
-    );
-  return (wanted ? entries.filter(fits) : [...entries]).sort(
+    matchesSearch(search, entry.content, trustLabel(entry, t), entry.kind);
+  return (search.trim() ? entries.filter(fits) : [...entries]).sort(
     (a, b) =>
       Number(b.pinned_by_user) - Number(a.pinned_by_user) ||
       (order === 'type' ? a.kind.localeCompare(b.kind) : 0) ||

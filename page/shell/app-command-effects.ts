@@ -1,7 +1,7 @@
 import type { NavigateFunction } from 'react-router';
 import type { AppCommandId } from '#bridge/app-commands.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { fromState, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
+import { fromState, HOME_PATH, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -28,7 +28,7 @@ const DIALOGS: Effects = {
 
 /** Commands that may leave a screen with unsaved edits. */
 const NAVIGATIONS: Effects = {
-  'navigate-home': (frame) => openHome(frame, '/home?section=spaces'),
+  'navigate-home': (frame) => openHome(frame, HOME_PATH),
   'navigate-configuration'(frame) {
     const { activeSpaceId } = getSpaceStore();
     if (activeSpaceId) openHome(frame, spaceDetailPath(activeSpaceId, 'workspace-profile'));

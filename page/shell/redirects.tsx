@@ -6,7 +6,7 @@ import {
   runAfterPendingSave,
 } from '#page/foundation/navigation-state.ts';
 import { settings } from '#page/foundation/settings.ts';
-import { useSettingsRequest } from '#page/foundation/settings-request.ts';
+import { settingsPath, useSettingsRequest } from '#page/foundation/settings-request.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { legacyRouteTarget, type OldPage, settingsRouteQuery } from './old-addresses.ts';
 
@@ -44,7 +44,7 @@ export function SettingsOpenRedirect() {
     const openSettings = () => {
       if (isSuperseded) return;
       closeSettings();
-      const target = `/home?section=settings&tab=${section}`;
+      const target = settingsPath(section);
       if (!isHomeOrSettingsPath(pathname)) {
         void navigate(target, { state: fromState(pathname + search) });
         return;

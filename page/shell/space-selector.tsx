@@ -6,6 +6,7 @@ import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DeleteSpaceDialog, RenameSpaceDialog, SpaceActionsMenu } from '#page/home/index.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
@@ -125,7 +126,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
   const spaces = useSelectableSpaces()
     .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
-    .filter(({ name }) => name.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase()));
+    .filter(({ name }) => matchesSearch(search, name));
 
   return (
     <>

@@ -1,22 +1,12 @@
 import { useTranslation } from 'react-i18next';
-import { useHost } from '#page/foundation/host.tsx';
-import {
-  installUpdateAndRestart,
-  startUpdateDownload,
-  useUpdateStore,
-} from '#page/foundation/updates/update-store.ts';
+import { useUpdate } from '#page/foundation/updates/use-update.ts';
 import { Button, type ButtonProps } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 
 /** Lets the user download and install a new version. Hidden while there is none. */
 export function UpdateStatusControl() {
   const { t } = useTranslation();
-  const { desktopIpc } = useHost();
-  const phase = useUpdateStore((update) => update.phase);
-  const percent = useUpdateStore((update) => Math.round(update.progress));
-  const newVersion = useUpdateStore((update) => update.newVersion);
-  const errorMessage = useUpdateStore((update) => update.errorMessage);
-  const download = () => void startUpdateDownload(desktopIpc);
+  const { phase, percent, newVersion, errorMessage, download, install } = useUpdate();
 
   switch (phase) {
     case 'available':
@@ -41,10 +31,7 @@ export function UpdateStatusControl() {
     case 'downloaded':
     case 'installing':
       return (
-        <UpdateButton
-          disabled={phase === 'installing'}
-          onClick={() => void installUpdateAndRestart(desktopIpc)}
-        >
+        <UpdateButton disabled={phase === 'installing'} onClick={install}>
           {t('update.launch-new-version')}
         </UpdateButton>
       );

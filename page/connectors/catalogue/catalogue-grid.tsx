@@ -2,6 +2,7 @@ import { BadgeCheck, ChevronRight, Plus } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayProvider } from '#api/cloud.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
@@ -30,8 +31,7 @@ export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: Catalog
   const { t } = useTranslation();
   const grid = useProviderGrid(search, hasGateway);
   const { providers, error, isLoading, isFetching, isFetchingNextPage, hasNextPage } = grid;
-  const wanted = search.trim().toLowerCase();
-  const foundBuiltIn = builtIn.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const foundBuiltIn = builtIn.filter(({ name }) => matchesSearch(search, name));
   const isUpdating = isFetching && !isLoading && !isFetchingNextPage;
   const isEmpty = providers.length === 0 && foundBuiltIn.length === 0;
 

@@ -2,11 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayProvider } from '#api/cloud.ts';
+import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { startGatewayOAuth } from '../gateway/gateway-client.ts';
 import { isGatewayProviderConnected } from '../gateway/gateway-provider.ts';
 import { providerQuery } from '../gateway/provider-query.ts';
-import { isWebAddress, openSignInPage } from '../open-web-page.ts';
+import { openSignInPage } from '../open-web-page.ts';
 
 /** Whose latest state takes the place of the one before. */
 export const INSTALLATION_NOTICE = 'connector-installation';
@@ -56,9 +57,10 @@ export function useGatewaySignIn(service: string, { onConnected, onTimeout }: Si
   }, [startedAt]);
 
   async function signIn(provider: GatewayProvider): Promise<void> {
-    const { authorizationUrl } = await startGatewayOAuth(provider);
-    if (!isWebAddress(authorizationUrl)) throw new Error(t('connectors.no-authorization-url'));
-    await openSignInPage(authorizationUrl);
+    const { authorizationUrl = '' } = await startGatewayOAuth(provider);
+    const address = toSafeHttpUrl(authorizationUrl);
+    if (!address) throw new Error(t('connectors.no-authorization-url'));
+    await openSignInPage(address);
     toast(t('connectors.authorization-started'), { id: INSTALLATION_NOTICE });
     setStartedAt(Date.now());
   }

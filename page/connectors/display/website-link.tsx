@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { isWebAddress } from '../open-web-page.ts';
 
 interface WebsiteLinkProps {
   address?: string;
@@ -9,13 +9,14 @@ interface WebsiteLinkProps {
   label?: string;
 }
 
-/** Nothing for an address that is none of a web page. */
-export function WebsiteLink({ address, label }: WebsiteLinkProps) {
+/** Renders nothing unless the address, which others wrote, is that of a web page. */
+export function WebsiteLink({ address = '', label }: WebsiteLinkProps) {
   const { t } = useTranslation();
-  if (!isWebAddress(address)) return null;
+  const safeAddress = toSafeHttpUrl(address);
+  if (!safeAddress) return null;
   return (
     <a
-      href={address}
+      href={safeAddress}
       target="_blank"
       rel="noopener noreferrer"
       className={joinClassNames(

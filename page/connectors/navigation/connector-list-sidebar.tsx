@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
@@ -26,8 +27,7 @@ export function ConnectorListSidebar({
   const { t } = useTranslation();
   const { items, loading } = useConnectorsNavigation();
   const [search, setSearch] = useState('');
-  const wanted = search.trim().toLowerCase();
-  const found = items.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const found = items.filter(({ name }) => matchesSearch(search, name));
 
   return (
     <section aria-label={t('connectors.title')} className="flex h-full min-h-0 w-full flex-col">

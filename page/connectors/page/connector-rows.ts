@@ -1,4 +1,5 @@
 import type { GatewayProvider, UserConnector } from '#api/cloud.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import {
   type BuiltInConnector,
@@ -96,10 +97,9 @@ export function filterRows(
   { search, kind, status }: RowFilters,
   t: Translate,
 ): ConnectorRow[] {
-  const wanted = search.trim().toLowerCase();
   return rows.filter(
     (row) =>
-      [row.name, kindLabel(kindOf(row), t)].some((text) => text.toLowerCase().includes(wanted)) &&
+      matchesSearch(search, row.name, kindLabel(kindOf(row), t)) &&
       (kind === 'all' || kind === kindOf(row)) &&
       (status === 'all' || row.active === (status === 'active')),
   );

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
+import { HOME_PATH } from '#page/foundation/navigation-state.ts';
 import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
@@ -35,7 +36,7 @@ export function DetailFrame(props: DetailFrameProps) {
             headingRef={heading}
             currentAsHeading={!hasOwnHeading}
             segments={[
-              { label: t('layout.home'), onClick: () => void navigate('/home?section=spaces') },
+              { label: t('layout.home'), onClick: () => void navigate(HOME_PATH) },
               { label: t('connectors.connector'), onClick: onOverview },
               ...trail,
               { label: title },

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayProvider } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
@@ -21,7 +22,7 @@ interface RecommendationsProps extends Pick<ConnectorLists, 'hasGateway' | 'isGa
 /** A few services that the user may want to connect. */
 export function Recommendations({ hasGateway, isGatewayKnown, onChoose }: RecommendationsProps) {
   const { t } = useTranslation();
-  const [isDismissed, setIsDismissed] = useState(readDismissal);
+  const [isDismissed, setIsDismissed] = useState(() => readKeptText(DISMISSED_KEY) === 'true');
   const email = useAuthStore((state) => state.email);
   const { data, isLoading } = useQuery({
     queryKey: ['connectors', email, 'recommendations'],
@@ -36,11 +37,7 @@ export function Recommendations({ hasGateway, isGatewayKnown, onChoose }: Recomm
 
   function dismiss(): void {
     setIsDismissed(true);
-    try {
-      localStorage.setItem(DISMISSED_KEY, 'true');
-    } catch {
-      // It comes back next time.
-    }
+    keepText(DISMISSED_KEY, 'true');
   }
   const providers = (hasGateway && data) || [];
   const isWaiting = !isGatewayKnown || isLoading;
@@ -100,12 +97,4 @@ function PlaceholderChips() {
       className="h-9 w-28 rounded-full bg-ds-neutral-subtle-default motion-safe:animate-pulse"
     />
   ));
-}
-
-function readDismissal(): boolean {
-  try {
-    return localStorage.getItem(DISMISSED_KEY) === 'true';
-  } catch {
-    return false;
-  }
 }

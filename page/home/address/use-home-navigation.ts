@@ -1,14 +1,17 @@
 import { useLocation, useNavigate } from 'react-router';
 import {
   getReturnPath,
+  HOME_PATH,
   runAfterPendingSave,
   withDetailFrom,
   withoutDetailFrom,
 } from '#page/foundation/navigation-state.ts';
-import { type SettingsSectionId, settingsRequestStore } from '#page/foundation/settings-request.ts';
+import {
+  type SettingsSectionId,
+  settingsPath,
+  settingsRequestStore,
+} from '#page/foundation/settings-request.ts';
 import { type SpaceTabId, spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
-
-const HUB_PATH = '/home?section=spaces';
 
 /** The ways between the views of the home page. They replace each other in the browser's history. */
 export function useHomeNavigation() {
@@ -21,11 +24,11 @@ export function useHomeNavigation() {
 
   return {
     replace,
-    showHub: () => replaceWhenSaved(HUB_PATH),
+    showHub: () => replaceWhenSaved(HOME_PATH),
     showSettings: (section: SettingsSectionId) =>
       void runAfterPendingSave(() => {
         settingsRequestStore.getState().setActiveSection(section);
-        return replace(`/home?section=settings&tab=${section}`);
+        return replace(settingsPath(section));
       }),
     showSpace: (spaceId: string, tab: SpaceTabId) =>
       replaceWhenSaved(spaceDetailPath(spaceId, tab)),
@@ -33,7 +36,7 @@ export function useHomeNavigation() {
     openSpace: (spaceId: string) =>
       void navigate(spaceDetailPath(spaceId, 'projects'), { state: withDetailFrom(state, here) }),
     /** Back to where a detail was opened, or to the given path when it was opened by its address. */
-    leaveDetail: (otherwise = HUB_PATH) =>
+    leaveDetail: (otherwise = HOME_PATH) =>
       void runAfterPendingSave(() => {
         const from = getReturnPath(state);
         if (from && from !== here) return navigate(-1);

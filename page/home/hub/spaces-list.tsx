@@ -1,11 +1,13 @@
 import { LayoutGrid } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { EmptyState } from '../empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
-import { matchesSearch, type SortValues, sortItems } from '../list-order.ts';
+import { type SortValues, sortItems } from '../list-order.ts';
 import { countBySpace, NO_FIGURES, type SpaceFigures } from '../space-sessions.ts';
 import { useHistory } from '../use-history.ts';
 import type { ListedSpace } from './listed-space.ts';
@@ -32,15 +34,14 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
   /** Those on the screen, and some around them. */
   const [shownIds, setShownIds] = useState('');
   const figures = useFigures(shownIds);
-  const untitled = t('layout.spaces-untitled');
   const sorted = useMemo(() => {
     const listed = spaces.map((space) => ({
       figures: figures && (figures.get(space.id) ?? NO_FIGURES),
       space,
-      name: space.name.trim() || untitled,
+      name: spaceDisplayName(space.name, t),
     }));
     return sortItems(listed, order, SORT_VALUES);
-  }, [spaces, figures, order, untitled]);
+  }, [spaces, figures, order, t]);
   const found = useMemo(
     () => sorted.filter(({ name }) => matchesSearch(search, name)),
     [sorted, search],

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadFolderBrowser } from '#page/files/index.ts';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
@@ -40,9 +41,7 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
 
-  const name = space
-    ? space.name.trim() || t('layout.spaces-untitled')
-    : t('layout.space-unavailable');
+  const name = space ? spaceDisplayName(space.name, t) : t('layout.space-unavailable');
   return (
     <>
       <RowHeader

@@ -2,6 +2,8 @@ import { LayoutGrid, Plus } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
@@ -9,7 +11,6 @@ import { SidebarGroup, SidebarPanel, SidebarScrollArea } from '#page/kit/compone
 import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { useHomeHub } from '../home-hub.tsx';
-import { matchesSearch } from '../list-order.ts';
 import { SpaceActionsMenu } from '../space-actions.tsx';
 import { useListedSpaces } from '../use-listed-spaces.ts';
 
@@ -29,14 +30,13 @@ export function SpaceDetailSidebar({
   const { ask } = useHomeHub();
   const [search, setSearch] = useState('');
   const spaces = useListedSpaces();
-  const untitled = t('layout.spaces-untitled');
   const found = useMemo(
     () =>
       spaces
-        .map((space) => ({ space, name: space.name.trim() || untitled }))
+        .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
         .filter(({ name }) => matchesSearch(search, name))
         .sort((one, other) => other.space.updatedAt - one.space.updatedAt),
-    [spaces, search, untitled],
+    [spaces, search, t],
   );
   return (
     <SidebarPanel ariaLabel={t('layout.spaces')}>

@@ -3,11 +3,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { settings } from '#page/foundation/settings.ts';
-import {
-  installUpdateAndRestart,
-  startUpdateDownload,
-  useUpdateStore,
-} from '#page/foundation/updates/update-store.ts';
+import { useUpdate } from '#page/foundation/updates/use-update.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
@@ -16,11 +12,7 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 export function UpdateControl() {
   const { t } = useTranslation();
   const { desktopIpc } = useHost();
-  const phase = useUpdateStore((update) => update.phase);
-  const percent = useUpdateStore((update) => Math.round(update.progress));
-  const newVersion = useUpdateStore((update) => update.newVersion);
-  const errorMessage = useUpdateStore((update) => update.errorMessage);
-  const download = () => void startUpdateDownload(desktopIpc);
+  const { phase, percent, newVersion, errorMessage, download, install } = useUpdate();
 
   switch (desktopIpc ? phase : 'idle') {
     case 'downloading':
@@ -33,10 +25,7 @@ export function UpdateControl() {
     case 'downloaded':
     case 'installing':
       return (
-        <Button
-          disabled={phase === 'installing'}
-          onClick={() => void installUpdateAndRestart(desktopIpc)}
-        >
+        <Button disabled={phase === 'installing'} onClick={install}>
           {t('update.launch-new-version')}
         </Button>
       );

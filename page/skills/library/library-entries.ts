@@ -1,5 +1,6 @@
 import type { SkillAssignment, WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { SkillRecord } from '../skills-store.ts';
 
 export type SkillKind = 'builtin' | 'global' | 'space';
@@ -96,15 +97,13 @@ export function filterSkillLibrary(
   status = 'all',
   spaceId = 'all',
 ): SkillLibraryEntry[] {
-  const wanted = text.trim().toLocaleLowerCase();
-  const hasWanted = (field: string) => field.toLocaleLowerCase().includes(wanted);
   return entries.filter((entry) => {
     if (kind !== 'all' && entry.kind !== kind) return false;
     if (spaceId !== 'all' && !(entry.kind === 'space' && entry.spaceId === spaceId)) return false;
     if (status !== 'all' && statusOf(entry) !== status) return false;
     const fields = [entry.name, entry.description];
     if (entry.kind === 'space') fields.push(entry.spaceName, entry.ref);
-    return !wanted || fields.some(hasWanted);
+    return matchesSearch(text, ...fields);
   });
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { useSkills } from '../library/skills-context.ts';
 
 const SKILLS_NOTICE_MINIMIZED_STORAGE_KEY = 'quelix.skills.library-notice-minimized.v1';
@@ -17,19 +18,11 @@ export function useFailureNotice() {
     count: isMinimized ? errors.length || lastCount : 0,
     dismiss() {
       setIsMinimized(true);
-      try {
-        localStorage.setItem(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY, '1');
-      } catch {
-        // Then it is told in full again after a reload.
-      }
+      keepText(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY, '1');
     },
   };
 }
 
 function wasMinimized(): boolean {
-  try {
-    return localStorage.getItem(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY) === '1';
-  } catch {
-    return false;
-  }
+  return readKeptText(SKILLS_NOTICE_MINIMIZED_STORAGE_KEY) === '1';
 }

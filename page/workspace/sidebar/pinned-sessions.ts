@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 
 const STORAGE_KEY = 'quelix-pinned-projects';
 
@@ -9,18 +10,14 @@ export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) =
     const changed = new Set(pinned);
     if (!changed.delete(projectId)) changed.add(projectId);
     setPinned(changed);
-    try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify([...changed]));
-    } catch {
-      // They stay pinned until the page is closed.
-    }
+    keepText(STORAGE_KEY, JSON.stringify([...changed]));
   }
   return [pinned, togglePinned];
 }
 
 function readPinned(): ReadonlySet<string> {
   try {
-    const ids = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]');
+    const ids = JSON.parse(readKeptText(STORAGE_KEY) ?? '[]');
     return new Set(Array.isArray(ids) ? ids : []);
   } catch {
     return new Set();
