@@ -1,3 +1,4 @@
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
@@ -9,7 +10,6 @@ import {
   isStillWaiting,
   withdrawExecution,
 } from './execution-message.ts';
-import { reasonOf } from './refusal.ts';
 import { beginNextTask } from './send-message.ts';
 
 /**

@@ -1,11 +1,11 @@
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
 import { findQueued, keepWaiting, queueMessage } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
-import { requireAccepted } from './refusal.ts';
 import { isSessionBusy } from './task-state.ts';
 
 /** So long another device waits to hear whether its message was sent. */
