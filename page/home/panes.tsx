@@ -1,6 +1,6 @@
 import { AnimatePresence, motion, useIsPresent, type Variants } from 'motion/react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { HomePane } from './address/home-view.ts';
 
 /** How one pane replaces another. */
@@ -45,8 +45,7 @@ const hiddenIn = ({ mode }: PaneMotion) => (mode === 'instant' ? 1 : 0);
 
 function shiftOf({ direction, mode }: PaneMotion, side: 1 | -1): string | number {
   if (mode !== 'full') return 0;
-  const isMirrored = document.documentElement.dir === 'rtl';
-  return `${side * direction * (isMirrored ? -SHIFT_PERCENT : SHIFT_PERCENT)}%`;
+  return `${readingShift(side * direction * SHIFT_PERCENT)}%`;
 }
 
 const SIDEBAR_VARIANTS: Variants = {

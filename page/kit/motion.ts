@@ -6,3 +6,8 @@ export const KIT_EASE_OUT = [0.23, 1, 0.32, 1] as const;
 export function useReducedMotionPreference(): boolean {
   return useMediaQuery('(prefers-reduced-motion: reduce)');
 }
+
+/** A distance in reading direction, for motion's `x`, which always counts from the left. */
+export function readingShift(distance: number): number {
+  return document.documentElement.dir === 'rtl' ? -distance : distance;
+}

@@ -6,7 +6,7 @@ import { useStore } from 'zustand';
 import { Button } from '#page/kit/components/button.tsx';
 import { useFocusReturnIfFree } from '#page/kit/components/focus-return.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { ProfileEditing } from './profile-editing.ts';
 import { isResourceEditorValid, type ResourceEditor } from './resource-editor.ts';
 import { ResourceForm } from './resource-form.tsx';
@@ -81,7 +81,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
     return () => window.removeEventListener('keydown', closeByKey);
   }, [editing]);
 
-  const shift = isMotionReduced ? 0 : document.documentElement.dir === 'rtl' ? '-8%' : '8%';
+  const shift = isMotionReduced ? 0 : `${readingShift(8)}%`;
   const fading = { ease: SETTLING, duration: isMotionReduced ? 0.12 : 0.24 };
   return (
     <motion.div
@@ -127,7 +127,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
           key={place}
           initial={{
             opacity: 0,
-            x: isMotionReduced || !isNew ? 0 : step === 'picker' ? '-2%' : '2%',
+            x: isMotionReduced || !isNew ? 0 : `${readingShift(step === 'picker' ? -2 : 2)}%`,
           }}
           animate={{ opacity: 1, x: 0 }}
           transition={{ duration: isMotionReduced ? 0.12 : 0.18, ease: SETTLING }}

@@ -174,7 +174,10 @@ export function DialogHeader({
             className="hover:bg-transparent"
             onClick={onBackClick}
           >
-            <ArrowLeft aria-hidden className="size-icon-md text-ds-ink-default-default" />
+            <ArrowLeft
+              aria-hidden
+              className="size-icon-md text-ds-ink-default-default rtl:-scale-x-100"
+            />
           </Button>
         )}
         <div className="flex min-w-0 flex-1 flex-col text-center sm:text-start">

@@ -136,7 +136,7 @@ export function DropdownMenuSubTrigger({
       )}
     >
       {children}
-      <ChevronRight aria-hidden className="ms-auto" />
+      <ChevronRight aria-hidden className="ms-auto rtl:-scale-x-100" />
     </MenuPrimitive.SubTrigger>
   );
 }

@@ -91,7 +91,7 @@ function PreviewButton() {
         if (isOpen) currentTarget.blur();
       }}
     >
-      <PanelRight aria-hidden />
+      <PanelRight aria-hidden className="rtl:-scale-x-100" />
     </TooltipButton>
   );
 }

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useState } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
+import { KIT_EASE_OUT, readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { laterScreens } from '../later-screens.ts';
 import type { useChatWidth } from './chat-width.ts';
@@ -28,7 +28,9 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
     const timer = setTimeout(setIsSettled, SETTLED_AFTER_MS, true);
     return () => clearTimeout(timer);
   }, []);
-  const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, flexGrow: 0, x: '3%' };
+  const away = isMotionReduced
+    ? { opacity: 0 }
+    : { opacity: 0, flexGrow: 0, x: `${readingShift(3)}%` };
 
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
     const step = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];

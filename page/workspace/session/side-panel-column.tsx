@@ -108,6 +108,7 @@ function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>
   const { t } = useTranslation();
   const panel = mode === 'workforce' ? 'workforce-panel' : 'side-panel';
   const label = t(isVisible ? `layout.hide-${panel}` : `layout.show-${panel}`);
+  const Icon = isVisible ? PanelRightClose : PanelRightOpen;
   return (
     <TooltipButton
       label={label}
@@ -118,7 +119,7 @@ function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>
       aria-controls={SESSION_SIDE_PANEL_ID}
       onClick={onToggle}
     >
-      {isVisible ? <PanelRightClose aria-hidden /> : <PanelRightOpen aria-hidden />}
+      <Icon aria-hidden className="rtl:-scale-x-100" />
     </TooltipButton>
   );
 }
@@ -140,7 +141,7 @@ function ShowSidePanel({ onClick }: { onClick: () => void }) {
         onClick={onClick}
         className="absolute inset-0 flex cursor-pointer items-center justify-center outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset"
       >
-        <IconGlyph icon={PanelRightOpen} />
+        <IconGlyph icon={PanelRightOpen} className="rtl:-scale-x-100" />
       </button>
     </TooltipSimple>
   );

@@ -73,7 +73,7 @@ export function PanelSection({
             recipe="main-compact"
             className={joinClassNames(
               'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 motion-reduce:transition-none rtl:-scale-x-100',
-              isOpen && 'rotate-90',
+              isOpen && 'rotate-90 rtl:-rotate-90',
               variant !== 'earlier' &&
                 'opacity-0 group-hover/header:opacity-100 group-focus-visible/header:opacity-100',
             )}

@@ -101,9 +101,13 @@ function useOverflow(viewport: RefObject<HTMLElement | null>) {
     const list = viewport.current;
     if (!list) return;
     const measure = () => {
+      const hidden = list.scrollWidth - list.clientWidth;
+      // It counts from where the list begins, which may be on the right.
+      const isMirrored = getComputedStyle(list).direction === 'rtl';
+      const hiddenLeft = isMirrored ? hidden + list.scrollLeft : list.scrollLeft;
       // Allows for rounding errors.
-      setCanScrollLeft(list.scrollLeft > 1);
-      setCanScrollRight(list.scrollLeft < list.scrollWidth - list.clientWidth - 1);
+      setCanScrollLeft(hiddenLeft > 1);
+      setCanScrollRight(hiddenLeft < hidden - 1);
     };
     const stopWatching = watchContentSize(list, measure);
     list.addEventListener('scroll', measure, { passive: true });

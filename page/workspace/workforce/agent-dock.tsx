@@ -7,7 +7,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName, listOthers } from '../agents/workforce.ts';
@@ -30,7 +30,7 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
     () => [...listOthers(taskAgents, workers), ...taskAgents],
     [taskAgents, workers],
   );
-  const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: 20 };
+  const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: readingShift(20) };
 
   /** An empty id means that the user has clicked the chosen agent again. */
   function choose(agentId: string): void {

@@ -93,7 +93,7 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
         <IconButton
           label={t('chat.remove-queued-message')}
           disabled={processing}
-          className="translate-x-2 transition-[translate] group-focus-within:translate-x-0 group-hover:translate-x-0 motion-reduce:transition-none"
+          className="translate-x-2 transition-[translate] group-focus-within:translate-x-0! group-hover:translate-x-0! motion-reduce:transition-none rtl:-translate-x-2"
           onClick={onRemove}
         >
           <X aria-hidden />

@@ -60,7 +60,7 @@ export function TraceRowItem(props: Props) {
           recipe="main-compact"
           className={joinClassNames(
             'text-ds-ink-subtle-default transition-[rotate] duration-200 motion-reduce:transition-none rtl:-scale-x-100',
-            isOpen && 'rotate-90',
+            isOpen && 'rotate-90 rtl:-rotate-90',
           )}
         />
       </button>

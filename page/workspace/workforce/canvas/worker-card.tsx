@@ -7,7 +7,7 @@ import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { Subtask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { agentName } from '../../agents/workforce.ts';
 import { getAgentCapabilityTags } from '../../agents/workforce-agents.ts';
@@ -45,7 +45,7 @@ export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand
   const { selected, select } = useFollowedSubtask(tasks, expand);
   const look = findAgentType(type);
   const isMotionReduced = useReducedMotionPreference();
-  const away = { opacity: 0, x: isMotionReduced ? 0 : 24 };
+  const away = { opacity: 0, x: isMotionReduced ? 0 : readingShift(24) };
 
   function toggle(): void {
     if (!isExpanded) {

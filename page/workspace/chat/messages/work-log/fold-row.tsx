@@ -37,7 +37,7 @@ export function FoldRow({ open, onToggle, title, isQuiet = false, className, chi
           recipe="main-compact"
           className={joinClassNames(
             'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 rtl:-scale-x-100 motion-reduce:transition-none',
-            open && 'rotate-90',
+            open && 'rotate-90 rtl:-rotate-90',
             isQuiet &&
               !open &&
               'opacity-0 group-hover/row:opacity-100 group-focus-visible/row:opacity-100',
