@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePreviewMode, formatFileSize, normalizePreviewType } from './preview-limits.ts';
+import { choosePreviewMode, normalizePreviewType } from './preview-limits.ts';
 
 const MIB = 1_048_576;
 
@@ -43,18 +43,4 @@ test.each([
   ['image/png', 'image/png'],
 ])('the type "%s" counts as "%s"', (type, key) => {
   expect(normalizePreviewType(type)).toBe(key);
-});
-
-test.each([
-  [0, '0 B'],
-  [1023, '1023 B'],
-  [1024, '1.00 KiB'],
-  [10_240, '10.0 KiB'],
-  [MIB - 1, '1024.0 KiB'],
-  [25 * MIB, '25.0 MiB'],
-  [5000 * 1024 ** 4, '5000.0 TiB'],
-  [null, 'Unknown size'],
-  [Number.NaN, 'Unknown size'],
-])('%s bytes are shown as %s', (bytes, text) => {
-  expect(formatFileSize(bytes, 'Unknown size')).toBe(text);
 });

@@ -91,17 +91,3 @@ export function normalizePreviewType(type: string): string {
   if (key.startsWith('text/')) return 'txt';
   return key.replace(/^\./, '');
 }
-
-/** `unknownSize` is the page's text for a size that nobody knows. */
-export function formatFileSize(bytes: number | null, unknownSize: string): string {
-  if (bytes === null || !Number.isFinite(bytes)) return unknownSize;
-  if (bytes < KIB) return `${bytes} B`;
-  let value = bytes / KIB;
-  let unit = 'KiB';
-  for (const larger of ['MiB', 'GiB', 'TiB']) {
-    if (value < KIB) break;
-    value /= KIB;
-    unit = larger;
-  }
-  return `${value.toFixed(value >= 10 ? 1 : 2)} ${unit}`;
-}

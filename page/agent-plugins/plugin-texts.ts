@@ -1,4 +1,5 @@
 import type { PluginMetadata } from '#api/agent-plugins.ts';
+import { formatDecimal } from '#page/foundation/texts/formats.ts';
 
 /** Line breaks and characters that turn the text around could hide what a command does. */
 export function escapeControlCharacters(text: string): string {
@@ -12,7 +13,9 @@ export function escapeControlCharacters(text: string): string {
 export function formatPluginFileSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
   const kilobytes = bytes / 1024;
-  return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
+  return kilobytes < 1024
+    ? `${formatDecimal(kilobytes, 1)} KB`
+    : `${formatDecimal(kilobytes / 1024, 1)} MB`;
 }
 
 export function pluginAuthorLabel(author: PluginMetadata['author']): string | undefined {

@@ -1,4 +1,5 @@
-import { i18n } from '#page/foundation/texts/translation.ts';
+import { formatCompactNumber, formatDate, formatTimeUnit } from '#page/foundation/texts/formats.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { Time } from './list-order.ts';
 
 const MINUTE = 60_000;
@@ -8,10 +9,10 @@ export function formatHubRelativeTime(time: Time): string {
   const date = readDate(time);
   if (!date) return '';
   const minutes = Math.floor(Math.abs(Date.now() - date.getTime()) / MINUTE);
-  if (minutes < 1) return 'just now';
-  if (minutes < 60) return `${minutes}m`;
+  if (minutes < 1) return translate('layout.just-now');
+  if (minutes < 60) return formatTimeUnit(minutes, 'minute');
   const hours = Math.floor(minutes / 60);
-  return hours < 24 ? `${hours}h` : formatDate(date);
+  return hours < 24 ? formatTimeUnit(hours, 'hour') : formatDate(date);
 }
 
 export function formatShortDate(time: Time): string {
@@ -25,16 +26,9 @@ function readDate(time: Time): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
-function formatDate(date: Date): string {
-  const parts = { month: 'short', day: '2-digit', year: 'numeric' } as const;
-  return date.toLocaleDateString(i18n.resolvedLanguage, parts);
-}
-
-const COMPACT = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 1 });
-
 /** 1,234 as "1.2K". */
 export function formatCompactCount(count: number | null | undefined): string {
-  return COMPACT.format(count || 0);
+  return formatCompactNumber(count || 0, 0);
 }
 
 /** A name to greet the user with: "First Last" for "first.last@example.com". */

@@ -37,7 +37,7 @@ const MUST_AGREE: [what: string, of: (text: string, isCounted: boolean) => strin
     (text, isCounted) =>
       marks(text, isCounted ? /\{\{(?!count\}|formattedCount\}).+?\}\}/g : /\{\{.+?\}\}|\{\w+\}/g),
   ],
-  ['tags', (text) => marks(text, /<\/?\w+>/g)],
+  ['tags', (text) => marks(text, /<\/?\w+\/?>/g)],
   ['blanks at the edges', (text) => text.replace(/\S(.*\S)?/s, '·')],
   ['line breaks', (text) => marks(text, /\n/g).length.toString()],
 ];

@@ -66,7 +66,10 @@ export function SpaceSelector(props: SpaceSelectorProps) {
             onKeyDown={() => {
               field.current = null;
             }}
-            aria-label={`${t('layout.spaces-current-space')}: ${name}`}
+            aria-label={t('common.label-value', {
+              label: t('layout.spaces-current-space'),
+              value: name,
+            })}
             className={joinClassNames(TOPBAR_PILL_CLASS, 'max-w-80 cursor-pointer')}
           >
             <span dir="auto" className="truncate">

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { formatPercent } from '#page/foundation/texts/formats.ts';
 import { useUpdate } from '#page/foundation/updates/use-update.ts';
 import { Button, type ButtonProps } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
@@ -25,7 +26,7 @@ export function UpdateStatusControl() {
           aria-valuemax={100}
           className="min-w-9 text-end text-ds-ink-muted-default text-ds-text-meta tabular-nums"
         >
-          {percent}%
+          {formatPercent(percent)}
         </span>
       );
     case 'downloaded':

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useTranslation } from 'react-i18next';
+import { Trans, useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -52,7 +52,10 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
       >
         <DialogHeader title={t('setting.confirm-delete')} />
         <DialogContentSection className="text-ds-text-base wrap-anywhere">
-          {t('setting.are-you-sure-you-want-to-delete')} <b>{shown?.mcp_name}</b>?
+          <Trans
+            i18nKey="connectors.delete-confirmation"
+            components={{ name: <bdi className="font-bold">{shown?.mcp_name}</bdi> }}
+          />
         </DialogContentSection>
         <DialogFooter>
           <Button variant="outline" size="sm" disabled={isDeleting} onClick={onClose}>

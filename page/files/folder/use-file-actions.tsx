@@ -12,12 +12,11 @@ import type { OpenInAction } from '../viewers/panel-props.ts';
 import { downloadFile } from './download-file.ts';
 import { joinPath } from './list-files.ts';
 
-/** The systems' own names for their file managers, which aren't translated. */
 const FILE_MANAGERS = {
-  darwin: { folder: 'Open in Finder', file: 'Show in Finder' },
-  win32: { folder: 'Open in File Explorer', file: 'Show in File Explorer' },
-  linux: { folder: 'Open in file manager', file: 'Show in folder' },
-};
+  darwin: { folder: 'folder.open-in-finder', file: 'folder.show-in-finder' },
+  win32: { folder: 'folder.open-in-explorer', file: 'folder.show-in-explorer' },
+  linux: { folder: 'chat.open-in-file-manager', file: 'folder.show-in-folder' },
+} as const;
 
 /** What the user can do with the shown file outside of its viewer. */
 export function useFileActions(file: LoadedFile | null, folderPath: string | null) {
@@ -50,7 +49,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
     openInActions = [
       {
         id: 'file-manager',
-        label: FILE_MANAGERS[detectPlatform()][file.isFolder ? 'folder' : 'file'],
+        label: t(FILE_MANAGERS[detectPlatform()][file.isFolder ? 'folder' : 'file']),
         icon: <FolderOpen aria-hidden className="size-4" />,
         onSelect: () => void open('file-manager'),
       },

@@ -1,6 +1,7 @@
 import { RotateCcw, ZoomIn, ZoomOut } from 'lucide-react';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { formatPercent } from '#page/foundation/texts/formats.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 const STEP = 10;
@@ -40,7 +41,7 @@ export function ZoomControls({ percent, zoomBy, reset }: Zoom) {
       <IconButton label={t('layout.zoom-out')} onClick={() => zoomBy(-STEP)}>
         <ZoomOut aria-hidden />
       </IconButton>
-      <span className="w-9 text-center tabular-nums">{percent}%</span>
+      <span className="w-9 text-center tabular-nums">{formatPercent(percent)}</span>
       <IconButton label={t('layout.zoom-in')} onClick={() => zoomBy(STEP)}>
         <ZoomIn aria-hidden />
       </IconButton>

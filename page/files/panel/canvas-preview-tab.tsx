@@ -10,12 +10,18 @@ import {
   useEdgesState,
   useNodesState,
 } from '@xyflow/react';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useMemo } from 'react';
 import '@xyflow/react/dist/style.css';
+import { translate } from '#page/foundation/texts/translation.ts';
 
-const DEMO_CANVAS_NODES: Node[] = [
-  { id: 'start', type: 'input', position: { x: 0, y: 40 }, data: { label: 'Start' } },
-  { id: 'idea', position: { x: 220, y: 160 }, data: { label: 'Idea' } },
+const startNodes = (): Node[] => [
+  {
+    id: 'start',
+    type: 'input',
+    position: { x: 0, y: 40 },
+    data: { label: translate('layout.canvas-start') },
+  },
+  { id: 'idea', position: { x: 220, y: 160 }, data: { label: translate('layout.canvas-idea') } },
 ];
 const DEMO_CANVAS_EDGES: Edge[] = [{ id: 'start-idea', source: 'start', target: 'idea' }];
 
@@ -23,7 +29,7 @@ const SURFACE = { '--xy-background-color': 'transparent' } as CSSProperties;
 
 /** A canvas to try out. What is drawn on it lasts until the tab is left. */
 export default function CanvasPreviewTab() {
-  const [nodes, , onNodesChange] = useNodesState(DEMO_CANVAS_NODES);
+  const [nodes, , onNodesChange] = useNodesState(useMemo(startNodes, []));
   const [edges, setEdges, onEdgesChange] = useEdgesState(DEMO_CANVAS_EDGES);
   return (
     <ReactFlow

@@ -1,8 +1,8 @@
 import { Info } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatFileSize } from '#bridge/preview-limits.ts';
 import type { ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
+import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';

@@ -45,8 +45,8 @@ export default function SourceDiff({
   const onlySide = findOnlySide(sides, beforeUnavailable);
   const open = useEffectEvent((element: HTMLElement) => {
     const labels = {
-      original: `${t('layout.review-before')}: ${path}`,
-      modified: `${t('layout.review-after')}: ${path}`,
+      original: t('common.label-value', { label: t('layout.review-before'), value: path }),
+      modified: t('common.label-value', { label: t('layout.review-after'), value: path }),
     };
     const source = { path, sides: withVisibleLineEndings(sides), labels };
     return onlySide

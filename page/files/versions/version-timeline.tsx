@@ -102,7 +102,7 @@ function useDetails(event: VersionTimelineEntry) {
   const { t } = useTranslation();
   if (event.type === 'commit') {
     const { subject, author, oid, parent_oids } = event.commit;
-    const by = `${t('layout.workspace-git-author')}: ${author}`;
+    const by = t('common.label-value', { label: t('layout.workspace-git-author'), value: author });
     return { title: subject, author: by, oid, parents: parent_oids.length };
   }
   const { remote_name: remote, head_oid: oid } = event.operation;

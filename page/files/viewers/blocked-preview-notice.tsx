@@ -1,10 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import {
-  type FilePreviewDescriptor,
-  formatFileSize,
-  type PreviewBlockReason,
-} from '#bridge/preview-limits.ts';
+import type { FilePreviewDescriptor, PreviewBlockReason } from '#bridge/preview-limits.ts';
+import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatFileSize } from '#bridge/preview-limits.ts';
 import type { CsvPreview } from '#bridge/records.ts';
+import { formatFileSize, formatNumber } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 
 const CSV_SHOW_MORE_STEP = 100;
@@ -76,7 +76,7 @@ function Summary({ preview }: { preview: CsvPreview }) {
   const { t } = useTranslation();
   const { rows, columns, bytesRead, totalBytes, truncated } = preview;
   const unknown = t('layout.file-size-unknown');
-  const counted = (count: number) => ({ count, formattedCount: count.toLocaleString() });
+  const counted = (count: number) => ({ count, formattedCount: formatNumber(count) });
   return t('layout.csv-preview-summary', {
     rows: t('layout.csv-row-count', counted(rows.length)),
     columns: t('layout.csv-column-count', counted(columns.length)),

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { type FilePreviewDescriptor, formatFileSize } from '#bridge/preview-limits.ts';
+import type { FilePreviewDescriptor } from '#bridge/preview-limits.ts';
+import { formatFileSize } from '#page/foundation/texts/formats.ts';
 
 /** Says that a text goes on after what is shown. */
 export function TruncatedPreviewBanner({ preview }: { preview?: FilePreviewDescriptor }) {

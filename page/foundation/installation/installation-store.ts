@@ -3,6 +3,7 @@ import { subscribeWithSelector } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { InstallationLog } from '#bridge/records.ts';
 import { getHost, type Host } from '../host.tsx';
+import { translate } from '../texts/translation.ts';
 
 interface InstallationState {
   /** "waiting-backend": everything is installed, and the agent backend is starting. */
@@ -81,9 +82,9 @@ export function createInstallationStore({ desktopApi }: Host) {
         try {
           const result = await desktopApi.checkAndInstallDepsOnUpdate();
           if (result.success) get().setWaitingBackend();
-          else get().setError(result.error || 'Installation failed');
+          else get().setError(result.error || translate('layout.installation-failed'));
         } catch (error) {
-          get().setError((error as Error).message || 'Unknown error');
+          get().setError((error as Error).message || translate('layout.unknown-error'));
         }
       },
       async retryInstallation() {
@@ -96,9 +97,10 @@ export function createInstallationStore({ desktopApi }: Host) {
         get().setWaitingBackend();
         try {
           const result = await desktopApi.restartBackend();
-          if (!result.success) get().setBackendError(result.error || 'Failed to restart backend');
+          if (!result.success)
+            get().setBackendError(result.error || translate('layout.backend-restart-failed'));
         } catch (error) {
-          get().setBackendError((error as Error).message || 'Unknown error');
+          get().setBackendError((error as Error).message || translate('layout.unknown-error'));
         }
       },
     })),

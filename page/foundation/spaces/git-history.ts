@@ -1,5 +1,5 @@
 import type { GitBranch, GitCommit, GitHistory } from '#api/backend.ts';
-import { i18n } from '../texts/translation.ts';
+import { formatDateAndTime } from '../texts/formats.ts';
 
 type GitHistoryOperation = NonNullable<GitHistory['operations']>[number];
 
@@ -24,7 +24,7 @@ export function initiatorKind(initiator: string): 'user' | 'agent' {
 }
 
 export function formatCommitTime(seconds: number): string {
-  return seconds > 0 ? new Date(seconds * 1000).toLocaleString(i18n.language) : '—';
+  return seconds > 0 ? formatDateAndTime(new Date(seconds * 1000)) : '—';
 }
 
 /** The newest first. */

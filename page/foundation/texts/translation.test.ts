@@ -51,18 +51,25 @@ test('a chosen language shows and is kept; "system" is kept as such', async () =
 });
 
 describe('a text', () => {
+  /** Gives a language these texts only. */
+  function speak(i18n: Awaited<ReturnType<typeof startPage>>['i18n'], texts: object) {
+    i18n.removeResourceBundle(i18n.language, 'translation');
+    i18n.addResourceBundle(i18n.language, 'translation', texts);
+  }
+
   test('that a language lacks shows in English, then as its caller words it', async () => {
     const { i18n, translate } = await startPage('de-DE');
-    i18n.addResourceBundle('de', 'translation', { common: { cancel: 'Abbrechen' } }, true, true);
+    speak(i18n, { common: { cancel: 'Abbrechen' } });
     expect(translate('common.cancel')).toBe('Abbrechen');
     expect(translate('common.close')).toBe('Close');
-    const defaultValue = 'Failed to pause the task.';
-    expect(translate('chat.pause-task-failed', { defaultValue })).toBe(defaultValue);
+    const key = 'chat.not-there-yet' as 'chat.agent';
+    expect(translate(key, { defaultValue: 'Soon' })).toBe('Soon');
   });
 
   test('takes the plural form of the table that it comes from', async () => {
     const { i18n, translate } = await startPage('ru');
     const edited = (count: number) => translate('chat.files-edited', { count });
+    speak(i18n, {});
     expect([0, 1, 2].map(edited)).toEqual(['Edited 0 files', 'Edited 1 file', 'Edited 2 files']);
     const chat = {
       'files-edited_one': 'one',
@@ -70,8 +77,15 @@ describe('a text', () => {
       'files-edited_many': 'many',
       'files-edited_other': 'other',
     };
-    i18n.addResourceBundle('ru', 'translation', { chat }, true, true);
+    speak(i18n, { chat });
     expect([21, 22, 5, 1.5].map(edited)).toEqual(['one', 'few', 'many', 'other']);
+  });
+
+  test('writes large counts as the language does, and other numbers as they are', async () => {
+    const { i18n, translate } = await startPage('de');
+    const port = 8080;
+    speak(i18n, { chat: { 'files-edited_other': '{{count}} Dateien ({{port}})' } });
+    expect(translate('chat.files-edited', { count: 1234, port })).toBe('1.234 Dateien (8080)');
   });
 
   test('holds values exactly as given', async () => {
@@ -82,7 +96,7 @@ describe('a text', () => {
 
   test('is found under a key with dots and blanks', async () => {
     const { i18n, translate } = await startPage('de');
-    i18n.addResourceBundle('de', 'translation', { setting: { 'gpt-5.5-name': 'GPT' } }, true, true);
+    speak(i18n, { setting: { 'gpt-5.5-name': 'GPT' } });
     expect(translate('setting.gpt-5.5-name')).toBe('GPT');
     expect(translate('setting.configure {name} Toolkit', { name: 'X' })).toBe(
       'Configure X Toolkit',

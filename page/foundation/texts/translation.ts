@@ -1,4 +1,4 @@
-import { type BackendModule, createInstance } from 'i18next';
+import { type BackendModule, createInstance, type FormatterModule } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
 import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from '#page/locales/languages.ts';
@@ -33,9 +33,22 @@ const translations: BackendModule = {
   },
 };
 
+/** Writes the counts in texts as the language does: "1,234 files". */
+const counts: FormatterModule = {
+  type: 'formatter',
+  init() {},
+  add() {},
+  addCached() {},
+  format: (value, _format, language, options) =>
+    options?.interpolationkey === 'count' && typeof value === 'number'
+      ? value.toLocaleString(language)
+      : value,
+};
+
 void i18n
   .use(initReactI18next)
   .use(translations)
+  .use(counts)
   .init({
     // English is already there, so this completes synchronously and any module can translate.
     initAsync: false,
@@ -47,7 +60,7 @@ void i18n
     fallbackLng: LocaleCode.English,
     nsSeparator: false,
     // React escapes what it shows; everything else takes the text as it is.
-    interpolation: { escapeValue: false },
+    interpolation: { escapeValue: false, alwaysFormat: true },
   });
 
 /**

@@ -1,7 +1,7 @@
 import { Blocks, Brain, LayoutGrid, type LucideIcon, Plug } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { i18n } from '#page/foundation/texts/translation.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useSkillsStore } from '#page/skills/index.ts';
 import { useConnectorCount, useMemoryLeft } from '../figures.ts';
@@ -20,7 +20,7 @@ export function HubOverview({ spaceCount }: { spaceCount: number }) {
     <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-4">
       <div className="min-w-0">
         <p dir="auto" className="w-fit max-w-full truncate font-semibold text-ds-text-body-large">
-          {name ? `${greeting} ${t('layout.welcome-name', { name })}` : greeting}
+          {name ? t('layout.greeting-with-name', { greeting, name }) : greeting}
         </p>
         <p className="text-ds-ink-muted-default text-ds-text-meta">
           {t('layout.home-spaces-description')}
@@ -50,7 +50,7 @@ function Stat({ icon, label, value }: StatProps) {
       <div className="min-w-0">
         <dt className="truncate text-ds-ink-muted-default text-ds-text-meta">{label}</dt>
         <dd className="truncate font-semibold text-ds-text-base tabular-nums">
-          {value?.toLocaleString(i18n.resolvedLanguage) ?? '—'}
+          {value === undefined ? '—' : formatNumber(value)}
         </dd>
       </div>
     </div>

@@ -22,7 +22,8 @@ export type WorkforceAgentType =
 export type AgentType = typeof SINGLE_AGENT_TYPE | WorkforceAgentType;
 
 interface AgentTypeDisplay {
-  name: string;
+  /** A getter, because the language may change. */
+  readonly name: string;
   icon: ReactElement;
   /** Classes for the agent's colour. */
   textColor: string;
@@ -47,7 +48,9 @@ const iconOf = (Icon: LucideIcon) => (
 
 export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
   developer_agent: {
-    name: 'Developer Agent',
+    get name() {
+      return translate('layout.developer-agent');
+    },
     icon: iconOf(AGENT_ICONS.developer_agent),
     textColor: 'text-ds-text-terminal-default-default',
     bgColor: 'bg-ds-bg-terminal-default-default',
@@ -56,7 +59,9 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
     bgColorLight: 'bg-emerald-200 dark:bg-emerald-950',
   },
   browser_agent: {
-    name: 'Browser Agent',
+    get name() {
+      return translate('layout.browser-agent');
+    },
     icon: iconOf(AGENT_ICONS.browser_agent),
     textColor: 'text-blue-700 dark:text-blue-300',
     bgColor: 'bg-ds-bg-browser-default-default',
@@ -65,7 +70,9 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
     bgColorLight: 'bg-blue-200 dark:bg-blue-950',
   },
   document_agent: {
-    name: 'Document Agent',
+    get name() {
+      return translate('layout.document-agent');
+    },
     icon: iconOf(AGENT_ICONS.document_agent),
     textColor: 'text-yellow-700 dark:text-yellow-300',
     bgColor: 'bg-ds-bg-document-default-default',
@@ -74,7 +81,9 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
     bgColorLight: 'bg-yellow-200 dark:bg-yellow-950',
   },
   multi_modal_agent: {
-    name: 'Multi Modal Agent',
+    get name() {
+      return translate('layout.multi-modal-agent');
+    },
     icon: iconOf(AGENT_ICONS.multi_modal_agent),
     textColor: 'text-fuchsia-700 dark:text-fuchsia-300',
     bgColor: 'bg-ds-neutral-default-default',
@@ -83,7 +92,9 @@ export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
     bgColorLight: 'bg-fuchsia-200 dark:bg-fuchsia-950',
   },
   social_media_agent: {
-    name: 'Social Media Agent',
+    get name() {
+      return translate('layout.social-media-agent');
+    },
     icon: iconOf(AGENT_ICONS.social_media_agent),
     textColor: 'text-purple-700 dark:text-purple-300',
     bgColor: 'bg-violet-700',
@@ -116,10 +127,12 @@ export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
     },
     icon: iconOf(AGENT_ICONS.single_agent),
   },
-  ...Object.entries(AgentTypeCatalog).map(([id, { name, icon }]) => ({
+  ...Object.entries(AgentTypeCatalog).map(([id, display]) => ({
     id: id as WorkforceAgentType,
-    name,
-    icon,
+    get name() {
+      return display.name;
+    },
+    icon: display.icon,
   })),
 ];
 

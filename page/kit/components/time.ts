@@ -1,10 +1,6 @@
-import { i18n, translate } from '#page/foundation/texts/translation.ts';
+import { languageOfTexts, translate } from '#page/foundation/texts/translation.ts';
 
 const DAY = 86_400_000;
-
-function currentLanguageTag(): string {
-  return i18n.resolvedLanguage ?? i18n.language ?? 'en-US';
-}
 
 function notAvailableText(): string {
   return translate('layout.not-available');
@@ -37,7 +33,7 @@ export function formatRelativeTime(timestamp?: string | null): string {
   if (!instant) return translate('layout.invalid-date');
   const seconds = (instant.getTime() - Date.now()) / 1000;
   const [, size, unit] = UNITS.find(([limit]) => Math.abs(seconds) < limit) ?? [0, 1, 'second'];
-  return new Intl.RelativeTimeFormat(currentLanguageTag(), { numeric: 'always' }).format(
+  return new Intl.RelativeTimeFormat(languageOfTexts(), { numeric: 'always' }).format(
     Math.round(seconds / size),
     unit,
   );

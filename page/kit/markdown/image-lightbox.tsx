@@ -1,6 +1,8 @@
+import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent, DialogTitle } from '../components/dialog.tsx';
 
 export function ImageLightbox({ source, onClose }: { source: string | null; onClose: () => void }) {
+  const { t } = useTranslation();
   return (
     <Dialog open={source !== null} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent
@@ -10,9 +12,13 @@ export function ImageLightbox({ source, onClose }: { source: string | null; onCl
         className="w-fit max-w-[95vw]! items-center justify-center"
         style={{ maxHeight: '95vh' }}
       >
-        <DialogTitle className="sr-only">Preview</DialogTitle>
+        <DialogTitle className="sr-only">{t('layout.preview')}</DialogTitle>
         {source && (
-          <img src={source} alt="Preview" className="max-h-[90vh] max-w-full object-contain" />
+          <img
+            src={source}
+            alt={t('layout.preview')}
+            className="max-h-[90vh] max-w-full object-contain"
+          />
         )}
       </DialogContent>
     </Dialog>

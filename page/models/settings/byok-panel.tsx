@@ -60,7 +60,7 @@ export function ByokPanel({ entry, record }: Props) {
       </div>
       <SecretInput
         title={t('setting.api-key-setting')}
-        placeholder={`${t('setting.enter-your-api-key')} ${name} ${t('setting.key')}`}
+        placeholder={t('setting.enter-provider-api-key', { provider: name })}
         value={form.apiKey}
         onChange={(event) => change({ apiKey: event.target.value })}
         {...errorOf(errors.apiKey)}
@@ -68,7 +68,7 @@ export function ByokPanel({ entry, record }: Props) {
       />
       <Input
         title={t('setting.api-host-setting')}
-        placeholder={`${t('setting.enter-your-api-host')} ${name} ${t('setting.url')}`}
+        placeholder={t('setting.enter-provider-api-host', { provider: name })}
         value={form.apiHost}
         onChange={(event) => change({ apiHost: event.target.value })}
         {...errorOf(errors.apiHost)}
@@ -80,7 +80,7 @@ export function ByokPanel({ entry, record }: Props) {
       ) : (
         <Input
           title={t('setting.model-type-setting')}
-          placeholder={`${t('setting.enter-your-model-type')} ${name} ${t('setting.model-type')}`}
+          placeholder={t('setting.enter-provider-model-type', { provider: name })}
           value={form.model_type}
           onChange={(event) => change({ model_type: event.target.value })}
           {...errorOf(errors.model_type)}

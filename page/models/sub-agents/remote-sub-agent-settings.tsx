@@ -66,7 +66,7 @@ export default function RemoteSubAgentSettings() {
           </div>
           <SecretInput
             title={t('setting.api-key-setting')}
-            placeholder={`${t('setting.enter-your-api-key')} Gemini ${t('setting.key')}`}
+            placeholder={t('setting.enter-provider-api-key', { provider: 'Gemini' })}
             value={form.apiKey}
             onChange={(event) => change({ apiKey: event.target.value })}
             {...field}

@@ -62,13 +62,13 @@ async function sendReply(
       return;
     }
     void keepAnswer(taskId, ask.id, '');
-    throw new Error(answer.text || 'This task is no longer waiting for a reply.');
+    throw new Error(answer.text || translate('chat.no-longer-waiting'));
   } catch (error) {
     const answers = getTaskRecord(taskId)?.answers ?? [];
     // One without words has closed the question.
     const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
     void changeTaskRecord(taskId, { answers: left });
-    throw new Refusal(error, 'Failed to send your reply.');
+    throw new Refusal(error, translate('chat.reply-failed'));
   }
 }
 

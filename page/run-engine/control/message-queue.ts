@@ -61,7 +61,7 @@ export async function queueMessage(
     if (!findQueued(projectId, requestId)) {
       console.error('[FollowUpQueue] Failed to persist message', error);
       void deleteTaskRecord(requestId);
-      throw new Unsent(error, 'Failed to queue message.');
+      throw new Unsent(error, translate('chat.queue-message-failed'));
     }
   }
   if (getTaskRecord(requestId)?.isWaiting !== true) {
@@ -110,7 +110,7 @@ export async function sendQueuedNow(projectId: string, requestId: string): Promi
     return true;
   } catch (error) {
     console.error('[FollowUpQueue] Failed to stop active Run', error);
-    throw new Refusal(error, 'Failed to send the queued message now.');
+    throw new Refusal(error, translate('chat.send-queued-message-now-failed'));
   }
 }
 

@@ -1,5 +1,6 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
@@ -157,7 +158,7 @@ export function sendQueuedMessages(projectId: string): () => void {
         getNotices().error(clarification.message);
         return;
       }
-      const reason = reasonOf(error, 'Failed to send queued message.');
+      const reason = reasonOf(error, translate('chat.send-queued-message-failed'));
       const before = refusal?.taskId === taskId ? refusal : undefined;
       // Told once, and again when there is another reason.
       if (before?.reason !== reason) getNotices().error(reason);

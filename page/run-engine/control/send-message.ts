@@ -95,8 +95,9 @@ async function continueSession(message: OutgoingMessage, taskId: string): Promis
       announced.withdraw();
       return startRun(message, taskId);
     }
-    announced.fail(reasonOf(error, '❌ **Error**: Failed to start the follow-up task.'));
-    throw new Refusal(error, 'Failed to send follow-up.');
+    const reason = translate('chat.follow-up-start-failed');
+    announced.fail(reasonOf(error, translate('chat.error-message', { message: reason })));
+    throw new Refusal(error, translate('chat.follow-up-failed'));
   }
 }
 

@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
-import { useTranslation } from 'react-i18next';
+import { Trans, useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
@@ -36,22 +36,24 @@ function DataHandlingRow() {
     <SettingsRow
       title={t('setting.how-we-handle-your-data')}
       description={
-        <>
-          {t('setting.data-privacy-description')}{' '}
-          {policy ? (
-            <a
-              href={policy}
-              target="_blank"
-              rel="noopener noreferrer"
-              className="text-ds-information-text underline"
-            >
-              {t('setting.privacy-policy')}
-            </a>
-          ) : (
-            t('setting.privacy-policy')
-          )}
-          .
-        </>
+        <Trans
+          i18nKey="setting.data-privacy-details"
+          values={{ description: t('setting.data-privacy-description') }}
+          components={{
+            policy: policy ? (
+              <a
+                href={policy}
+                target="_blank"
+                rel="noopener noreferrer"
+                className="text-ds-information-text underline"
+              >
+                {t('setting.privacy-policy')}
+              </a>
+            ) : (
+              <span>{t('setting.privacy-policy')}</span>
+            ),
+          }}
+        />
       }
       action={
         <IconButton
@@ -74,7 +76,10 @@ function DataHandlingRow() {
           className="list-decimal space-y-1 ps-5 text-ds-ink-muted-default text-ds-text-base"
         >
           <li>
-            {t('setting.we-only-use-the-essential-data-needed-to-run-your-tasks')}:
+            {t('common.label-value', {
+              label: t('setting.we-only-use-the-essential-data-needed-to-run-your-tasks'),
+              value: '',
+            })}
             <ul className="mt-1 list-disc space-y-1 ps-5">
               <li>{t('setting.how-we-handle-your-data-line-1-line-1')}</li>
               <li>{t('setting.how-we-handle-your-data-line-1-line-2')}</li>

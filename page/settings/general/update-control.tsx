@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { settings } from '#page/foundation/settings.ts';
+import { formatPercent } from '#page/foundation/texts/formats.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { useUpdate } from '#page/foundation/updates/use-update.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
@@ -19,7 +21,7 @@ export function UpdateControl() {
       return (
         <div className="flex w-40 items-center gap-ds-8 text-ds-ink-muted-default text-ds-text-meta tabular-nums">
           <Progress aria-label={t('update.downloading')} value={percent} />
-          {percent}%
+          {formatPercent(percent)}
         </div>
       );
     case 'downloaded':
@@ -42,7 +44,7 @@ export function UpdateControl() {
       return (
         <Button onClick={download}>
           <Download aria-hidden />
-          {t('update.update')} {newVersion}
+          {t('update.update-to', { version: newVersion })}
         </Button>
       );
     default:
@@ -83,7 +85,7 @@ function useAppVersion(): string {
   useEffect(() => {
     let isGone = false;
     const show = (text: string) => !isGone && setVersion(text);
-    desktopIpc?.invoke('get-app-version').then(show, () => show('Unknown'));
+    desktopIpc?.invoke('get-app-version').then(show, () => show(translate('layout.unknown')));
     return () => {
       isGone = true;
     };

@@ -47,7 +47,10 @@ export function SkillAgentAccessMenu({ skill, className }: SkillAgentAccessMenuP
         <Tag asChild size="sm" emphasis="subtle">
           <button
             type="button"
-            aria-label={`${t('agents.library-agent-access', { name: skill.name })}: ${label}`}
+            aria-label={t('common.label-value', {
+              label: t('agents.library-agent-access', { name: skill.name }),
+              value: label,
+            })}
             className={joinClassNames(
               'cursor-pointer hover:bg-ds-neutral-default-hover disabled:cursor-default disabled:opacity-50',
               FOCUS_RING_CLASS,

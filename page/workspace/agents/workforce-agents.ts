@@ -1,3 +1,4 @@
+import { translate } from '#page/foundation/texts/translation.ts';
 import {
   AgentTypeCatalog,
   type WorkforceAgentType,
@@ -41,23 +42,23 @@ function builtInAgent(type: WorkforceAgentType, tools: string[]): TaskAgent {
   return { agent_id: type, type, name, tools, tasks: [], log: [], activeWebviewIds: [] };
 }
 
-const AGENT_CAPABILITY_HEADINGS = new Map([
-  ['developer_agent', ['# Terminal & Shell ', '# Screen Capture ']],
-  ['browser_agent', ['# Web Browser ', '# Search Engines ']],
-  [
-    'multi_modal_agent',
-    ['# Image Analysis ', '# Video Processing ', '# Audio Processing ', '# Image Generation '],
-  ],
-  ['document_agent', ['# File Management ', '# Data Processing ', '# Document Creation ']],
-]);
+const AGENT_CAPABILITIES = {
+  developer_agent: ['terminal', 'screen'],
+  browser_agent: ['browser', 'search'],
+  multi_modal_agent: ['images', 'video', 'audio', 'drawing'],
+  document_agent: ['files', 'data', 'documents'],
+} as const;
 
 /** The tags under an agent's name: what it can do, or the tools of a custom worker. */
 export function getAgentCapabilityTags({
   type,
   tools = [],
 }: Pick<TaskAgent, 'type' | 'tools'>): string[] {
-  const headings = AGENT_CAPABILITY_HEADINGS.get(type);
-  if (headings) return headings;
+  if (Object.hasOwn(AGENT_CAPABILITIES, type)) {
+    return AGENT_CAPABILITIES[type as keyof typeof AGENT_CAPABILITIES].map(
+      (capability) => `# ${translate(`agents.capability-${capability}`)} `,
+    );
+  }
   const tags = tools.filter(Boolean).map((tool) => `# ${tool.replaceAll('_', ' ')}`);
-  return tags.length > 0 ? tags : ['No Toolkits'];
+  return tags.length > 0 ? tags : [translate('agents.no-toolkits')];
 }

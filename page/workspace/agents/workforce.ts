@@ -1,4 +1,5 @@
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
@@ -35,7 +36,7 @@ export function findOwnWorker(workers: OwnWorker[], { type }: TaskAgent): OwnWor
 /** Adds a copy of one worker under a name that is still free. */
 export function duplicateWorker(workers: OwnWorker[], worker: OwnWorker): OwnWorker[] {
   const taken = new Set(workers.flatMap(({ agent_id, name }) => [agent_id, name]));
-  const base = `${worker.workerInfo?.name ?? worker.name} copy`;
+  const base = translate('agents.copy-of', { name: worker.workerInfo?.name ?? worker.name });
   let name = base;
   for (let number = 2; taken.has(name); number++) name = `${base} ${number}`;
   const { workerInfo, ...copy } = structuredClone(worker);

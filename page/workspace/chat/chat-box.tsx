@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { focusIfFree } from '#page/kit/focus-at-end.ts';
@@ -36,10 +37,13 @@ const Messages = settings.eventNativeTimelineEnabled
 
 /** The chat of the active session. */
 export function ChatBox() {
+  const { t } = useTranslation();
   const projectId = useProjectStore((state) => state.activeProjectId);
   const hasChat = useActiveChat((chat) => chat !== null);
   const { isConfigLoaded } = useModelReadiness();
-  if (!projectId || !hasChat) return <p className="p-4 text-ds-ink-muted-default">Loading...</p>;
+  if (!projectId || !hasChat) {
+    return <p className="p-4 text-ds-ink-muted-default">{t('setting.loading')}</p>;
+  }
   return <SessionChat key={projectId} {...{ projectId, isConfigLoaded }} />;
 }
 

@@ -20,9 +20,17 @@ export function SpokenMessages() {
     <div className="sr-only">
       <Spoken
         urgency="assertive"
-        text={question && `${t('chat.control-input-required')}: ${question}`}
+        text={
+          question &&
+          t('common.label-value', { label: t('chat.control-input-required'), value: question })
+        }
       />
-      <Spoken urgency="polite" text={hasWorked && answer && `${t('chat.agent')}: ${answer}`} />
+      <Spoken
+        urgency="polite"
+        text={
+          hasWorked && answer && t('common.label-value', { label: t('chat.agent'), value: answer })
+        }
+      />
     </div>
   );
 }

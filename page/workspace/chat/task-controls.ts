@@ -39,8 +39,7 @@ export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume')
     await (action === 'pause' ? pauseTask : continueTask)(task);
     return true;
   } catch {
-    const defaultValue = `Failed to ${action} the task.`;
-    toast.error(translate(`chat.${action}-task-failed`, { defaultValue }));
+    toast.error(translate(`chat.${action}-task-failed`));
     return false;
   }
 }
@@ -70,7 +69,7 @@ export async function sendNow(projectId: string, messageId: string): Promise<voi
     const isStopping = await sendQueuedNow(projectId, messageId);
     if (isStopping) toast.success(translate('chat.stopping-current-task-queued-next'));
   } catch (error) {
-    showError(error, 'Failed to send the queued message now.');
+    showError(error, translate('chat.send-queued-message-now-failed'));
   }
 }
 

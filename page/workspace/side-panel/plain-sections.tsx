@@ -1,4 +1,4 @@
-import { ExternalLink, Globe, type LucideIcon, Server, SquareTerminal } from 'lucide-react';
+import { ExternalLink, Globe, Server, SquareTerminal } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -39,7 +39,11 @@ export const ProgressSection = memo(function ProgressSection(props: ProgressProp
   );
 });
 
-const ENVIRONMENT_ICONS: Record<string, LucideIcon> = { Terminal: SquareTerminal, Browser: Globe };
+const ENVIRONMENTS = {
+  Terminal: { icon: SquareTerminal, name: 'layout.preview-kind-terminal' },
+  Browser: { icon: Globe, name: 'layout.preview-kind-browser' },
+  'Remote environment': { icon: Server, name: 'layout.remote-environment' },
+} as const;
 
 interface EnvironmentsProps {
   projectId: string;
@@ -55,11 +59,11 @@ export const EnvironmentsSection = memo(function EnvironmentsSection(props: Envi
       count={countCurrent(items)}
       isOpenByDefault={false}
     >
-      <PanelList items={items} textOf={({ label }) => label}>
+      <PanelList items={items} textOf={({ label }) => t(ENVIRONMENTS[label].name)}>
         {({ label, taskId }) => (
           <PanelRow
-            leading={<IconGlyph icon={ENVIRONMENT_ICONS[label] ?? Server} />}
-            label={label}
+            leading={<IconGlyph icon={ENVIRONMENTS[label].icon} />}
+            label={t(ENVIRONMENTS[label].name)}
             onClick={() => getPageTabStore().setScrollToTurnRequest({ projectId, taskId })}
           />
         )}

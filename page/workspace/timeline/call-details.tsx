@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { formatElapsed, formatTimeUnit } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { formatElapsed } from '../chat/messages/cards/format-numbers.ts';
 import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
 import type { TimelineCall } from './narrative/timeline-call.ts';
 import { isFailureStatus } from './run-status.ts';
@@ -86,7 +86,7 @@ function formatCallDuration(milliseconds: number | undefined): string | undefine
   if (milliseconds === undefined || !Number.isFinite(milliseconds) || milliseconds < 0) {
     return undefined;
   }
-  if (milliseconds < 1000) return `${Math.round(milliseconds)} ms`;
-  if (milliseconds < 60_000) return `${Number((milliseconds / 1000).toFixed(1))} s`;
+  if (milliseconds < 1000) return formatTimeUnit(Math.round(milliseconds), 'millisecond');
+  if (milliseconds < 60_000) return formatTimeUnit(milliseconds / 1000, 'second');
   return formatElapsed(milliseconds);
 }

@@ -1,5 +1,6 @@
 import type { StepName } from '#api/run-stream.ts';
-import { i18n, translate } from '#page/foundation/texts/translation.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { asRecord } from '../../events/json-value.ts';
 import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
 import { reportRun } from '../../reports.ts';
@@ -57,8 +58,8 @@ const effects: Effects = {
     notices.dismiss();
     notices.error(
       translate('chat.context-limit-exceeded', {
-        currentLength: current_length.toLocaleString(i18n.language),
-        maxLength: max_length.toLocaleString(i18n.language),
+        currentLength: formatNumber(current_length),
+        maxLength: formatNumber(max_length),
       }),
       { duration: Number.POSITIVE_INFINITY, closeButton: true },
     );

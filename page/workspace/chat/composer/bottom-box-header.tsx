@@ -50,6 +50,7 @@ export function BottomBoxHeader({
   showQuestionIcon = false,
   onRemoveContextItem,
 }: BottomBoxHeaderProps) {
+  const { t } = useTranslation();
   const id = useId();
   if (!eyebrow && !title && !description && contextItems.length + details.length === 0) return null;
   const [heading, ...more] = title?.split(/(?=\n\n)/) ?? [];
@@ -57,7 +58,7 @@ export function BottomBoxHeader({
   return (
     <section
       aria-labelledby={label}
-      aria-label={label ? undefined : 'Input context'}
+      aria-label={label ? undefined : t('chat.input-context')}
       className="flex min-w-0 flex-col gap-1.5 text-ds-ink-default-default"
     >
       {eyebrow && (
@@ -113,12 +114,12 @@ export function BottomBoxHeader({
 }
 
 const CONTEXT_KIND_LABELS = {
-  file: 'File',
-  'external-context': 'Context',
-  agent: 'Agent',
-  operation: 'Operation',
-  other: 'Context',
-};
+  file: 'chat.timeline-file',
+  'external-context': 'layout.context',
+  agent: 'chat.agent',
+  operation: 'chat.context-operation',
+  other: 'layout.context',
+} as const;
 
 function ContextChips({
   items,
@@ -141,7 +142,9 @@ function ContextChips({
           className="flex max-w-full items-center gap-1 rounded-menu-row bg-ds-neutral-muted-default px-2 py-0.5 text-ds-text-meta"
         >
           {kind === 'file' && <FileText aria-hidden className="size-icon-xs shrink-0" />}
-          <span className="sr-only">{CONTEXT_KIND_LABELS[kind]}: </span>
+          <span className="sr-only">
+            {t('common.label-value', { label: t(CONTEXT_KIND_LABELS[kind]), value: '' })}
+          </span>
           <span className="truncate">{label}</span>
           {removable && onRemove && (
             <IconButton

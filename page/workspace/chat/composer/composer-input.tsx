@@ -140,7 +140,7 @@ export function ComposerInput({
       <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">
         <ComposerToolButton
           icon={Paperclip}
-          tooltip="Attach"
+          tooltip={t('chat.input-attach')}
           label={t('chat.input-attach-add-files-or-photos')}
           disabled={disabled || !onAddFile}
           onClick={onAddFile}
@@ -148,7 +148,7 @@ export function ComposerInput({
         {onToggleConnectorPanel && (
           <ComposerToolButton
             icon={Blocks}
-            tooltip="MCPs"
+            tooltip={t('chat.input-mcps')}
             label={t('chat.input-add-connector')}
             disabled={disabled}
             isOpen={connectorPanelOpen}
@@ -158,7 +158,7 @@ export function ComposerInput({
         {onToggleSkillPanel && (
           <ComposerToolButton
             icon={Sparkles}
-            tooltip="Skills"
+            tooltip={t('chat.input-attach-skills')}
             label={t('chat.input-add-skill')}
             disabled={disabled}
             isOpen={skillPanelOpen}

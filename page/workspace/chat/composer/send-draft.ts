@@ -67,7 +67,7 @@ async function answer(projectId: string, taskId: string, ask: ChatMessage, draft
     await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
   } catch (error) {
     putDraftBack(projectId, draft);
-    showError(error, 'Failed to send your reply.');
+    showError(error, translate('chat.reply-failed'));
   }
 }
 

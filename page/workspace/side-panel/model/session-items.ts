@@ -36,7 +36,7 @@ export interface SessionContextItem extends SessionItem {
 }
 
 export interface SessionEnvironment extends SessionItem {
-  label: string;
+  label: 'Terminal' | 'Browser' | 'Remote environment';
   taskId: string;
 }
 

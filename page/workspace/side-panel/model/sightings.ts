@@ -52,11 +52,12 @@ const environmentsOf = perNode((node: TimelineNode) => {
   if (node.kind !== 'activity') return [];
   const { activityType, title, toolkitName, methodName } = node;
   const text = [activityType, title, toolkitName, methodName].join(' ').toLowerCase();
-  return [
+  const labels = [
     /terminal|shell/.test(text) && 'Terminal',
     /browser|search|scrape/.test(text) && 'Browser',
     /sub.?agent|remote/.test(text) && 'Remote environment',
-  ].flatMap((label) => (label ? { id: label.toLowerCase(), label } : []));
+  ] as const;
+  return labels.flatMap((label) => (label ? { id: label.toLowerCase(), label } : []));
 });
 
 const linksIn = perNode((node: TimelineNode) => {

@@ -1,3 +1,4 @@
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
@@ -93,7 +94,7 @@ function toSessionToolCall(node: ActivityNode): SessionToolCall {
   const time = timeOfNode(node, SEQUENCE_ONLY);
   return {
     id: toolCallId || `tool-call:${eventId}`,
-    toolkitName: toolkitName?.trim() || toolName?.trim() || 'Tool',
+    toolkitName: toolkitName?.trim() || toolName?.trim() || translate('chat.timeline-tool'),
     method: methodName?.trim() || toolName?.trim() || title.trim(),
     input: isOpen ? text : '',
     output: isOpen ? '' : text,

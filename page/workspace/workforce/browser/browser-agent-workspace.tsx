@@ -30,7 +30,7 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
       <div className="flex min-h-0 flex-1 flex-col gap-3">
         <header className="flex shrink-0 justify-center">
           <Button size="sm" onClick={giveBack}>
-            <IconGlyph icon={Undo2} />
+            <IconGlyph icon={Undo2} className="rtl:-scale-x-100" />
             {t('chat.give-back-to-agent')}
           </Button>
         </header>
@@ -85,7 +85,7 @@ function BrowserPicture({ view: { img, url }, onTake }: PictureProps) {
   return (
     <button
       type="button"
-      aria-label={`${t('chat.take-control')}: ${url}`}
+      aria-label={t('common.label-value', { label: t('chat.take-control'), value: url })}
       onClick={onTake}
       className={joinClassNames(
         'group/picture relative size-full cursor-pointer',

@@ -35,7 +35,7 @@ function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: Ch
     <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pe-2 ps-0.5 text-ds-text-meta">
       <IconButton
         title={t('chat.remove-file')}
-        label={`${t('chat.remove-file')}: ${fileName}`}
+        label={t('common.label-value', { label: t('chat.remove-file'), value: fileName })}
         onClick={() => onRemove(filePath)}
       >
         <Icon aria-hidden className="group-focus-within:hidden group-hover:hidden" />

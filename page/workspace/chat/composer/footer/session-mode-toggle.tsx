@@ -30,7 +30,10 @@ export function SessionModeToggle({ value, onValueChange, readOnly, compact }: P
   const label = t(
     isSingle ? 'layout.workspace-session-single-agent' : 'layout.workspace-session-workforce',
   );
-  const name = `${t('layout.workspace-session-mode-label')}: ${label}`;
+  const name = t('common.label-value', {
+    label: t('layout.workspace-session-mode-label'),
+    value: label,
+  });
   const Icon = isSingle ? Bot : Users;
   const content = (
     <>

@@ -56,7 +56,10 @@ export function ModelEffortMenu({
   const effort = nameOf(thinkingEffort);
   const names = {
     title: `${model} ${effort}`,
-    'aria-label': `${t('setting.model')}: ${model}; ${t('layout.thinking-effort-label')}: ${effort}`,
+    'aria-label': [
+      t('common.label-value', { label: t('setting.model'), value: model }),
+      t('common.label-value', { label: t('layout.thinking-effort-label'), value: effort }),
+    ].join('; '),
   };
   const texts = (
     <>

@@ -1,7 +1,7 @@
 import { animate } from 'motion';
 import { useEffect, useRef, useState } from 'react';
+import { formatCompactNumber } from '#page/foundation/texts/formats.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
-import { formatCompactNumber } from './format-numbers.ts';
 
 /** Counts up to each new value. */
 export function AnimatedTokenCount({ value }: { value: number }) {

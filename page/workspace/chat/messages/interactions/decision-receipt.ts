@@ -40,11 +40,15 @@ export function formatDecisionReceipt(
   if (fields.length === 0) return t('chat.control-form-submitted');
   return fields
     .map(({ id, label, type = 'text' }) => {
-      const value = decision.values[id];
-      if (SECRET_TYPE.test(type)) return `${label}: ${t('chat.control-redacted')}`;
-      if (typeof value === 'string' || typeof value === 'number') return `${label}: ${value}`;
-      if (typeof value !== 'boolean') return `${label}: ${t('chat.control-submitted')}`;
-      return `${label}: ${value ? t('chat.control-yes') : t('chat.control-no')}`;
+      const value = describe(decision.values[id], SECRET_TYPE.test(type), t);
+      return t('common.label-value', { label, value });
     })
     .join('\n');
+}
+
+function describe(value: unknown, isSecret: boolean, t: Translate): string | number {
+  if (isSecret) return t('chat.control-redacted');
+  if (typeof value === 'string' || typeof value === 'number') return value;
+  if (typeof value !== 'boolean') return t('chat.control-submitted');
+  return t(value ? 'chat.control-yes' : 'chat.control-no');
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { formatCompactNumber, formatElapsed } from '../cards/format-numbers.ts';
 import { nextWordChunk, parseTaskTags } from './plan-text.ts';
 
 test.each<[string, string, string[], boolean]>([
@@ -31,24 +30,4 @@ test('types word by word', () => {
     chunks.push(nextWordChunk(text, at));
   }
   expect(chunks).toEqual(['Read ', 'it. ', 'Then  ', 'write.\n\n']);
-});
-
-test.each([
-  [-1, '0s'],
-  [Number.NaN, '0s'],
-  [59_999, '59s'],
-  [65_000, '1m 05s'],
-  [3_725_000, '1h 02m 05s'],
-])('%s ms are %s', (time, text) => {
-  expect(formatElapsed(time)).toBe(text);
-});
-
-test.each([
-  [999, '999'],
-  [1234, '1.2K'],
-  [999_999, '1.0M'],
-  [2_500_000_000, '2.5B'],
-  [Number.POSITIVE_INFINITY, '0'],
-])('%s tokens are %s', (count, text) => {
-  expect(formatCompactNumber(count)).toBe(text);
 });

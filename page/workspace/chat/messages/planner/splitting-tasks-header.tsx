@@ -2,11 +2,11 @@ import { ListTodo } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { taskElapsedMs } from '#page/run-engine/events/index.ts';
 import { AnimatedTokenCount } from '../cards/animated-token-count.tsx';
-import { formatElapsed } from '../cards/format-numbers.ts';
 import { useNow } from '../cards/use-now.ts';
 import { isWritingPlan } from './plan-state.ts';
 
@@ -39,7 +39,7 @@ export function SplittingTasksHeader(props: { chatStore: ChatStore; taskId: stri
       <span className="tabular-nums">{formatElapsed(elapsed)}</span>
       <span aria-hidden>•</span>
       <span>
-        <AnimatedTokenCount value={tokens} /> tokens
+        <AnimatedTokenCount value={tokens} /> {t('chat.tokens')}
       </span>
     </div>
   );

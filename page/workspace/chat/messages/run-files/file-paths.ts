@@ -1,4 +1,5 @@
 import { lastSegment } from '#page/foundation/file-names.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
@@ -50,5 +51,5 @@ export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): st
     return isNamed ? relative : `${relative}/${plainName}`;
   }
   const [place = ''] = path.replaceAll('\\', '/').split(/[?#]/);
-  return shownName || lastSegment(place) || 'File';
+  return shownName || lastSegment(place) || translate('chat.timeline-file');
 }

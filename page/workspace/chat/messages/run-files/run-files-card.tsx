@@ -1,6 +1,7 @@
 import { ChevronDown, FileText, TriangleAlert } from 'lucide-react';
 import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -35,7 +36,7 @@ export function RunFilesCard({
   const { t } = useTranslation();
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);
-  const warning = warningOf(scanStatus, truncated);
+  const warning = warningOf(scanStatus, truncated, t);
   if (files.length === 0 && !warning) return null;
   const hiddenCount = files.length - FIRST_FILES;
 
@@ -105,23 +106,21 @@ export function RunFilesCard({
   );
 }
 
-function warningOf(scanStatus: string, isTruncated: boolean): string | undefined {
-  if (isTruncated) {
-    return 'This Run changed more files than the bounded scan could list. The files shown below are a partial durable manifest.';
-  }
+function warningOf(scanStatus: string, isTruncated: boolean, t: Translate): string | undefined {
+  if (isTruncated) return t('chat.run-files-truncated');
   switch (scanStatus) {
     case 'complete':
       return undefined;
     case 'workspace_unavailable':
-      return 'The original local workspace is unavailable. This durable file manifest may be incomplete.';
+      return t('chat.run-files-unavailable');
     case 'workspace_mismatch':
-      return 'The recorded workspace no longer matches this Run. File discovery was not completed.';
+      return t('chat.run-files-mismatch');
     default:
-      return `File discovery completed with status: ${scanStatus}.`;
+      return t('chat.run-files-status', { status: scanStatus });
   }
 }
 
-const KINDS = { generated: 'Generated', changed: 'Changed' };
+const KINDS = { generated: 'chat.file-generated', changed: 'chat.file-changed' } as const;
 
 interface FileRowProps {
   file: TaskFileEntry;
@@ -130,9 +129,12 @@ interface FileRowProps {
 }
 
 function FileRow({ file, counts, onOpen }: FileRowProps) {
+  const { t } = useTranslation();
   const path = fileDisplayPath(file);
   const nameAt = path.lastIndexOf('/') + 1;
-  const kind = file.artifactChange ? KINDS[file.artifactChange] : file.type || 'File';
+  const kind = file.artifactChange
+    ? t(KINDS[file.artifactChange])
+    : file.type || t('chat.timeline-file');
   const content = (
     <>
       {/* Truncates the folder rather than the name. */}

@@ -1,3 +1,4 @@
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
 import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
@@ -62,8 +63,8 @@ function formatHumanInputResponse(
   if (!content) return undefined;
   const type = ask.interaction?.interaction_type;
   // Form input may be secret.
-  if (type === 'form' || type === 'credential_binding') return 'Response submitted';
-  return content === 'skip' ? 'Skipped' : content;
+  if (type === 'form' || type === 'credential_binding') return translate('chat.response-submitted');
+  return content === 'skip' ? translate('chat.response-skipped') : content;
 }
 
 function matchesAgent({ agentType, agentName }: ShownBlock, token: string): boolean {
@@ -82,7 +83,7 @@ function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputI
     id: `group-human-input:${ask.id}`,
     agentId: agent || 'agent',
     agentType: agent || 'agent',
-    agentName: agent || 'Agent',
+    agentName: agent || translate('chat.agent'),
     items: [item],
     status: 'running',
     doneToolCount: 0,

@@ -1,3 +1,4 @@
+import { translate } from '#page/foundation/texts/translation.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { toDisplayText } from '#page/run-engine/transcript/folds/step-text.ts';
 import type {
@@ -159,7 +160,7 @@ interface Call {
 }
 
 function readCall({ toolkit_name, method_name, message }: AgentLogEntry['data']): Call {
-  const toolkit = toDisplayText(toolkit_name).trim() || 'Tool';
+  const toolkit = toDisplayText(toolkit_name).trim() || translate('chat.timeline-tool');
   const method = toDisplayText(method_name).trim();
   const isAskHuman = isAskHumanTool(toolkit, method);
   return { toolkit, method, text: toDisplayText(message).trim(), isAskHuman };
@@ -171,7 +172,7 @@ function newPreparation(isSingle: boolean): PreparationBlock {
     id: 'b-prep',
     agentId: '__prep__',
     agentType: '__prep__',
-    agentName: isSingle ? 'Preparing agent' : 'Preparing agents',
+    agentName: translate(isSingle ? 'chat.preparing-agent' : 'chat.preparing-agents'),
     items: [],
     status: 'running',
   };

@@ -1,10 +1,10 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
+import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Fold } from '../cards/fold.tsx';
-import { formatElapsed } from '../cards/format-numbers.ts';
 import { getRunOutcomeKey, type RunOutcome } from './run-state.ts';
 
 interface FrameProps {

@@ -1,3 +1,4 @@
+import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { attachHumanInputs } from './human-inputs.ts';
@@ -108,16 +109,22 @@ export function settleWorkLog(blocks: ShownBlock[]): ShownBlock[] {
 
 export function summarizeWorkLogBlock({ agentName, items }: PreparationBlock) {
   const count = items.filter(({ kind }) => kind === 'tool').length;
-  return { label: agentName, detail: count > 0 ? `${count} Registered` : undefined };
+  return {
+    label: agentName,
+    detail: count > 0 ? translate('chat.registered-count', { count }) : undefined,
+  };
 }
 
 export function summarizeAgentGroup(group: AgentGroup) {
   const { agentName, status, doneToolCount, totalToolCount, items } = group;
-  const thinking = status === 'running' ? 'Thinking…' : '';
+  const thinking = status === 'running' ? translate('chat.thinking') : '';
   const lastTool = items.findLast((item) => item.kind === 'tool');
   return {
     label: agentName,
-    progress: totalToolCount > 0 ? `${doneToolCount}/${totalToolCount} done` : thinking,
+    progress:
+      totalToolCount > 0
+        ? translate('chat.done-of-total', { done: doneToolCount, total: totalToolCount })
+        : thinking,
     latestTool: lastTool && formatToolTitle(lastTool.toolkitName, lastTool.method),
   };
 }
