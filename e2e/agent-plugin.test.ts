@@ -25,14 +25,13 @@ test('a plugin becomes a Space of its own, after a look at it', async ({ quelix 
   // The host draws its dialogs out of reach: first it asks for the kind, then for the folder.
   const hostDialog = page.locator('html > div');
   await expect(hostDialog).toBeAttached();
-  const first = await hostDialog.elementHandle();
   await page.keyboard.press('Enter');
-  await expect.poll(() => first?.evaluate((dialog) => dialog.isConnected)).toBe(false);
-  await expect(hostDialog).toBeAttached();
-  await page.keyboard.type(plugin);
+  // What is typed before the second one is there goes nowhere.
   await expect(async () => {
+    await page.keyboard.press('ControlOrMeta+A');
+    await page.keyboard.type(plugin);
     await page.keyboard.press('Enter');
-    await expect(hostDialog).not.toBeAttached({ timeout: 500 });
+    await expect(hostDialog).not.toBeAttached({ timeout: 2000 });
   }).toPass();
   await expect(page.getByText('Makes tea')).toBeVisible();
 
