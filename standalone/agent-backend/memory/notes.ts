@@ -152,7 +152,7 @@ export class Notes {
       .sort((a, b) => weightOf(b) - weightOf(a));
     for (const note of notes) {
       const { content, kind, memory_id, version } = note;
-      const key = `${kind} ${content.trim().replace(/\s+/g, ' ').toLowerCase()}`;
+      const key = `${kind} ${plainText(content)}`;
       if (!kept.has(key)) kept.add(key);
       else if (weightOf(note) === 0) {
         this.archive(memory_id, { request_id, expected_version: version, reason: '' });
@@ -226,8 +226,14 @@ function changedMeanwhile(message: string): Refused {
   return new Refused(409, { code: 'changed_meanwhile', message });
 }
 
-function weightOf({ pinned_by_user, confirmed_by_user }: MemoryEntry): number {
+/** Starred notes count most, then those that the user has confirmed. */
+export function weightOf({ pinned_by_user, confirmed_by_user }: MemoryEntry): number {
   return (pinned_by_user ? 2 : 0) + (confirmed_by_user ? 1 : 0);
+}
+
+/** Equal for notes that say the same. */
+export function plainText(content: string): string {
+  return content.trim().replace(/\s+/g, ' ').toLowerCase();
 }
 
 /** About as many as models count. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { MemoryEntry, MemoryKind, MemoryScope } from '#api/memory.ts';
-import { countTokens, type Notes } from './notes.ts';
+import { countTokens, type Notes, plainText, weightOf } from './notes.ts';
 
 /** What each agent is told of the notes of one kind; it can search the others. */
 const TOLD_TOKENS = 2000;
@@ -48,7 +48,9 @@ export class TaskMemory {
     if (!scope || !this.openPlaces.includes(place)) {
       throw new Error('The user has not allowed notes there.');
     }
-    const isKnown = this.notes.list(scope).some((note) => isSameText(note.content, content));
+    const isKnown = this.notes
+      .list(scope)
+      .some((note) => plainText(note.content) === plainText(content));
     if (isKnown) return;
     const origin = {
       created_by: agent,
@@ -100,16 +102,6 @@ export class TaskMemory {
   }
 }
 
-/** Starred notes come first, then those that the user has confirmed. */
-function weightOf({ pinned_by_user, confirmed_by_user }: MemoryEntry): number {
-  return (pinned_by_user ? 2 : 0) + (confirmed_by_user ? 1 : 0);
-}
-
 function toLine({ kind, content, confirmed_by_user }: MemoryEntry): string {
   return `- (${confirmed_by_user ? kind : `${kind}, unconfirmed`}) ${content.replace(/\s+/g, ' ')}`;
-}
-
-function isSameText(one: string, other: string): boolean {
-  const plain = (text: string) => text.trim().replace(/\s+/g, ' ').toLowerCase();
-  return plain(one) === plain(other);
 }
