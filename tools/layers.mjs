@@ -21,18 +21,19 @@ const LAYERS = {
   'page/*': ['page/*/index.ts', 'page/run-engine', 'page/kit', 'page/foundation', 'page/locales'],
 
   'host/shell': ['host/services/index.ts', 'host/platform/index.ts', 'host/*.ts', 'disk'],
-  'host/services': ['host/platform/index.ts', 'host/*.ts', 'disk'],
+  'host/services': ['host/platform/index.ts', 'host/*.ts', 'browsers', 'disk'],
   'host/platform': ['disk'],
   'host/*.ts': ['disk'],
 
-  standalone: ['disk'],
+  standalone: ['browsers', 'disk'],
+  browsers: ['disk'],
   disk: [],
   bridge: [],
   api: [],
 };
 
 /** What is shared, and by whom. */
-const SHARED = { api: ['page', 'host', 'standalone', 'disk'], bridge: ['page', 'host'] };
+const SHARED = { api: ['page', 'host', 'standalone', 'browsers'], bridge: ['page', 'host'] };
 
 /** Packages that belong to some folders. */
 const PACKAGES = {
@@ -41,14 +42,14 @@ const PACKAGES = {
   sonner: ['page/kit'],
   react: ['page'],
   'react-dom': ['page'],
-  'node:*': ['host', 'standalone', 'disk'],
+  'node:*': ['host', 'standalone', 'browsers', 'disk'],
 };
 
 /** Entry points, the gallery and tests may import anything. */
 const UNBOUND =
   /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
-const files = ['api', 'bridge', 'disk', 'host', 'page', 'standalone']
+const files = ['api', 'bridge', 'browsers', 'disk', 'host', 'page', 'standalone']
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
       withSlashes(join(folder, name)),

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { BrowserPrograms } from '#disk/browsers/launch.ts';
+import type { BrowserPrograms } from '#browsers/launch.ts';
 import { findBrowser } from '#host/platform/index.ts';
 import { createBrowserPool } from './browser-pool.ts';
 import type { Service, ServiceContext } from './service.ts';

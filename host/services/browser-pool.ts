@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import type { BrowserPrograms } from '#disk/browsers/launch.ts';
-import { openPool } from '#disk/browsers/pool.ts';
+import type { BrowserPrograms } from '#browsers/launch.ts';
+import { openPool } from '#browsers/pool.ts';
 import type { Service, ServiceContext } from './service.ts';
 
 interface BrowserPoolOptions {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { BackendRequests, User } from '#api/backend.ts';
-import { readEntries } from '#disk/browsers/entries.ts';
-import { openPool } from '#disk/browsers/pool.ts';
+import { readEntries } from '#browsers/entries.ts';
+import { openPool } from '#browsers/pool.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, type Routes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';

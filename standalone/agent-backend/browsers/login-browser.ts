@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, CDPSession } from 'puppeteer-core';
 import { createTurns } from '#api/turns.ts';
-import { type BrowserPrograms, launchBrowser } from '#disk/browsers/launch.ts';
+import { type BrowserPrograms, launchBrowser } from '#browsers/launch.ts';
 import { findFreePort } from '#disk/free-port.ts';
 import type { Cookie, SavedCookies } from './saved-cookies.ts';
 
@@ -70,12 +70,16 @@ export class LoginBrowser {
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     const profile = await mkdtemp(join(this.folder, 'profile-'));
     const port = await findFreePort(FIRST_PORT);
-    await launchBrowser(this.programs, port, profile);
+    const launched = await launchBrowser(this.programs, port, profile);
     const { connect } = await import('puppeteer-core');
     const browser = await connect({
       browserURL: `http://127.0.0.1:${port}`,
       // Sites must not notice that anybody watches their pages.
       targetFilter: (target) => target.type() === 'browser',
+    }).catch((error) => {
+      // Nobody else would ever close it.
+      launched.kill();
+      throw error;
     });
     const control = await browser.target().createCDPSession();
     const closed = this.follow(control)

@@ -1,6 +1,7 @@
 import type { BackendRequests } from '#api/backend.ts';
-import { answersOn } from '#disk/browsers/devtools.ts';
-import type { Pool } from '#disk/browsers/pool.ts';
+import { answersOn } from '#browsers/devtools.ts';
+import { isPort } from '#browsers/entries.ts';
+import type { Pool } from '#browsers/pool.ts';
 import { Refused, type Routes } from '../../http/routes.ts';
 import type { LoginBrowser } from './login-browser.ts';
 import type { SavedCookies } from './saved-cookies.ts';
@@ -18,7 +19,8 @@ export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
     },
     'POST /browser/cdp/connect': async ({ body: { port, name } }) => {
       await pool.start();
-      if (!(await answersOn(port))) throw new Refused(404, `No browser answers on port ${port}`);
+      if (!isPort(port) || !(await answersOn(port)))
+        throw new Refused(404, `No browser answers on port ${port}`);
       const added = await pool.add({ port, isExternal: true, name });
       return added.success ? { success: true } : added;
     },

@@ -317,7 +317,7 @@ class Office {
   }
 
   private toolNamesOf(name: string): ToolName[] {
-    if (name in TOOLS_OF) return TOOLS_OF[name as keyof typeof TOOLS_OF];
+    if (Object.hasOwn(TOOLS_OF, name)) return TOOLS_OF[name as keyof typeof TOOLS_OF];
     const chosen = this.worker(name)?.tools ?? ALL_KITS;
     return TOOLS_OF.browser_agent.filter((tool) => {
       if (tool === 'run_command') return chosen.includes('Terminal Toolkit');

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
-import { answersOn } from '#disk/browsers/devtools.ts';
+import { answersOn } from '#browsers/devtools.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { rename } from 'node:fs/promises';
 import type { PoolBrowser } from '#api/backend.ts';
-import { readTextIfAny } from '../whole-file.ts';
+import { readTextIfAny } from '#disk/whole-file.ts';
 
 export function createEntry(browser: Omit<PoolBrowser, 'id' | 'addedAt'>): PoolBrowser {
   const addedAt = Date.now();
