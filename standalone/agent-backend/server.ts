@@ -124,11 +124,15 @@ export function createBackend(environment: Environment, browserLauncher: string)
       : null,
   });
   app.use(requireAccess(origins, capability));
+  app.use(({ req }, next) => {
+    journalFeed.open(req.header('authorization'));
+    return next();
+  });
   app.get('/health', (context) => context.json({ status: 'ok' }));
   const routes: Routes<BackendRequests, null> = {
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
-    ...remoteControlRoutes(new CommandInbox(records), journalFeed),
+    ...remoteControlRoutes(new CommandInbox(records)),
     ...workspaceRoutes(workspaces),
     ...profileRoutes({ configurations, workspaces, keepVersions }),
     ...publishRoutes({

@@ -80,8 +80,7 @@ class Chain {
     this.remoteControl = createRemoteControl(this.cloudRecords, options);
     addRoutes(this.app, () => ACCOUNT, this.remoteControl.routes);
     this.remoteControl.addLinkRoutes(this.app);
-    const feed = { open() {} };
-    const routes = remoteControlRoutes(new StoredInbox(this.backendRecords), feed);
+    const routes = remoteControlRoutes(new StoredInbox(this.backendRecords));
     addRoutes(this.backend, () => null, routes);
     this.backend.onError((error) =>
       Response.json({}, { status: error instanceof Refused ? error.status : 500 }),

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { RemoteCommand } from '#api/remote-control.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { startSending } from '#page/run-engine/control/index.ts';
+import { refreshRuns, startSending } from '#page/run-engine/control/index.ts';
 import { forgetFollowUps } from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
@@ -60,6 +60,18 @@ test('a message is sent once when it is its turn, by the same sender as all othe
   services.chat.getState().updateTask(first.next_task_id ?? '', FINISHED);
   await expect.poll(sent).toEqual(['One', 'Two']);
   expect(getProjectStore().projects[PROJECT]?.queuedMessages).toEqual([]);
+});
+
+test('a message of another device lets a session go on that was cut off before', async () => {
+  const latest_attempt = { attempt_number: 1, status: 'interrupted' };
+  const run = { run_id: 'r1', project_id: PROJECT, status: 'interrupted', version: 1 };
+  services.answer('GET /runs', { runs: [{ ...run, latest_attempt, updated_at: 1 }] });
+  changeShown(FINISHED);
+  await refreshRuns(PROJECT);
+  getProjectStore().addQueuedMessage(PROJECT, 'Written before', []);
+  const message = command('user_message', { content: 'Go on' });
+  expect(await executeCommand(message)).toMatchObject({ queued: false });
+  expect(sent()).toEqual(['Go on']);
 });
 
 test('a message that needs other words fails with the reason', async () => {

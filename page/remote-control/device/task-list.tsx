@@ -68,6 +68,7 @@ export function TaskList({ session }: { session: RemoteSession }) {
 function Task({ task }: { task: ChatTask }) {
   const { t } = useTranslation();
   const [question, ...others] = task.messages;
+  const isInterrupted = task.durableRunStatus === 'interrupted';
   return (
     <article className="flex flex-col gap-3">
       {question && <Message message={question} />}
@@ -75,8 +76,10 @@ function Task({ task }: { task: ChatTask }) {
       {others.map((message) => (
         <Message key={message.id} message={message} />
       ))}
-      {task.status === 'finished' && task.messages.at(-1)?.role === 'user' && (
-        <p className="text-ds-ink-muted-default">{t('chat.run-no-final-response')}</p>
+      {task.status === 'finished' && (isInterrupted || task.messages.at(-1)?.role === 'user') && (
+        <p className="text-ds-ink-muted-default">
+          {isInterrupted ? t('chat.run-interrupted-title') : t('chat.run-no-final-response')}
+        </p>
       )}
     </article>
   );

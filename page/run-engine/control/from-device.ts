@@ -4,6 +4,7 @@ import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
+import { reopenSession } from './end-session.ts';
 import { findQueued, keepWaiting, queueMessage } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { isSessionBusy } from './task-state.ts';
@@ -27,6 +28,7 @@ export async function sendFromDevice(
 ): Promise<'queued' | 'sent'> {
   const { projectId } = message;
   const isBusy = isSessionBusy(projectId);
+  if (!isBusy) reopenSession(projectId);
   await keepWaiting(message, requestId);
   const source = { source: 'remote_control', sourceCommandId: commandId } as const;
   await queueMessage(message, requestId, source);

@@ -141,7 +141,7 @@ export function sendQueuedMessages(projectId: string): () => void {
     }
     // The task before may have ended because it was cut off, or with the whole session.
     await refreshRuns(projectId);
-    const isHeld = !executionId && isHeldBack(projectId);
+    const isHeld = !executionId && isHeldBack(projectId, next);
     if (isHeld || (await isAtWorkElsewhere(projectId))) {
       setQueuedMessageProcessing(projectId, taskId, false);
       return;
@@ -201,8 +201,10 @@ function hasWaiting(projectId: string): boolean {
 
 /** Automations run without the user, so that they don't wait for what only the user can settle. */
 function nextQueued(projectId: string): QueuedMessage | undefined {
-  const canSendOwn = getAuthStore().hasModelConfigured && !isHeldBack(projectId);
-  const queue = unclaimed(projectId).filter(({ executionId }) => executionId || canSendOwn);
+  const { hasModelConfigured } = getAuthStore();
+  const queue = unclaimed(projectId).filter(
+    (one) => one.executionId || (hasModelConfigured && !isHeldBack(projectId, one)),
+  );
   return queue.find(({ sendNow }) => sendNow) ?? queue[0];
 }
 
@@ -225,7 +227,10 @@ function isFree(projectId: string): boolean {
   );
 }
 
-/** It is for the user to say how the session goes on. */
-function isHeldBack(projectId: string): boolean {
-  return isSessionEnded(projectId) || findInterruptedRun(projectId) !== null;
+/** It is for the user to say how the session goes on, if they haven't done so since on another device. */
+function isHeldBack(projectId: string, { source, timestamp }: QueuedMessage): boolean {
+  if (isSessionEnded(projectId)) return true;
+  const interrupted = findInterruptedRun(projectId);
+  if (!interrupted) return false;
+  return source !== 'remote_control' || timestamp < Date.parse(interrupted.updatedAt);
 }

@@ -8,6 +8,8 @@ import type { RunStore } from '../runs/run-store.ts';
 const MOST_EVENTS = 5000;
 /** In characters of JSON; the cloud takes frames of a mebibyte. */
 const FRAME_LENGTH = 250_000;
+/** Between two tries to reach a cloud that isn't there. */
+const PAUSE_MS = 3000;
 
 /**
  * Tells the standalone cloud what happens in the sessions that somebody follows by a link, and nothing
@@ -16,7 +18,8 @@ const FRAME_LENGTH = 250_000;
 export class JournalFeed {
   private readonly address: string | null;
   private socket: WebSocket | null = null;
-  private authorization: string | null = null;
+  private authorization: string | undefined;
+  private lastTryAt = 0;
   private readonly followed = new Set<string>();
 
   constructor(
@@ -29,12 +32,14 @@ export class JournalFeed {
     });
   }
 
-  /** Does nothing while it is open for this user. */
-  open(authorization: string | null): void {
+  /** Call this with whatever a page says of its user. Does nothing while it is open for them. */
+  open(authorization: string | undefined): void {
     if (!this.address || !authorization) return;
-    if (this.socket && authorization === this.authorization) return;
+    const isSame = authorization === this.authorization;
+    if (isSame && (this.socket || Date.now() - this.lastTryAt < PAUSE_MS)) return;
     this.close();
     this.authorization = authorization;
+    this.lastTryAt = Date.now();
     const socket = new WebSocket(this.address);
     this.socket = socket;
     socket.on('open', () => {
@@ -46,7 +51,6 @@ export class JournalFeed {
     socket.on('error', (error) =>
       console.warn(`The cloud can't be told of runs: ${error.message}`),
     );
-    // The page registers anew when the cloud is back.
     socket.on('close', () => {
       if (socket === this.socket) this.close();
     });

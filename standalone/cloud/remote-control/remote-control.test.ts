@@ -122,6 +122,14 @@ test('a link leads to its session and nowhere else', async () => {
 test.each<[string, (link: { id: string; token: string }) => unknown]>([
   ['revoked', ({ id, token }) => ask('DELETE', `/${id}`, undefined, token)],
   ['expired', () => vi.advanceTimersByTime(DAY_MS)],
+  [
+    'left without its session',
+    ({ id, token }) => {
+      const archived = { id: 'p1', user_id: ACCOUNT.id, status: 'archived' };
+      records.table('projects').put('p1', archived);
+      return ask('GET', `/${id}`, undefined, token);
+    },
+  ],
 ])('a link that was %s shows and does nothing more, at once', async (_, end) => {
   register();
   const link = await createLink('p1');

@@ -100,6 +100,15 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     });
   }
 
+  /** Also ends a link whose session was deleted. */
+  function findLink(id: string, token: string): Link | null {
+    const link = links.find(id, token);
+    const project = projects.get(link?.project_id ?? '');
+    const isGone = link?.project_id && (!project || project.status === 'archived');
+    if (link && isGone) links.end(link);
+    return isGone ? null : link;
+  }
+
   /** Null for what isn't this account's. */
   function findOwn<Item extends { user_id: number }>(
     table: Table<Item>,
@@ -209,7 +218,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
   const follower: SocketService = {
     path: '/api/v1/remote-control/sessions/{sessionId}/events/subscribe',
     subscribe(frame, page, { sessionId = '' }) {
-      const link = links.find(sessionId, String(frame.link_token ?? ''));
+      const link = findLink(sessionId, String(frame.link_token ?? ''));
       if (!link) return null;
       followers.set(page, link.id);
       page.send({ type: 'connected', current_cursor: logs.cursorOf(projectOf(link)) });
@@ -241,12 +250,12 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     routes: ownRoutes,
     /** Adds what needs a link, and no account. */
     addLinkRoutes(app: Hono): void {
-      const findLink = ({ req }: Context) => {
-        const link = links.find(req.param('sessionId') ?? '', req.header(LINK_TOKEN_HEADER) ?? '');
+      const linkOf = ({ req }: Context) => {
+        const link = findLink(req.param('sessionId') ?? '', req.header(LINK_TOKEN_HEADER) ?? '');
         if (!link) throw new Refused(404, 'This link was revoked or has expired');
         return link;
       };
-      addRoutes<CloudRequests, Link>(app, findLink, linkRoutes);
+      addRoutes<CloudRequests, Link>(app, linkOf, linkRoutes);
     },
     sockets: { 'remote-control': bridge, 'remote-session': follower, journals: backend },
     /** Call this when the records were replaced. */
