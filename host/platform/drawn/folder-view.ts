@@ -75,11 +75,14 @@ export class FolderView {
 
   async open(path?: string, selected?: string): Promise<boolean> {
     const request = ++this.request;
+    const written = this.path.value;
     try {
       const listing = await this.host.listFolder(path, this.options.showsFile !== undefined);
       // The user has moved on in the meantime.
       if (request !== this.request) return false;
       this.fill(listing, selected);
+      // Whoever is typing a path by now goes on.
+      if (this.path.value === written) this.path.value = listing.path;
       return true;
     } catch (error) {
       if (request === this.request) this.showError(error);
@@ -107,7 +110,6 @@ export class FolderView {
     this.listing = listing;
     this.naming = undefined;
     this.message.textContent = '';
-    this.path.value = listing.path;
     this.up.disabled = !listing.parent;
     this.places.replaceChildren(
       ...listing.places.map(({ name, path }) =>

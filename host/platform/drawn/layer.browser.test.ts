@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import type { Browser, KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { MenuLayout } from './contract.ts';
+import { listFolder } from './folders.ts';
+import { fileOperations } from './host-side.ts';
 import { bundleLayer, type LayerPage, openLayerPage, startBrowser } from './layer-in-browser.ts';
 import type { SurfaceInput } from './surface-contract.ts';
 
@@ -221,10 +223,23 @@ describe('folder dialogs', () => {
     expect(await typed).toEqual([join(home, '.hidden.pdf')]);
   });
 
-  test('a path typed right away is the folder that is chosen', async () => {
+  test('a path typed right away, before any folder is shown, is chosen', async () => {
+    let showHome = () => {};
+    const isShown = new Promise<void>((resolve) => {
+      showHome = resolve;
+    });
+    vi.spyOn(fileOperations, 'listFolder').mockImplementationOnce(async (...asked) => {
+      await isShown;
+      return listFolder(...asked);
+    });
+    await open();
     const chosen = chooseFolder();
+    await drawn('Open').wait();
+    const path = join(home, 'Pictures');
+    await opened.page.keyboard.type(path.slice(0, 5));
+    showHome();
     await drawn('Projects').wait();
-    await opened.page.keyboard.type(join(home, 'Pictures'));
+    await opened.page.keyboard.type(path.slice(5));
     await press('Enter');
     await readable('No folders in here');
     await press('Enter');
