@@ -10,10 +10,8 @@ export { fetchMcpServers } from './custom/mcp-servers.ts';
 export { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
 export { gatewayProviderName } from './gateway/gateway-provider.ts';
 export { ConnectorListSidebar } from './navigation/connector-list-sidebar.tsx';
-export {
-  ConnectorsNavigationProvider,
-  useConnectorsNavigation,
-} from './navigation/connectors-navigation.tsx';
+export { ConnectorsNavigationProvider } from './navigation/connectors-navigation.tsx';
+export { useConnectorCount } from './page/use-connector-rows.ts';
 export { useConnectorSources, useGatewayProviders } from './sources.ts';
 
 /** The form in which a built-in connector is given its values. */

@@ -1,7 +1,7 @@
 import { LayoutGrid } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useConnectorsNavigation } from '#page/connectors/index.ts';
+import { useConnectorCount } from '#page/connectors/index.ts';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import {
@@ -17,7 +17,6 @@ import {
   useSettingsCount,
 } from '#page/settings/index.ts';
 import { useSkillsStore } from '#page/skills/index.ts';
-import { useConnectorCount } from './figures.ts';
 import { useListedSpaces } from './use-listed-spaces.ts';
 
 interface HomeSidebarProps {
@@ -71,11 +70,9 @@ export function HomeSidebar({ activeSection, onShowSpaces, onShowSettings }: Hom
 
 /** Nothing for a section whose entries nobody has counted. */
 function useSectionCounts(): Partial<Record<SettingsSectionId, number | null>> {
-  const { items, loading } = useConnectorsNavigation();
-  const connected = useConnectorCount();
   return {
     skills: useSkillsStore(({ skills }) => skills.length),
-    connectors: loading ? connected : items.length,
+    connectors: useConnectorCount(),
     'browser-connections': useSettingsCount('browser-connections'),
     cookies: useSettingsCount('cookies'),
   };

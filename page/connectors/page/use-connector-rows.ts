@@ -69,3 +69,9 @@ export function useConnectorRows() {
     handleUninstall,
   };
 }
+
+/** How many there are; undefined while that isn't known. */
+export function useConnectorCount(): number | undefined {
+  const { rows, isLoading, error } = useConnectorRows();
+  return isLoading || error ? undefined : rows.length;
+}

@@ -1,10 +1,11 @@
 import { Blocks, Brain, LayoutGrid, type LucideIcon, Plug } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { useConnectorCount } from '#page/connectors/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useSkillsStore } from '#page/skills/index.ts';
-import { useConnectorCount, useMemoryLeft } from '../figures.ts';
+import { useMemoryLeft } from '../figures.ts';
 import { displayNameFromAccount } from '../formats.ts';
 import { dayTime } from './day-time.ts';
 
