@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import { MEMORY_ENTRY_KINDS, type MemoryKind, type MemoryScope } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import {
@@ -222,24 +223,18 @@ function NoNotes({ editor, isSearching, word }: NoNotesProps) {
   const reason = isSearching ? 'no-matching' : showsArchived ? 'no-archived' : `${word}-empty`;
   const hasMore = !isSearching && !showsArchived;
   return (
-    <div className="flex flex-col items-center gap-ds-6 px-ds-16 py-10 text-center text-ds-ink-muted-default text-ds-text-base">
-      <p className="font-semibold text-ds-ink-default-default">
-        {t(`setting.memory-${reason as 'no-matching'}-title`)}
-      </p>
-      <p className="max-w-md">{t(`setting.memory-${reason as 'no-matching'}-description`)}</p>
-      {hasMore && (
+    <EmptyState
+      title={t(`setting.memory-${reason as 'no-matching'}-title`)}
+      hint={
         <>
-          <p className="max-w-md text-ds-text-meta">{t('setting.memory-history-not-stored')}</p>
-          <Button
-            variant="ghost"
-            size="sm"
-            className="mt-2"
-            onClick={() => editor.showArchived(true)}
-          >
-            {t('setting.memory-view-archived')}
-          </Button>
+          <p>{t(`setting.memory-${reason as 'no-matching'}-description`)}</p>
+          {hasMore && (
+            <p className="mt-ds-6 text-ds-text-meta">{t('setting.memory-history-not-stored')}</p>
+          )}
         </>
-      )}
-    </div>
+      }
+      actionLabel={hasMore ? t('setting.memory-view-archived') : undefined}
+      onAction={() => editor.showArchived(true)}
+    />
   );
 }

@@ -6,6 +6,7 @@ import type { MemoryScopeSummary } from '#api/memory.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SettingsSection } from '#page/kit/components/settings-layout.tsx';
@@ -87,7 +88,7 @@ export function MemoryScopeDirectory({ scopeType }: { scopeType: DirectoryType }
         </p>
       )}
       {rows.length === 0 ? (
-        <Nothing title={t(texts.none)}>{t(texts.createFirst)}</Nothing>
+        <EmptyState title={t(texts.none)} hint={t(texts.createFirst)} />
       ) : loading ? (
         <div
           role="status"
@@ -99,7 +100,9 @@ export function MemoryScopeDirectory({ scopeType }: { scopeType: DirectoryType }
           ))}
         </div>
       ) : shown.length === 0 ? (
-        <Nothing title={t('setting.memory-directory-no-match', { scope, search: search.trim() })} />
+        <EmptyState
+          title={t('setting.memory-directory-no-match', { scope, search: search.trim() })}
+        />
       ) : (
         <LongList items={shown} textOf={({ name }) => name} rowHeight={76}>
           {(part) => (
@@ -112,15 +115,6 @@ export function MemoryScopeDirectory({ scopeType }: { scopeType: DirectoryType }
         </LongList>
       )}
     </SettingsSection>
-  );
-}
-
-function Nothing({ title, children }: { title: string; children?: string }) {
-  return (
-    <div className="py-8 text-center text-ds-ink-muted-default text-ds-text-base">
-      <p className="font-semibold text-ds-ink-default-default">{title}</p>
-      {children && <p>{children}</p>}
-    </div>
   );
 }
 

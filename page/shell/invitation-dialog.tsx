@@ -21,7 +21,7 @@ export function InvitationDialog({ open, onOpenChange }: Props) {
   const { t } = useTranslation();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent size="sm" aria-describedby={undefined}>
+      <DialogContent overlayVariant="dimmed" size="sm" aria-describedby={undefined}>
         <DialogHeader title={t('layout.refer-friends')} />
         <DialogContentSection className="pt-0">
           <InvitationCode onFailure={() => onOpenChange(false)} />

@@ -18,7 +18,7 @@ export function ShortcutsDialog(props: Props) {
   const { t } = useTranslation();
   return (
     <Dialog {...props}>
-      <DialogContent>
+      <DialogContent overlayVariant="dimmed">
         <DialogHeader
           title={t('layout.shortcuts.title')}
           subtitle={t('layout.shortcuts.subtitle')}

@@ -6,6 +6,7 @@ import { websitePage } from '#page/foundation/settings.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import {
   SettingsRow,
@@ -13,7 +14,6 @@ import {
   SettingsSectionLoading,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
-import { EmptyList } from '../empty-list.tsx';
 import { EntryList } from '../entry-list.tsx';
 import { groupCookies } from './cookie-groups.ts';
 import { useSavedCookies } from './use-saved-cookies.ts';
@@ -87,8 +87,8 @@ export default function CookiesSettingsPage() {
               }))}
             />
           ) : (
-            <EmptyList
-              Icon={Cookie}
+            <EmptyState
+              icon={Cookie}
               title={t('layout.no-cookies-saved-yet')}
               hint={t('layout.no-cookies-saved-yet-description')}
             />

@@ -6,13 +6,13 @@ import type { PoolBrowser } from '#api/backend.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
   SettingsSectionLoading,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
-import { EmptyList } from '../empty-list.tsx';
 import { EntryList } from '../entry-list.tsx';
 import { ConnectDialog } from './connect-dialog.tsx';
 import { useBrowserPool } from './use-browser-pool.ts';
@@ -93,8 +93,8 @@ export default function BrowserPoolSettingsPage() {
               }))}
             />
           ) : (
-            <EmptyList
-              Icon={Globe}
+            <EmptyState
+              icon={Globe}
               title={t('layout.no-browsers-in-pool')}
               hint={t('layout.add-browsers-hint')}
             />

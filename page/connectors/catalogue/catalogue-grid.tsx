@@ -4,8 +4,8 @@ import { useTranslation } from 'react-i18next';
 import type { GatewayProvider } from '#api/cloud.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
-import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import type { BuiltInConnector } from '../built-in/built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
 import {
@@ -45,19 +45,20 @@ export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: Catalog
         }
       />
       {!hasGateway && (
-        <Message title={t('connectors.gateway-unavailable')}>
-          {t('connectors.gateway-unavailable-desc')}
-        </Message>
+        <EmptyState
+          title={t('connectors.gateway-unavailable')}
+          hint={t('connectors.gateway-unavailable-desc')}
+        />
       )}
       {error && providers.length === 0 && !isFetching && (
-        <Message title={t('connectors.load-gateway-failed')}>
-          <Button variant="outline" size="sm" onClick={() => void grid.refetch()}>
-            {t('connectors.try-again')}
-          </Button>
-        </Message>
+        <EmptyState
+          title={t('connectors.load-gateway-failed')}
+          actionLabel={t('connectors.try-again')}
+          onAction={() => void grid.refetch()}
+        />
       )}
       {hasGateway && isEmpty && !isFetching && !error && (
-        <Message title={t('connectors.no-gateway-found')} />
+        <EmptyState title={t('connectors.no-gateway-found')} />
       )}
       {!isEmpty && (
         <div className={CATALOGUE_GRID_CLASS}>
@@ -98,15 +99,6 @@ export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: Catalog
           )}
         </EndMarker>
       )}
-    </div>
-  );
-}
-
-function Message({ title, children }: { title: string; children?: ReactNode }) {
-  return (
-    <div className="flex flex-col items-center gap-ds-8 py-12 text-center text-ds-ink-muted-default text-ds-text-base">
-      <p className="font-semibold text-ds-ink-default-default">{title}</p>
-      {children}
     </div>
   );
 }

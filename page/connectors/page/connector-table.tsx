@@ -1,7 +1,8 @@
+import { Plug } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
-import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import {
   Table,
   TableBody,
@@ -36,14 +37,12 @@ export function ConnectorTable(props: ConnectorTableProps) {
   if (isLoading && isEmpty) return <PlaceholderBlocks count={4} />;
   if (rows.length === 0) {
     return (
-      <div className="flex flex-col items-center gap-ds-16 py-12 text-ds-ink-muted-default text-ds-text-base">
-        {t(isEmpty ? 'connectors.no-connectors' : 'connectors.no-matching')}
-        {isEmpty && (
-          <Button size="sm" onClick={onAdd}>
-            {t('connectors.add-connector')}
-          </Button>
-        )}
-      </div>
+      <EmptyState
+        icon={Plug}
+        title={t(isEmpty ? 'connectors.no-connectors' : 'connectors.no-matching')}
+        actionLabel={isEmpty ? t('connectors.add-connector') : undefined}
+        onAction={onAdd}
+      />
     );
   }
   return (

@@ -1,7 +1,6 @@
 import { Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -52,11 +51,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         headingRef={heading}
         width="wide"
         aria-label={t('connectors.connector-toolbar')}
-        count={
-          <Badge variant="secondary" size="xs" className="px-1.5">
-            {found.length}
-          </Badge>
-        }
+        count={found.length}
       >
         <div className={joinClassNames(TOOLBAR_SEARCH_WIDTH_CLASS, 'max-lg:w-40')}>
           <SearchInput
@@ -104,7 +99,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         >
           <RefreshCw aria-hidden />
         </TooltipButton>
-        <Button size="sm" onClick={() => onAdd()}>
+        <Button size="sm" buttonRadius="full" onClick={() => onAdd()}>
           <Plus aria-hidden />
           {t('connectors.add-connector')}
         </Button>

@@ -1,5 +1,4 @@
 import { Plus } from 'lucide-react';
-import { Badge } from '#page/kit/components/badge.tsx';
 import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import {
@@ -15,7 +14,7 @@ const nothing = () => {};
 export default function Collections() {
   return (
     <>
-      <CollectionToolbar title="Skills" count={<Badge size="xs">12</Badge>} width="wide">
+      <CollectionToolbar title="Skills" count={12} width="wide">
         <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
           <SearchInput placeholder="Search" />
         </div>

@@ -7,7 +7,6 @@ import {
 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import {
   CollectionToolbar,
@@ -54,15 +53,7 @@ export function HubToolbar({
       title={t('layout.spaces')}
       headingLevel={1}
       width="wide"
-      count={
-        <Badge
-          variant="secondary"
-          size="xs"
-          className="bg-ds-neutral-muted-default px-2 tabular-nums"
-        >
-          {spaceCount}
-        </Badge>
-      }
+      count={spaceCount}
     >
       <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
         <SearchInput

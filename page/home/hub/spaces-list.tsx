@@ -5,7 +5,7 @@ import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
-import { EmptyState } from '../empty-state.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
 import { type SortValues, sortItems } from '../list-order.ts';
 import { countBySpace, NO_FIGURES, type SpaceFigures } from '../space-sessions.ts';

@@ -82,6 +82,7 @@ export function NewSpaceDialog({
       <DialogContent
         size={page === 'options' || page === 'bundle-options' ? 'sm' : 'md'}
         showCloseButton={!isRunning}
+        overlayVariant="dimmed"
       >
         <DialogHeader
           title={t(title)}

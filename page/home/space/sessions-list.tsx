@@ -2,7 +2,7 @@ import { MessagesSquare, Pencil, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { EmptyState } from '../empty-state.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode, Ref } from 'react';
+import { Badge } from './badge.tsx';
 import { joinClassNames } from './class-names.ts';
 import { RowHeader } from './row-header.tsx';
 
@@ -8,13 +9,22 @@ const COLLECTION_WIDTH_CLASSES = {
   wide: 'max-w-[1100px]',
 };
 
+/** Lets the headers of all pages begin at the same place. */
+export const PAGE_HEADER_CLASS = 'mx-auto w-full max-w-[1100px] px-8';
+
+/** For the name of a page in its header. */
+export const PAGE_TITLE_CLASS =
+  'min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-title outline-none';
+
 /** For a search field among the controls. */
 export const TOOLBAR_SEARCH_WIDTH_CLASS = 'w-56 max-w-full';
 
 interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'> {
   title: ReactNode;
-  /** Follows the title. */
-  count?: ReactNode;
+  /** How many things there are. */
+  count?: number;
+  /** Follows title and count. */
+  notice?: ReactNode;
   headingLevel?: 1 | 2;
   /** Lets the page move the focus to its title. */
   headingRef?: Ref<HTMLHeadingElement>;
@@ -25,6 +35,7 @@ interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'
 export function CollectionToolbar({
   title,
   count,
+  notice,
   headingLevel = 2,
   headingRef,
   width = 'standard',
@@ -43,19 +54,27 @@ export function CollectionToolbar({
           className,
         )}
       >
-        <div className="flex min-w-0 items-center gap-ds-8">
+        {/* It grows, so that controls in a line of their own begin where the title does. */}
+        <div className="flex min-w-0 grow items-center gap-ds-8">
           <Heading
             ref={headingRef}
             tabIndex={headingRef ? -1 : undefined}
-            className="min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-title outline-none"
+            className={PAGE_TITLE_CLASS}
           >
             {title}
           </Heading>
-          {count}
+          {count !== undefined && (
+            <Badge
+              variant="secondary"
+              size="xs"
+              className="bg-ds-neutral-muted-default px-2 tabular-nums"
+            >
+              {count}
+            </Badge>
+          )}
+          {notice}
         </div>
-        <div className="ms-auto flex min-w-0 flex-wrap items-center justify-end gap-ds-8">
-          {children}
-        </div>
+        <div className="flex min-w-0 flex-wrap items-center gap-ds-8">{children}</div>
       </section>
     </RowHeader>
   );

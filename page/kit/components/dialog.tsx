@@ -164,7 +164,7 @@ export function DialogHeader({
         className,
       )}
     >
-      <div className="flex min-w-0 flex-1 items-center gap-2">
+      <div className="flex min-w-0 flex-1 items-start gap-2">
         {showBackButton && (
           <Button
             variant="ghost"

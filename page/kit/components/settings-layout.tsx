@@ -112,7 +112,7 @@ export function SettingsRow({
   return (
     <div data-settings-row="" className="flex w-full flex-col gap-ds-16 p-ds-16">
       <div className="flex flex-wrap items-center gap-ds-16">
-        <div className="flex min-w-0 flex-1 basis-48 flex-col gap-xs">
+        <div className="flex min-w-0 flex-1 basis-48 flex-col gap-0.5">
           <div className="font-semibold text-ds-ink-default-default text-ds-text-base">{title}</div>
           {description && (
             <div className="text-ds-ink-muted-default text-ds-text-base">{description}</div>

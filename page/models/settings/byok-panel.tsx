@@ -39,7 +39,7 @@ export function ByokPanel({ entry, record }: Props) {
   const onEnter = () => void (isSaving || save(id, form));
   return (
     <div className="flex flex-col gap-ds-16 p-ds-16">
-      <div className="flex flex-col gap-ds-4">
+      <div className="flex flex-col gap-1">
         <PanelHeader
           name={name}
           isDefault={isDefault}

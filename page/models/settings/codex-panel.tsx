@@ -27,7 +27,7 @@ export function CodexPanel({ entry: { name } }: { entry: CloudProviderEntry }) {
   useSignInFailures();
   return (
     <div className="flex flex-col gap-ds-16 p-ds-16">
-      <div className="flex flex-col gap-ds-4">
+      <div className="flex flex-col gap-1">
         <PanelHeader
           name={name}
           isDefault={connected && isDefault}

@@ -25,7 +25,7 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
   const isSetUp = (id: string) => findProvider(providers, id) !== undefined;
   return (
     <nav aria-label={t('setting.models-configuration')} className="flex flex-col gap-ds-16">
-      <div className="flex flex-col gap-ds-4">
+      <div className="flex flex-col gap-1">
         <Heading>{t('setting.quelix-cloud')}</Heading>
         <ProviderNavEntry
           id="cloud"
@@ -33,7 +33,7 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
           logo={<CategoryIcon category="cloud" />}
         />
       </div>
-      <div className="flex flex-col gap-ds-4">
+      <div className="flex flex-col gap-1">
         <Heading>{t('setting.custom-model')}</Heading>
         {SUBSCRIPTIONS.length > 0 && (
           <Group isInner label={t('setting.subscription')}>
@@ -60,7 +60,7 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
 const HEADING_CLASS = 'px-ds-8 font-semibold text-ds-ink-muted-default text-ds-text-meta';
 
 function Heading({ children }: { children: ReactNode }) {
-  return <h3 className={HEADING_CLASS}>{children}</h3>;
+  return <h3 className={joinClassNames(HEADING_CLASS, 'pt-1')}>{children}</h3>;
 }
 
 interface GroupProps {
@@ -73,7 +73,7 @@ interface GroupProps {
 function Group({ label, isInner = false, children }: GroupProps) {
   const [isOpen, setIsOpen] = useState(true);
   return (
-    <div className="flex flex-col gap-ds-2">
+    <div className="flex flex-col gap-0.5">
       <button
         type="button"
         aria-expanded={isOpen}
@@ -95,7 +95,7 @@ function Group({ label, isInner = false, children }: GroupProps) {
         />
       </button>
       {isOpen && (
-        <ul className="flex flex-col gap-ds-2 transition-opacity duration-160 starting:opacity-0">
+        <ul className="flex flex-col gap-0.5 transition-opacity duration-160 starting:opacity-0">
           {children}
         </ul>
       )}

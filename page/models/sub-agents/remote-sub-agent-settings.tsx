@@ -26,7 +26,7 @@ export default function RemoteSubAgentSettings() {
         variant="horizontal"
         boxClassName="items-start gap-ds-16"
       >
-        <div className="flex w-52 shrink-0 flex-col gap-ds-4">
+        <div className="flex w-52 shrink-0 flex-col gap-1">
           <h3 className="px-ds-8 font-semibold text-ds-ink-muted-default text-ds-text-meta">
             {t('setting.agent-provider')}
           </h3>
@@ -41,7 +41,7 @@ export default function RemoteSubAgentSettings() {
           </div>
         </div>
         <div className="flex min-w-0 flex-1 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16">
-          <div className="flex flex-col gap-ds-4">
+          <div className="flex flex-col gap-1">
             <div className="flex items-center gap-ds-8">
               <h3 className="min-w-0 truncate font-bold text-ds-text-base">
                 {t('setting.gemini-remote-sub-agent')}

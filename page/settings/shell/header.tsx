@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { PAGE_HEADER_CLASS, PAGE_TITLE_CLASS } from '#page/kit/components/collection-toolbar.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { findSettingsNavItem } from './navigation.ts';
@@ -81,33 +82,26 @@ export function SettingsSectionHeader({ activeSection }: { activeSection: Settin
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
 
   return (
-    <RowHeader
-      leading={
-        onBack && (
+    <RowHeader inset="none">
+      <div className={joinClassNames(PAGE_HEADER_CLASS, 'flex items-center gap-ds-6')}>
+        {onBack && (
           <IconButton size="sm" label={t('layout.back')} onClick={onBack}>
             <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
           </IconButton>
-        )
-      }
-      titleAsChild
-      title={
+        )}
         <h1
           ref={heading}
           tabIndex={-1}
           dir="auto"
-          className={joinClassNames(
-            'min-w-0 truncate px-ds-8 font-semibold text-ds-ink-default-default text-ds-text-body-large outline-none',
-            onBack ? 'max-w-[208px] px-0' : 'flex-1',
-          )}
+          className={joinClassNames(PAGE_TITLE_CLASS, onBack ? 'max-w-[208px]' : 'flex-1')}
         >
           {headerOverride?.title || t(findSettingsNavItem(activeSection).labelKey)}
         </h1>
-      }
-    >
-      <div
-        ref={setHeaderActionsElement}
-        className="ms-auto flex shrink-0 items-center gap-ds-8 empty:hidden"
-      />
+        <div
+          ref={setHeaderActionsElement}
+          className="ms-auto flex shrink-0 items-center gap-ds-8 empty:hidden"
+        />
+      </div>
     </RowHeader>
   );
 }

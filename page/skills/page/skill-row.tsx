@@ -13,6 +13,8 @@ import { SkillKindBadge, SpaceAgentAccess } from '../library/skill-tags.tsx';
 import { useDetailState } from '../library/use-detail-state.ts';
 
 export const SKILL_ROW_HEIGHT = 56;
+/** For what a narrow table does without, so that all that can be changed stays in sight. */
+export const ROOMY_COLUMN_CLASS = '@max-[740px]:hidden';
 
 interface SkillRowProps {
   entry: SkillLibraryEntry;
@@ -85,17 +87,21 @@ export function SkillRow({
           </span>
         )}
       </TableCell>
-      <TableCell>
+      <TableCell className={ROOMY_COLUMN_CLASS}>
         <SkillKindBadge kind={kind} />
       </TableCell>
-      <TableCell data-own-clicks="" className="cursor-default text-ds-ink-muted-default">
+      <TableCell
+        data-own-clicks=""
+        className={joinClassNames('cursor-default text-ds-ink-muted-default', ROOMY_COLUMN_CLASS)}
+      >
         <SpaceCount entry={entry} />
       </TableCell>
       <TableCell data-own-clicks="" className="cursor-default">
         {kind === 'space' ? (
           <SpaceAgentAccess entry={entry} />
         ) : (
-          <SkillAgentAccessMenu skill={entry.skill} />
+          // Its text stands under the heading.
+          <SkillAgentAccessMenu skill={entry.skill} className="-ms-2" />
         )}
       </TableCell>
       <TableCell data-own-clicks="" className="cursor-default">

@@ -1,8 +1,8 @@
 import { Blocks, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import {
   SettingsScrollArea,
   SettingsSectionLoading,
@@ -115,20 +115,23 @@ function SelectionBar({ selectedCount, isBusy, switchSelected }: SelectionBarPro
 
 function NothingToShow({ hasSkills, filter }: { hasSkills: boolean; filter: LibraryFilter }) {
   const { t } = useTranslation();
-  const { openUpload, pendingIds } = useSkills();
+  const { openUpload } = useSkills();
+  if (hasSkills) {
+    return (
+      <EmptyState
+        icon={Blocks}
+        title={t('agents.library-no-results')}
+        actionLabel={t('agents.library-clear-filters')}
+        onAction={filter.clear}
+      />
+    );
+  }
   return (
-    <div className="flex flex-col items-center gap-ds-12 py-16 text-center text-ds-ink-muted-default text-ds-text-base">
-      <IconGlyph icon={Blocks} recipe="detailed" />
-      <p>{t(hasSkills ? 'agents.library-no-results' : 'agents.library-empty')}</p>
-      {hasSkills ? (
-        <Button variant="secondary" size="sm" onClick={filter.clear}>
-          {t('agents.library-clear-filters')}
-        </Button>
-      ) : (
-        <Button size="sm" disabled={pendingIds.size > 0} onClick={openUpload}>
-          {t('agents.add-skill')}
-        </Button>
-      )}
-    </div>
+    <EmptyState
+      icon={Blocks}
+      title={t('agents.library-empty')}
+      actionLabel={t('agents.add-skill')}
+      onAction={openUpload}
+    />
   );
 }

@@ -1,10 +1,11 @@
 import { Fragment, useDeferredValue, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
-import { Table, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { Table, TableBody, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import type { SkillLibraryEntry } from '../library/library-entries.ts';
-import { SKILL_ROW_HEIGHT, SkillRow } from './skill-row.tsx';
+import { ROOMY_COLUMN_CLASS, SKILL_ROW_HEIGHT, SkillRow } from './skill-row.tsx';
 import type { SkillSelection } from './use-skill-selection.ts';
 
 /** As many as most windows show. */
@@ -33,13 +34,14 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
     <Table
       aria-label={t('agents.library-title')}
       aria-rowcount={view.length + 1}
-      className="min-w-[760px] table-fixed"
+      containerClassName="@container"
+      className="min-w-[480px] table-fixed text-ds-text-base"
     >
       <colgroup>
         <col className="w-10" />
         <col />
-        <col className="w-32" />
-        <col className="w-20" />
+        <col className={joinClassNames('w-32', ROOMY_COLUMN_CLASS)} />
+        <col className={joinClassNames('w-20', ROOMY_COLUMN_CLASS)} />
         <col className="w-36" />
         <col className="w-32" />
         <col className="w-12" />
@@ -55,8 +57,12 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
             />
           </TableHead>
           <TableHead scope="col">{t('agents.library-name')}</TableHead>
-          <TableHead scope="col">{t('agents.library-scope')}</TableHead>
-          <TableHead scope="col">{t('agents.library-spaces-column')}</TableHead>
+          <TableHead scope="col" className={ROOMY_COLUMN_CLASS}>
+            {t('agents.library-scope')}
+          </TableHead>
+          <TableHead scope="col" className={ROOMY_COLUMN_CLASS}>
+            {t('agents.library-spaces-column')}
+          </TableHead>
           <TableHead scope="col">{t('agents.library-agent-access-column')}</TableHead>
           <TableHead scope="col">{t('agents.library-status-filter')}</TableHead>
           <TableHead scope="col">
@@ -64,7 +70,7 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
           </TableHead>
         </TableRow>
       </TableHeader>
-      <tbody ref={body}>
+      <TableBody ref={body}>
         {view.map((entry, index) => {
           if ((index < first || index >= end) && entry.id !== focusedId) return null;
           const skipped = index - next;
@@ -84,7 +90,7 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
           );
         })}
         <Gap rows={view.length - next} />
-      </tbody>
+      </TableBody>
     </Table>
   );
 }

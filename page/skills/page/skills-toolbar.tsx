@@ -1,7 +1,6 @@
 import { Bell, Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
@@ -40,28 +39,24 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       headingLevel={1}
       headingRef={heading}
       width="wide"
-      count={
-        <>
-          <Badge variant="secondary" size="sm" className="bg-ds-neutral-muted-default!">
-            {filter.view.length}
-          </Badge>
-          {failureCount > 0 && (
-            <TooltipSimple content={t('agents.library-retry')}>
-              <Button
-                variant="secondary"
-                tone="information"
-                size="xs"
-                buttonRadius="full"
-                aria-label={t('agents.library-retry-notice', { count: failureCount })}
-                disabled={isBusy}
-                onClick={refresh}
-              >
-                <Bell aria-hidden />
-                {failureCount}
-              </Button>
-            </TooltipSimple>
-          )}
-        </>
+      count={filter.view.length}
+      notice={
+        failureCount > 0 && (
+          <TooltipSimple content={t('agents.library-retry')}>
+            <Button
+              variant="secondary"
+              tone="information"
+              size="xs"
+              buttonRadius="full"
+              aria-label={t('agents.library-retry-notice', { count: failureCount })}
+              disabled={isBusy}
+              onClick={refresh}
+            >
+              <Bell aria-hidden />
+              {failureCount}
+            </Button>
+          </TooltipSimple>
+        )
       }
     >
       <div className="w-40 max-w-full min-[1060px]:w-56">
@@ -98,7 +93,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       <TooltipButton label={t('agents.library-refresh')} disabled={isBusy} onClick={refresh}>
         <RefreshCw aria-hidden />
       </TooltipButton>
-      <Button size="sm" disabled={isBusy} onClick={openUpload}>
+      <Button size="sm" buttonRadius="full" disabled={isBusy} onClick={openUpload}>
         <Plus aria-hidden />
         {t('agents.add-skill')}
       </Button>

@@ -5,7 +5,7 @@ import { type Answer, type Model, ModelFailed } from './model.ts';
 const DEED =
   /\b(?:run|execute)\s+`([^`]+)`|\b(?:open|visit|go to|show)\s+<?(https?:\/\/[^\s<>"')]+)/gi;
 const NO_MODEL =
-  'No model was used: only what your message names literally was done. For everything else choose a model in Agents > Models.';
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.';
 
 const NO_BROWSER =
   'There is no browser that could open a page here. The desktop application brings one for its agents.';

@@ -66,7 +66,7 @@ test.each<[Partial<ModelConfig> & { path?: string }, string, object]>([
   const said = await ask({ api_url: origin + path, ...config });
   expect(asked).toMatchObject([{ url: expected, headers }]);
   expect(said).toContain('refused the key');
-  expect(said).toContain('Agents > Models');
+  expect(said).toContain('Settings > Models');
 });
 
 test('says when the model is not known, and needs an address', async () => {

@@ -183,7 +183,7 @@ async function explain(error: unknown, model: string): Promise<Failure> {
       ...passing,
       isPassing: false,
       reason: `The address of ${model} is that of a web page, not of a service for programs.`,
-      advice: 'Complete it in Agents > Models.',
+      advice: 'Complete it in Settings > Models.',
     };
   }
   // A connection that breaks early fails with the status of success.
@@ -196,7 +196,7 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     return {
       ...passing,
       reason: `${model} can't be reached at ${host} (${reasonOf(error)}).`,
-      advice: 'Is it running? Its address is in Agents > Models.',
+      advice: 'Is it running? Its address is in Settings > Models.',
     };
   }
   const said = message || `HTTP ${statusCode}`;
@@ -213,13 +213,13 @@ async function explain(error: unknown, model: string): Promise<Failure> {
       return {
         ...rest,
         reason: `The service of ${model} refused the key (${said}).`,
-        advice: 'Check it in Agents > Models.',
+        advice: 'Check it in Settings > Models.',
       };
     case 404:
       return {
         ...rest,
         reason: `The service doesn't know ${model} (${said}).`,
-        advice: 'Check its name and address in Agents > Models.',
+        advice: 'Check its name and address in Settings > Models.',
       };
     case 429:
       return { ...rest, reason: `The service of ${model} takes no more requests now (${said}).` };

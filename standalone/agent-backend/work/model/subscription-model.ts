@@ -22,7 +22,7 @@ export function subscriptionModel(
     });
     if (response.ok) return (await response.json()).access_token;
     throw new ModelFailed('You are not signed in with your subscription any more.', {
-      advice: 'Sign in again in Agents > Models.',
+      advice: 'Sign in again in Settings > Models.',
     });
   }
   return {
