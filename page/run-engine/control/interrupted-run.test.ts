@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
+import { findRecorded } from '../chat/task/recorded-tasks.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 
 let services: RunServices;
@@ -69,6 +70,8 @@ test('a resumed run whose stream got lost on the way is asked for again', async 
     return {};
   });
   services.answer('POST /chat', () => {
+    // As after an earlier interruption, of which the journal has told.
+    findRecorded('r3')?.transcript.takeLive('end', { message: '' });
     if (services.requestsTo('POST /chat').length === 1) throw new TypeError('Failed to fetch');
     return refusal('Asked again');
   });

@@ -73,7 +73,7 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
         endUnanswered(run, translate('chat.run-no-final-response'));
         return;
       } catch (error) {
-        if (signal.aborted || taskOf(run)?.status === 'finished') return;
+        if (signal.aborted || (taskOf(run)?.status === 'finished' && !isResuming(run))) return;
         if (!isLostConnection(error)) throw error;
         lostSince ??= Date.now();
         const isHopeless = Date.now() - lostSince > GIVE_UP_AFTER_MS;
@@ -124,15 +124,20 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
 }
 
 /** Fails only while the backend is away. One that keeps no list is asked again with the run itself. */
-async function hasBegun({ projectId, taskId, resumedTaskId, entry }: RunStream): Promise<boolean> {
+async function hasBegun(given: RunStream): Promise<boolean> {
+  const { projectId, taskId } = given;
   const { runs } = await fetchProjectRuns(projectId).catch((error) => {
     if (isLostConnection(error)) throw error;
     return { runs: [] };
   });
   const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
   // A resumed run has long been listed, and goes on only once its stream has been asked for.
-  const isResuming = taskId === resumedTaskId && !entry.isOpen;
-  return run !== undefined && !(isResuming && WAITING_TO_GO_ON.includes(run.status));
+  return run !== undefined && !(isResuming(given) && WAITING_TO_GO_ON.includes(run.status));
+}
+
+/** Until its next attempt begins, the task may look as the last one left it. */
+function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
+  return taskId === resumedTaskId && !entry.isOpen;
 }
 
 function followJournal(run: RunStream): void {
