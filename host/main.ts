@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
+import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { findFolders } from './folders.ts';
 import { openLog } from './log.ts';
@@ -10,16 +11,19 @@ import {
   registerUrlScheme,
   relaunch,
   showFailure,
+  systemLocale,
   takeInstanceLock,
 } from './platform/index.ts';
 import { readCommandLine, readSettings } from './settings.ts';
 import { createApplication } from './shell/application.ts';
+import { speak } from './texts/languages.ts';
 
 /** The exit code that makes `npm run dev` start the host again. */
 const RESTART_EXIT_CODE = 75;
 
 /** Runs the host, from its command line to its end. */
 async function main(): Promise<void> {
+  speak(toNativeMenuLocale(systemLocale()) ?? 'en-US');
   const settings = readSettings(process.env);
   const { developer, deepLink } = readCommandLine(process.argv.slice(2));
   const folders = findFolders({

@@ -20,9 +20,16 @@ const LAYERS = {
   // The features.
   'page/*': ['page/*/index.ts', 'page/run-engine', 'page/kit', 'page/foundation', 'page/locales'],
 
-  'host/shell': ['host/services/index.ts', 'host/platform/index.ts', 'host/*.ts', 'disk'],
-  'host/services': ['host/platform/index.ts', 'host/*.ts', 'browsers', 'disk'],
-  'host/platform': ['disk'],
+  'host/shell': [
+    'host/services/index.ts',
+    'host/platform/index.ts',
+    'host/texts',
+    'host/*.ts',
+    'disk',
+  ],
+  'host/services': ['host/platform/index.ts', 'host/texts', 'host/*.ts', 'browsers', 'disk'],
+  'host/platform': ['host/texts', 'disk'],
+  'host/texts': [],
   'host/*.ts': ['disk'],
 
   standalone: ['browsers', 'disk'],

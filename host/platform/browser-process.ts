@@ -7,6 +7,7 @@ import {
   type Target,
 } from 'puppeteer-core';
 import { type FirstPaint, firstPaintStyle } from '#bridge/first-paint.ts';
+import { fill, texts } from '#host/texts/index.ts';
 import { quietBrowser } from './browser-preferences.ts';
 import { DesktopError } from './desktop-error.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
@@ -86,7 +87,7 @@ interface BrowserProcess extends StartedBrowser {
 /** Starts Chromium with one window without browser controls. */
 export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
   if (!options.headless && !hasDisplay()) {
-    throw new DesktopError('Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.');
+    throw new DesktopError(texts.noDisplay);
   }
   // A failure only affects the look.
   await quietBrowser(options.profileFolder, options.firstPaint.mode).catch(() => {});
@@ -114,7 +115,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   } catch (error) {
     // A browser left running would lock the profile.
     await started?.end();
-    throw new DesktopError(`The browser could not be started (${options.browser}).`, {
+    throw new DesktopError(fill(texts.browserNotStarted, options.browser), {
       cause: error,
     });
   }

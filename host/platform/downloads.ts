@@ -1,9 +1,9 @@
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
+import { fill, texts } from '#host/texts/index.ts';
 import type { DrawnLayer } from './drawn/contract.ts';
 import { listPlaces } from './drawn/places.ts';
-import { texts } from './drawn/texts.ts';
 
 interface DownloadOptions {
   /** Holds files until the user has chosen where to save them. Emptied at each start. */
@@ -25,8 +25,8 @@ export async function askWhereToSave(
   async function choosePath(fileName: string): Promise<string | null> {
     lastFolder ??= (await listPlaces()).find(({ name }) => name === texts.downloads)?.path;
     const path = await layer().chooseSavePath({
-      title: 'Save File',
-      action: 'Save',
+      title: texts.saveFile,
+      action: texts.save,
       startIn: lastFolder,
       fileName,
     });
@@ -45,12 +45,12 @@ export async function askWhereToSave(
     try {
       const path = await choice;
       if (!path) return await cancel(guid);
-      if (!(await ended)) throw new Error('The download was interrupted.');
+      if (!(await ended)) throw new Error(texts.downloadInterrupted);
       await move(waiting, path);
     } catch (error) {
-      const message = `“${fileName}” was not saved.`;
+      const message = fill(texts.notSaved, fileName);
       const detail = (error as Error).message;
-      await layer().ask({ title: 'Save File', message, detail, buttons: ['OK'] });
+      await layer().ask({ title: texts.saveFile, message, detail, buttons: [texts.ok] });
     } finally {
       ends.delete(guid);
       await rm(waiting, { force: true });

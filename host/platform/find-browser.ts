@@ -1,3 +1,4 @@
+import { fill, texts } from '#host/texts/index.ts';
 import { findBrowserPath } from './browser-places.mjs';
 import { DesktopError } from './desktop-error.ts';
 
@@ -7,9 +8,5 @@ export function findBrowser(): string {
   if (path) return path;
 
   const setting = process.env.QUELIX_BROWSER;
-  throw new DesktopError(
-    setting
-      ? `The browser set in QUELIX_BROWSER can't be run: ${setting}`
-      : 'Quelix needs Chromium, Chrome or Edge, and none of them was found on this computer.',
-  );
+  throw new DesktopError(setting ? fill(texts.brokenBrowserSetting, setting) : texts.noBrowser);
 }

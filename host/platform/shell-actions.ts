@@ -3,6 +3,7 @@ import { access, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { fill, texts } from '#host/texts/index.ts';
 import { DesktopError } from './desktop-error.ts';
 
 // Addresses are normalised and paths made absolute before another program gets them, so none can
@@ -10,7 +11,7 @@ import { DesktopError } from './desktop-error.ts';
 
 /** Opens an address in the system's program for its scheme. */
 export async function openAddress(address: string): Promise<void> {
-  if (!URL.canParse(address)) throw new DesktopError("This address can't be opened.");
+  if (!URL.canParse(address)) throw new DesktopError(texts.invalidAddress);
   // `URL` keeps these in some schemes, and Windows programs split their command line at them.
   const safe = new URL(address).href.replace(/["\s]/g, encodeURIComponent);
   try {
@@ -21,7 +22,7 @@ export async function openAddress(address: string): Promise<void> {
     }
   } catch (cause) {
     // The address stays out of the message, because it may contain a sign-in code.
-    throw new DesktopError('No program was found to open this address.', { cause });
+    throw new DesktopError(texts.noProgramForAddress, { cause });
   }
 }
 
@@ -32,7 +33,7 @@ export async function openPath(path: string): Promise<void> {
     if (process.platform === 'win32') await explore(`"${place}"`);
     else await run(opener(), [place]);
   } catch (cause) {
-    throw new DesktopError(`No program was found to open "${place}".`, { cause });
+    throw new DesktopError(fill(texts.noProgramForPlace, place), { cause });
   }
 }
 
@@ -102,9 +103,7 @@ export function relaunch(command: string[]): Promise<void> {
   const [program = '', ...args] = command;
   return new Promise((resolve, reject) => {
     const child = startDetached(program, args);
-    child.once('error', (cause) =>
-      reject(new DesktopError('Quelix could not be restarted.', { cause })),
-    );
+    child.once('error', (cause) => reject(new DesktopError(texts.notRestarted, { cause })));
     child.once('spawn', () => {
       child.unref();
       resolve();
@@ -175,7 +174,7 @@ async function explore(argument: string): Promise<void> {
 async function existing(path: string): Promise<string> {
   const place = resolve(path);
   await access(place).catch((cause) => {
-    throw new DesktopError(`"${place}" no longer exists.`, { cause });
+    throw new DesktopError(fill(texts.placeGone, place), { cause });
   });
   return place;
 }

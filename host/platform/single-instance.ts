@@ -14,6 +14,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { fill, texts } from '#host/texts/index.ts';
 import { DesktopError } from './desktop-error.ts';
 
 interface InstanceLock {
@@ -64,9 +65,7 @@ export async function takeInstanceLock(
     await sleep(retryMs);
   }
   server.close();
-  throw new DesktopError(
-    "Quelix is already running but isn't responding. Quit it, then try again.",
-  );
+  throw new DesktopError(texts.notResponding);
 }
 
 interface Place {
@@ -81,7 +80,7 @@ function openPlace(folder: string): Place {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return process.platform === 'win32' ? pipePlace(folder) : socketPlace(folder);
   } catch (cause) {
-    throw new DesktopError(`Quelix can't use its folder: ${(cause as Error).message}`, { cause });
+    throw new DesktopError(fill(texts.unusableFolder, (cause as Error).message), { cause });
   }
 }
 

@@ -10,6 +10,7 @@ import {
   PAGE_ORIGIN,
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
+import { texts } from '#host/texts/index.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
 import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
@@ -43,7 +44,7 @@ interface ServicesOptions {
   /** The one that is open at the moment. */
   window(): AppWindow | null;
   /** Shows the user a problem that the page can't know about. */
-  explain(problem: { title: string; message: string; detail: string }): void;
+  explain(problem: () => { title: string; message: string; detail: string }): void;
   /** Ends the application, installs this package and starts the new version. */
   restartInto(packageFile: string): void | Promise<void>;
 }
@@ -98,11 +99,11 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
         onFailure: (reason) =>
-          options.explain({
-            title: 'Quelix can’t open your account',
-            message: 'The service that stores your account, Spaces and sessions doesn’t start.',
+          options.explain(() => ({
+            title: texts.noAccountTitle,
+            message: texts.noAccountMessage,
             detail: reason,
-          }),
+          })),
       });
   const cloudUrl = cloud?.address ?? settings.cloudUrl ?? '';
   const backend = createBackend(context, {

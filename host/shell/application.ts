@@ -1,6 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
 import { parseFirstPaint } from '#bridge/first-paint.ts';
+import { isNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
 import { checkWritable, writeWholeFile } from '#disk/whole-file.ts';
@@ -16,6 +17,8 @@ import {
 } from '#host/platform/index.ts';
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
+import { fill, texts } from '#host/texts/index.ts';
+import { speak } from '#host/texts/languages.ts';
 import { createAppCommands } from './app-commands.ts';
 import { runInBackground } from './background-life.ts';
 import { createCloseGuard } from './close-guard.ts';
@@ -127,7 +130,7 @@ export function createApplication(options: ApplicationOptions) {
     setMenu: (layout) => window?.setMenu(layout),
     sendAppCommand: appCommands.send,
     actions: {
-      about: () => void window?.ask({ title: NAME, message: version, buttons: ['OK'] }),
+      about: () => void window?.ask({ title: NAME, message: version, buttons: [texts.ok] }),
       'close-window': () => closeGuard.requestClose('close-window'),
       quit: () => closeGuard.requestClose('quit-app'),
       'full-screen': () => void window?.toggleFullScreen(),
@@ -144,7 +147,10 @@ export function createApplication(options: ApplicationOptions) {
   const ownOperations = [
     shellOperations({
       version,
-      setMenuLocale: menu.setLocale,
+      setMenuLocale(locale) {
+        if (isNativeMenuLocale(locale)) speak(locale);
+        menu.setLocale(locale);
+      },
       answerCloseRequest: closeGuard.respond,
       requestClose: () => closeGuard.requestClose('close-window'),
       restart() {
@@ -278,9 +284,9 @@ export function createApplication(options: ApplicationOptions) {
     // After a crash, the window doesn't have the keyboard focus.
     await window?.bringForward();
     const answer = await window?.ask({
-      title: 'Quelix stopped working',
-      message: 'The window closed unexpectedly several times in a row.',
-      buttons: ['Reload', 'Quit'],
+      title: texts.stoppedTitle,
+      message: texts.stoppedMessage,
+      buttons: [texts.reload, texts.quit],
     });
     if (answer === 0) await window?.load();
     else await shutDown();
@@ -292,11 +298,11 @@ export function createApplication(options: ApplicationOptions) {
       await checkWritable(folders.settings);
     } catch (error) {
       log.error(`[WINDOW] ${(error as Error).message}`);
-      await problems.explain({
-        title: 'Quelix can’t save your work',
-        message: `Nothing can be saved in “${folders.settings}”.`,
-        detail: 'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
-      });
+      await problems.explain(() => ({
+        title: texts.cannotSaveTitle,
+        message: fill(texts.cannotSaveMessage, folders.settings),
+        detail: texts.cannotSaveDetail,
+      }));
     }
   }
 

@@ -1,10 +1,8 @@
 import type { Question } from '#host/platform/index.ts';
+import { texts } from '#host/texts/index.ts';
 
-export interface Problem {
-  title: string;
-  message: string;
-  detail: string;
-}
+/** Worded when it is shown, because the page brings its language with it. */
+export type Problem = () => Pick<Question, 'title' | 'message' | 'detail'>;
 
 /** Explains problems that only the host knows about, as soon as there is a page to show them on. */
 export function createProblems(ask: (question: Question) => Promise<unknown> | undefined) {
@@ -12,7 +10,7 @@ export function createProblems(ask: (question: Question) => Promise<unknown> | u
   let waiting: Problem[] = [];
 
   async function explain(problem: Problem): Promise<void> {
-    if (isPainted) await ask({ ...problem, buttons: ['OK'] });
+    if (isPainted) await ask({ ...problem(), buttons: [texts.ok] });
     else waiting.push(problem);
   }
 

@@ -1,6 +1,6 @@
+import { texts } from '#host/texts/index.ts';
 import type { FolderListing } from './contract.ts';
 import { element, icon } from './element.ts';
-import { texts } from './texts.ts';
 
 export type Entry = FolderListing['entries'][number];
 

@@ -1,10 +1,10 @@
+import { fill, texts } from '#host/texts/index.ts';
 import type { DrawnLayerHost, FileDialog, FolderDialog, SaveDialog } from './contract.ts';
 import { Dialog } from './dialog.ts';
 import { element } from './element.ts';
 import { FolderView } from './folder-view.ts';
 import { ask } from './question.ts';
 import type { Stage } from './stage.ts';
-import { texts } from './texts.ts';
 
 export function chooseFolder(
   stage: Stage,
@@ -99,7 +99,7 @@ export function chooseSavePath(
   async function confirmReplacing(file: string) {
     const answer = await ask(stage, host.platform, {
       title: texts.replaceTitle,
-      message: texts.replaceMessage(file),
+      message: fill(texts.replaceMessage, file),
       detail: texts.replaceDetail,
       buttons: [texts.replace, texts.cancel],
       defaultButton: 1,

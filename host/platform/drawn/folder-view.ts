@@ -1,8 +1,8 @@
+import { texts } from '#host/texts/index.ts';
 import type { DrawnLayerHost, FolderListing } from './contract.ts';
 import type { Dialog } from './dialog.ts';
 import { element, icon } from './element.ts';
 import { type Entry, EntryList } from './entry-list.ts';
-import { texts } from './texts.ts';
 
 interface FolderViewOptions {
   /** Which files are shown beside the folders. None when absent. */

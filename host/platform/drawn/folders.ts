@@ -1,10 +1,10 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
+import { fill, texts } from '#host/texts/index.ts';
 import { DesktopError } from '../desktop-error.ts';
 import type { FolderListing, SaveTarget } from './contract.ts';
 import { leadsToFolder, listPlaces } from './places.ts';
-import { texts } from './texts.ts';
 
 /** Lists folders first and leaves out hidden entries. Defaults to the home folder. */
 export async function listFolder(wanted = '~', acceptsFile = false): Promise<FolderListing> {
@@ -50,12 +50,12 @@ export async function makeFolder(parent: string, name: string): Promise<string> 
     return path;
   } catch (error) {
     const reasons: Record<string, string> = {
-      EEXIST: texts.nameTaken(name),
-      EACCES: texts.cannotWrite(name),
-      EPERM: texts.cannotWrite(name),
-      EROFS: texts.cannotWrite(name),
+      EEXIST: texts.nameTaken,
+      EACCES: texts.cannotWrite,
+      EPERM: texts.cannotWrite,
+      EROFS: texts.cannotWrite,
     };
-    throw new DesktopError(reasons[codeOf(error)] ?? texts.cannotCreate(name));
+    throw new DesktopError(fill(reasons[codeOf(error)] ?? texts.cannotCreate, name));
   }
 }
 
@@ -82,18 +82,19 @@ function checkedName(name: string): string {
     process.platform === 'win32'
       ? /[<>:"/\\|?*]|[. ]$/.test(name)
       : name.includes('/') || name === '.' || name === '..';
-  if (isBad || name === '' || name.includes('\0')) throw new DesktopError(texts.invalidName(name));
+  if (isBad || name === '' || name.includes('\0'))
+    throw new DesktopError(fill(texts.invalidName, name));
   return name;
 }
 
 function whyNotOpened(path: string, error: unknown): string {
-  const reasons: Record<string, (path: string) => string> = {
+  const reasons: Record<string, string> = {
     ENOENT: texts.missing,
     ENOTDIR: texts.notFolder,
     EACCES: texts.noAccess,
     EPERM: texts.noAccess,
   };
-  return (reasons[codeOf(error)] ?? texts.unreadable)(path);
+  return fill(reasons[codeOf(error)] ?? texts.unreadable, path);
 }
 
 function codeOf(error: unknown): string {

@@ -1,3 +1,4 @@
+import { texts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost } from './contract.ts';
 import { findSaveTarget, listFolder, makeFolder } from './folders.ts';
 import type { SurfaceCalls } from './surface-contract.ts';
@@ -44,7 +45,7 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
   }
 
   return {
-    setMenu: (menu) => send('start', { platform: host.platform, menu }),
+    setMenu: (menu) => send('start', { platform: host.platform, menu, texts }),
     toggleMenuBar: () => send('toggleMenuBar'),
     ask: (question) => call('ask', question) as Promise<number>,
     chooseFolder: (dialog) => call('chooseFolder', dialog) as Promise<string | null>,

@@ -1,3 +1,4 @@
+import { setTexts } from '#host/texts/index.ts';
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
 import { refuseStrayDrops } from './drops.ts';
 import { chooseFiles, chooseFolder, chooseSavePath } from './folder-dialogs.ts';
@@ -78,7 +79,8 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
   );
 
   return {
-    start({ platform, menu }) {
+    start({ platform, menu, texts }) {
+      setTexts(texts);
       menus.close();
       host.platform = platform;
       layout = menu;

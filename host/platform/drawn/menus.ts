@@ -1,9 +1,9 @@
+import { texts } from '#host/texts/index.ts';
 import type { DrawnLayerHost, Menu, MenuItem } from './contract.ts';
 import { canRun } from './editing.ts';
 import { element } from './element.ts';
 import { showKeys } from './key-combinations.ts';
 import type { Stage } from './stage.ts';
-import { texts } from './texts.ts';
 
 interface Row {
   item: MenuItem;

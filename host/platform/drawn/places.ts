@@ -2,8 +2,8 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { texts } from '#host/texts/index.ts';
 import type { FolderListing } from './contract.ts';
-import { texts } from './texts.ts';
 
 type Place = FolderListing['places'][number];
 

@@ -2,6 +2,7 @@
  * The layer is a script in the page's process. Its requests reach the host as text through a
  * function that the browser provides; the host answers by evaluating expressions.
  */
+import type { HostTexts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost, MenuLayout } from './contract.ts';
 import type { SurfaceCalls } from './surface-contract.ts';
 
@@ -21,7 +22,7 @@ export interface LayerRequest {
 
 export interface LayerEndpoint extends Omit<DrawnLayer, 'setMenu'> {
   /** Shortcuts and menus are inactive until then; links are handled from the start. */
-  start(options: { platform: NodeJS.Platform; menu: MenuLayout }): void;
+  start(options: { platform: NodeJS.Platform; menu: MenuLayout; texts: HostTexts }): void;
   /** `value` is the answer, or the error's message. */
   settle(id: number, ok: boolean, value: unknown): void;
   surfaces: SurfaceCalls;

@@ -7,6 +7,7 @@ import { ensurePrivateFolder } from '#disk/private-folder.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 import type { AppWindow } from '#host/platform/index.ts';
+import { texts } from '#host/texts/index.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
@@ -36,19 +37,19 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
   }
 
   async function chooseFolder(title: string): Promise<string[]> {
-    const folder = await dialogs().chooseFolder({ title, action: 'Select' });
+    const folder = await dialogs().chooseFolder({ title, action: texts.select });
     return folder === null ? [] : [folder];
   }
 
   async function choosePaths(options: SelectFileOptions): Promise<string[]> {
     const { title, filters = [] } = options;
     const { properties = ['openFile', 'multiSelections'] } = options;
-    if (properties.includes('openDirectory')) return chooseFolder(title ?? 'Select folder');
+    if (properties.includes('openDirectory')) return chooseFolder(title ?? texts.chooseFolder);
     const extensions = filters.flatMap((filter) => filter.extensions);
     const hasFilter = extensions.length > 0 && !extensions.includes('*');
     const paths = await dialogs().chooseFiles({
-      title: title ?? 'Select files',
-      action: 'Select',
+      title: title ?? texts.chooseFiles,
+      action: texts.select,
       ...(hasFilter && { extensions }),
       multiple: properties.includes('multiSelections'),
     });
@@ -109,20 +110,19 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
 
     async 'select-agent-plugin-source'() {
       const answer = await dialogs().ask({
-        title: 'Import Agent Plugin',
-        message: 'Choose the Agent Plugin source',
-        detail:
-          'A plugin directory is the standard package format. Archives are supported only as a Quelix import transport.',
-        buttons: ['Plugin directory', 'Archive', 'Cancel'],
+        title: texts.importPlugin,
+        message: texts.pluginSource,
+        detail: texts.pluginSourceDetail,
+        buttons: [texts.pluginFolder, texts.pluginArchive, texts.cancel],
       });
       if (answer !== 0 && answer !== 1) return { canceled: true };
       const kind = answer === 0 ? 'directory' : 'archive';
       const chosen =
         kind === 'directory'
-          ? await chooseFolder('Select Agent Plugin directory')
+          ? await chooseFolder(texts.choosePluginFolder)
           : await dialogs().chooseFiles({
-              title: 'Select Agent Plugin archive',
-              action: 'Select',
+              title: texts.choosePluginArchive,
+              action: texts.select,
               extensions: ['zip'],
               multiple: false,
             });

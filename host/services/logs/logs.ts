@@ -7,6 +7,7 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { userFolderName } from '#host/folders.ts';
 import type { AppWindow } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
+import { texts } from '#host/texts/index.ts';
 import { type ArchiveEntry, entriesOf, zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
 import { createTaskLogUpload } from './upload.ts';
@@ -41,7 +42,7 @@ export function createLogs(
   }
 
   async function save(title: string, fileName: string, content: () => Readable): Promise<Saved> {
-    const savedPath = await window()?.chooseSavePath({ title, action: 'Save', fileName });
+    const savedPath = await window()?.chooseSavePath({ title, action: texts.save, fileName });
     if (!savedPath) return { success: false, canceled: true, error: 'Export cancelled' };
     await writeWholeFile(savedPath, content());
     return { success: true, savedPath };
@@ -51,11 +52,11 @@ export function createLogs(
     if (kind === 'zarno') {
       const entries = await taskLogs(email);
       if (entries.length === 0) return failure('no log file');
-      return save('Export task logs', 'quelix-task-logs.zip', () => zip(entries));
+      return save(texts.exportTaskLogs, 'quelix-task-logs.zip', () => zip(entries));
     }
     const files = await logFiles();
     if (files.length === 0) return failure('no log file');
-    return save('Export log', basename(folders.log), () => readMasked(files));
+    return save(texts.exportLog, basename(folders.log), () => readMasked(files));
   }
 
   async function exportDiagnostics(report: { description: string; steps: string }): Promise<Saved> {
@@ -65,7 +66,7 @@ export function createLogs(
     if (files.length > 0) {
       entries.push({ name: basename(folders.log), open: () => readMasked(files) });
     }
-    return save('Save diagnostics', 'quelix-diagnostics.zip', () => zip(entries));
+    return save(texts.saveDiagnostics, 'quelix-diagnostics.zip', () => zip(entries));
   }
 
   return {

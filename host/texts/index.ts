@@ -1,0 +1,15 @@
+import { english } from './en-US.ts';
+
+export type HostTexts = Record<keyof typeof english, string>;
+
+/** In the language of the page, or of the system while there is none. */
+export let texts: HostTexts = english;
+
+export function setTexts(chosen: HostTexts): void {
+  texts = chosen;
+}
+
+/** Puts the value into the text's one gap, such as "{name}". */
+export function fill(text: string, value: string): string {
+  return text.replace(/\{\w+\}/, () => value);
+}
