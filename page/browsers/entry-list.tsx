@@ -1,9 +1,7 @@
 import { Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
-
-/** A question about the removed entry has faded out by then. */
-const FADING_MS = 300;
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 
 interface Entry {
   id: string;
@@ -17,25 +15,14 @@ interface Entry {
 
 export function EntryList({ entries }: { entries: Entry[] }) {
   const list = useRef<HTMLUListElement>(null);
-  /** The place of the entry that the user was at. */
-  const place = useRef(0);
-
-  // The focus goes with a removed entry. Whoever works by keyboard finds it at the next one.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the number changes.
-  useEffect(() => {
-    const timer = setTimeout(() => {
-      const buttons = list.current?.querySelectorAll('button') ?? [];
-      if (document.activeElement !== document.body) return;
-      if (place.current > 0) buttons[Math.min(place.current, buttons.length) - 1]?.focus();
-    }, FADING_MS);
-    return () => clearTimeout(timer);
-  }, [entries.length]);
-
+  const { setFocusedId } = useListFocus(list, entries, ({ id }) => id);
   return (
     <ul ref={list} className="flex flex-col gap-ds-8">
-      {entries.map((entry, index) => (
+      {entries.map((entry) => (
         <li
           key={entry.id}
+          data-item={entry.id}
+          onFocus={() => setFocusedId(entry.id)}
           className="flex items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default px-ds-12 py-ds-8"
         >
           {entry.leading}
@@ -48,9 +35,6 @@ export function EntryList({ entries }: { entries: Entry[] }) {
           <TooltipButton
             label={entry.removeLabel}
             disabled={entry.isBeingRemoved}
-            onFocus={() => {
-              place.current = index + 1;
-            }}
             onClick={entry.onRemove}
           >
             <Trash2 aria-hidden />

@@ -1,12 +1,14 @@
 import type { LucideIcon } from 'lucide-react';
-import { Fragment, type ReactNode, useEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Table, TableCell, TableHead, TableHeader, TableRow } from '#page/kit/components/table.tsx';
-import { useVisibleRows } from '#page/kit/visible-rows.ts';
+import {
+  type WindowedRowAttributes,
+  WindowedTableBody,
+} from '#page/kit/components/windowed-table-body.tsx';
 import { ItemMenu, isOnItem, type MenuAction, useItemMenu } from './item-menu.tsx';
-import { useListFocus } from './use-list-focus.ts';
 
 const ROW_HEIGHT = 44;
 
@@ -39,23 +41,16 @@ interface HubTableProps<Item> {
   onShow?: (ids: string) => void;
 }
 
-/** Renders only the rows near the visible area, since there may be thousands. */
 export function HubTable<Item>({
   label,
   columns,
   minWidth,
   items,
+  idOf,
   onShow,
   ...row
 }: HubTableProps<Item>) {
   const { t } = useTranslation();
-  const body = useRef<HTMLTableSectionElement>(null);
-  const { first, end } = useVisibleRows(body, ROW_HEIGHT);
-  const { focusedId, setFocusedId } = useListFocus(body, items, row.idOf);
-  const shownIds = items.slice(first, end).map(row.idOf).join(' ');
-  useEffect(() => onShow?.(shownIds), [onShow, shownIds]);
-  let next = 0;
-
   return (
     <Table
       aria-label={label}
@@ -85,65 +80,36 @@ export function HubTable<Item>({
           ))}
         </TableRow>
       </TableHeader>
-      <tbody ref={body}>
-        {items.map((item, index) => {
-          const id = row.idOf(item);
-          if ((index < first || index >= end) && id !== focusedId) return null;
-          const skipped = index - next;
-          next = index + 1;
-          return (
-            <Fragment key={id}>
-              <Gap rows={skipped} />
-              <HubRow
-                {...row}
-                {...{ id, item, columns }}
-                rowIndex={index + 2}
-                onFocus={() => setFocusedId(id)}
-              />
-            </Fragment>
-          );
-        })}
-        <Gap rows={items.length - next} />
-      </tbody>
+      <WindowedTableBody {...{ items, onShow }} idOf={idOf} rowHeight={ROW_HEIGHT}>
+        {(item, attributes) => <HubRow {...row} {...{ item, attributes, columns }} />}
+      </WindowedTableBody>
     </Table>
   );
 }
 
-/** In place of rows that aren't rendered. */
-function Gap({ rows }: { rows: number }) {
-  return rows > 0 && <tr aria-hidden style={{ height: rows * ROW_HEIGHT }} />;
-}
-
 interface HubRowProps<Item>
-  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'minWidth' | 'onShow'> {
-  id: string;
+  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'idOf' | 'minWidth' | 'onShow'> {
   item: Item;
-  rowIndex: number;
-  onFocus: () => void;
+  attributes: WindowedRowAttributes;
 }
 
 function HubRow<Item>({
-  id,
   item,
+  attributes,
   columns,
   nameOf,
   icon,
   onOpen,
   opensAnywhere = false,
   listActions,
-  rowIndex,
-  onFocus,
 }: HubRowProps<Item>) {
   const { t } = useTranslation();
   const menu = useItemMenu();
   const name = nameOf(item);
   return (
     <TableRow
-      data-item={id}
-      aria-rowindex={rowIndex}
+      {...attributes}
       className={joinClassNames('group/row', opensAnywhere && 'cursor-pointer')}
-      style={{ height: ROW_HEIGHT }}
-      onFocus={onFocus}
       onContextMenu={menu.openAtPointer}
       // The name is a button that does the same.
       onClick={(event) => opensAnywhere && isOnItem(event) && onOpen(item)}

@@ -7,6 +7,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import {
   Select,
@@ -21,7 +22,6 @@ import { LongList } from '#page/kit/long-list.tsx';
 import { createMemoryEntry } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
 import { NoteRow } from './note-row.tsx';
-import { Placeholder } from './placeholder.tsx';
 import { SCOPE_WORDS } from './scope-texts.ts';
 import { kindLabel, type MemoryOrder, visibleEntries } from './visible-entries.ts';
 

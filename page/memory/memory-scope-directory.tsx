@@ -7,6 +7,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SettingsSection } from '#page/kit/components/settings-layout.tsx';
@@ -18,7 +19,6 @@ import {
   memoryScopeHref,
   visibleRows,
 } from './memory-scopes.ts';
-import { Placeholder } from './placeholder.tsx';
 import { capacityPercent, SCOPE_NAMES } from './scope-texts.ts';
 
 type DirectoryType = 'space' | 'project';

@@ -4,12 +4,12 @@ import { useStore } from 'zustand';
 import type { MemoryScope } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { consolidateMemoryScope } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
-import { Placeholder } from './placeholder.tsx';
 import { capacityPercent, SCOPE_WORDS } from './scope-texts.ts';
 
 interface MemoryScopeSettingsProps {

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
@@ -13,7 +14,6 @@ import {
 import { installBuiltInConnector } from '../built-in/install.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
-import { Notice } from '../display/notice.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { ConnectorSourceBadge } from '../display/source-badge.tsx';
 import { ProfileFrame } from './profile-frame.tsx';

@@ -5,13 +5,13 @@ import type { GatewayAuthField, GatewayAuthOption, GatewayProvider } from '#api/
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { ActionList } from '../display/action-list.tsx';
 import { ConnectorTile } from '../display/connector-icon.tsx';
-import { Notice } from '../display/notice.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { ConnectorSourceBadge } from '../display/source-badge.tsx';
 import { WebsiteLink } from '../display/website-link.tsx';

@@ -7,9 +7,9 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
-import { Notice } from '../display/notice.tsx';
 import { WebsiteLink } from '../display/website-link.tsx';
 import { addRemoteServer, importServers } from './import-servers.ts';
 

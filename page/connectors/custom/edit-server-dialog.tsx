@@ -11,10 +11,10 @@ import {
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { Notice } from '../display/notice.tsx';
 import {
   isRemoteConnector,
   type McpServerEditForm,

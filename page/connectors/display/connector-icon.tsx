@@ -1,9 +1,9 @@
 import { Laptop, Plug, Server } from 'lucide-react';
 import { brandIconFor } from '#page/kit/brand-icons/index.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { FallbackPicture } from '#page/kit/components/fallback-picture.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ConnectorNavItem } from '../navigation/connectors-navigation.tsx';
-import { FallbackPicture } from './fallback-picture.tsx';
 
 type ConnectorIconProps = Pick<
   ConnectorNavItem,

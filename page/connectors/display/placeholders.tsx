@@ -1,20 +1,8 @@
 import { LoaderCircle } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import { useTranslation } from 'react-i18next';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
-
-function Skeleton({ className }: { className: string }) {
-  return (
-    <div
-      aria-hidden
-      className={joinClassNames(
-        'rounded-menu-row bg-ds-neutral-muted-default motion-safe:animate-pulse',
-        className,
-      )}
-    />
-  );
-}
 
 /** Stands for content that is yet to come. */
 export function PlaceholderBlocks({ count = 2 }: { count?: number }) {
@@ -24,7 +12,7 @@ export function PlaceholderBlocks({ count = 2 }: { count?: number }) {
       <span className="sr-only">{t('connectors.loading')}</span>
       {Array.from({ length: count }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
-        <Skeleton key={index} className="h-16 w-full" />
+        <Placeholder key={index} className="h-16 w-full" />
       ))}
     </div>
   );
@@ -41,12 +29,12 @@ export function CatalogSkeletonGrid({ count = 8 }: { count?: number }) {
           key={index}
           className="flex h-20 items-center gap-ds-12 rounded-card bg-ds-neutral-default-default p-ds-16"
         >
-          <Skeleton className="size-10" />
+          <Placeholder className="size-10" />
           <div className="flex flex-1 flex-col gap-ds-8">
-            <Skeleton className="h-4 w-1/3" />
-            <Skeleton className="h-3 w-2/3" />
+            <Placeholder className="h-4 w-1/3" />
+            <Placeholder className="h-3 w-2/3" />
           </div>
-          <Skeleton className="size-5" />
+          <Placeholder className="size-5" />
         </div>
       ))}
     </div>

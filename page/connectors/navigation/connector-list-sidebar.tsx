@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
@@ -85,11 +86,7 @@ export function ConnectorListSidebar({
 
 function PlaceholderRows() {
   return Array.from({ length: 5 }, (_, index) => (
-    <div
-      // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
-      key={index}
-      aria-hidden
-      className="h-8 shrink-0 rounded-[12px] bg-ds-neutral-subtle-default motion-safe:animate-pulse"
-    />
+    // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
+    <Placeholder key={index} className="h-8 shrink-0 rounded-[12px] bg-ds-neutral-subtle-default" />
   ));
 }

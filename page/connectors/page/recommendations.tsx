@@ -7,6 +7,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
 import { recommendProviders } from '../gateway/find-provider.ts';
 import { CATALOGUE_PAGE_SIZE, listGatewayProviders } from '../gateway/gateway-client.ts';
@@ -90,11 +91,7 @@ export function Recommendations({ hasGateway, isGatewayKnown, onChoose }: Recomm
 
 function PlaceholderChips() {
   return Array.from({ length: 6 }, (_, index) => (
-    <div
-      // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
-      key={index}
-      aria-hidden
-      className="h-9 w-28 rounded-full bg-ds-neutral-subtle-default motion-safe:animate-pulse"
-    />
+    // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
+    <Placeholder key={index} className="h-9 w-28 rounded-full bg-ds-neutral-subtle-default" />
   ));
 }

@@ -6,13 +6,13 @@ import { Button } from '#page/kit/components/button.tsx';
 import { Card } from '#page/kit/components/card.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Tag } from '#page/kit/components/tag.tsx';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { ItemMenu, isOnItem, useItemMenu } from '../item-menu.tsx';
 import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceActions } from '../space-actions.tsx';
-import { useListFocus } from '../use-list-focus.ts';
 import type { ListedSpace, SpacesViewProps } from './listed-space.ts';
 
 const GAP = 16;

@@ -10,6 +10,7 @@ import { useTranslation } from 'react-i18next';
 import { isLocalFolderSpace, spaceStatusLabel } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
 import { formatShortDate } from '../formats.ts';
 
@@ -84,12 +85,7 @@ function SpaceStat({ icon, label, value }: SpaceStatProps) {
           title={typeof value === 'string' ? value : undefined}
           className="truncate font-semibold text-ds-text-title tabular-nums"
         >
-          {value ?? (
-            <span
-              aria-hidden
-              className="my-1 block h-4 w-12 rounded-4 bg-ds-neutral-muted-default motion-safe:animate-pulse"
-            />
-          )}
+          {value ?? <Placeholder className="my-1 h-4 w-12 rounded-4" />}
         </dd>
       </div>
     </div>

@@ -1,5 +1,6 @@
 import { Children, type ComponentProps, Fragment, type ReactNode, type Ref } from 'react';
 import { joinClassNames } from './class-names.ts';
+import { Placeholder } from './placeholder.tsx';
 
 interface SettingsSectionPageProps {
   children?: ReactNode;
@@ -155,11 +156,10 @@ export function SettingsSectionLoading({
     >
       <span className="sr-only">{label}</span>
       {Array.from({ length: rows }, (_, index) => (
-        <div
+        <Placeholder
           // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
           key={index}
-          aria-hidden
-          className="h-24 w-full rounded-card bg-ds-neutral-subtle-default motion-safe:animate-pulse"
+          className="h-24 w-full rounded-card bg-ds-neutral-subtle-default"
         />
       ))}
     </div>

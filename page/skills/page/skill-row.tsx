@@ -5,6 +5,7 @@ import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { TableCell, TableRow } from '#page/kit/components/table.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import type { WindowedRowAttributes } from '#page/kit/components/windowed-table-body.tsx';
 import { type SkillLibraryEntry, skillEntryDescription } from '../library/library-entries.ts';
 import { SkillActionsMenu } from '../library/skill-actions-menu.tsx';
 import { SkillAgentAccessMenu } from '../library/skill-agent-access-menu.tsx';
@@ -12,28 +13,19 @@ import { SkillSwitch } from '../library/skill-switch.tsx';
 import { SkillKindBadge, SpaceAgentAccess } from '../library/skill-tags.tsx';
 import { useDetailState } from '../library/use-detail-state.ts';
 
-export const SKILL_ROW_HEIGHT = 56;
 /** For what a narrow table does without, so that all that can be changed stays in sight. */
 export const ROOMY_COLUMN_CLASS = '@max-[740px]:hidden';
 
 interface SkillRowProps {
   entry: SkillLibraryEntry;
-  rowIndex: number;
+  attributes: WindowedRowAttributes;
   isSelected: boolean;
   /** Many are being changed together. */
   isLocked: boolean;
   onSelect: (id: string, isSelected: boolean) => void;
-  onFocus: (id: string) => void;
 }
 
-export function SkillRow({
-  entry,
-  rowIndex,
-  isSelected,
-  isLocked,
-  onSelect,
-  onFocus,
-}: SkillRowProps) {
+export function SkillRow({ entry, attributes, isSelected, isLocked, onSelect }: SkillRowProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const detailState = useDetailState();
@@ -42,11 +34,9 @@ export function SkillRow({
   const description = skillEntryDescription(entry);
   return (
     <TableRow
-      aria-rowindex={rowIndex}
+      {...attributes}
       data-state={isSelected ? 'selected' : undefined}
       className="cursor-pointer"
-      style={{ height: SKILL_ROW_HEIGHT }}
-      onFocus={() => onFocus(id)}
       onClick={({ target, currentTarget }) => {
         const pressed = target as Element;
         // Clicks in menus arrive here too, although these stand elsewhere.

@@ -1,6 +1,7 @@
 import { Plug, Sparkles } from 'lucide-react';
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { FallbackPicture } from '#page/kit/components/fallback-picture.tsx';
 import { countCurrent, type SessionContextItem, splitByScope } from './model/session-items.ts';
 import { EarlierRows, PanelRow, PanelSection, Rows } from './panel-section.tsx';
 
@@ -15,7 +16,7 @@ export const ContextSection = memo(function ContextSection({ items, onSelect }: 
   const { primary, earlier } = splitByScope(items);
   const row = (item: SessionContextItem) => (
     <PanelRow
-      leading={<ContextItemIcon key={item.iconUrl} item={item} />}
+      leading={<ContextItemIcon item={item} />}
       label={item.label}
       onClick={() => onSelect(item.id)}
     />
@@ -46,18 +47,10 @@ export const ContextSection = memo(function ContextSection({ items, onSelect }: 
 });
 
 function ContextItemIcon({ item: { iconUrl, category } }: { item: SessionContextItem }) {
-  const [hasFailed, setHasFailed] = useState(false);
-  if (iconUrl && !hasFailed) {
-    return (
-      <img
-        src={iconUrl}
-        alt=""
-        width={16}
-        height={16}
-        loading="lazy"
-        onError={() => setHasFailed(true)}
-      />
-    );
-  }
-  return category === 'skill' ? <Sparkles aria-hidden size={16} /> : <Plug aria-hidden size={16} />;
+  const Glyph = category === 'skill' ? Sparkles : Plug;
+  return (
+    <FallbackPicture src={iconUrl} className="size-4">
+      <Glyph aria-hidden size={16} />
+    </FallbackPicture>
+  );
 }

@@ -25,6 +25,7 @@ export function useListFocus<Item>(
     }
     const next = items[Math.min(place.current, items.length - 1)];
     const timer = setTimeout(() => {
+      setFocusedId(undefined);
       if (!next || document.activeElement !== document.body) return;
       const neighbour = list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`);
       neighbour?.querySelector('button')?.focus();

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames } from './class-names.ts';
 
 const COLORS = {
   neutral: 'bg-ds-neutral-default-default text-ds-ink-default-default',

@@ -1,4 +1,4 @@
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames } from './class-names.ts';
 
 interface PlaceholderProps {
   /** For screen readers, if nothing else says what is being loaded. */
