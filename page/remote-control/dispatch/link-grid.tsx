@@ -1,6 +1,7 @@
 import { Link2, LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isLoopbackHost } from '#api/loopback.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Card } from '#page/kit/components/card.tsx';
@@ -51,9 +52,16 @@ function LinkCard({ link }: { link: ActiveLink }) {
     <Card role="group" aria-label={link.title} className="flex min-h-0 flex-col">
       <div className="flex flex-wrap items-center gap-2 p-3">
         <Link2 aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
-        <span dir="auto" className="min-w-24 flex-1 truncate font-semibold text-ds-text-body-large">
-          {link.title}
-        </span>
+        <div className="min-w-24 flex-1">
+          <p dir="auto" className="truncate font-semibold text-ds-text-body-large">
+            {link.title}
+          </p>
+          {isLoopbackHost(new URL(link.url).host) && (
+            <p className="text-ds-ink-muted-default text-ds-text-meta">
+              {t('layout.remote-control-link-for-this-computer')}
+            </p>
+          )}
+        </div>
         <Button size="sm" variant="secondary" onClick={copy}>
           {t('layout.dispatch-copy-link')}
         </Button>

@@ -1,9 +1,8 @@
 import { scheduleNextTask } from '#page/foundation/next-task.ts';
+import { adoptSnapshot } from './adopt-snapshot.ts';
 import { interactionRecordBytes } from './interactions/projection.ts';
 import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts';
-import { toCanonicalEvent } from './reduce-run-events.ts';
-import { adoptSnapshot } from './rehydrate-run-view.ts';
-import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
+import { CANONICAL_SOURCE, type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
 import { forgetJournals } from './run-journals.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
 

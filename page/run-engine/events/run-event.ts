@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
-import type { JsonRecord } from './json-value.ts';
+import { asRecord, type JsonRecord } from './json-value.ts';
 
 /** Something that happened in a run, from whichever source. */
 export interface CanonicalRunEvent {
@@ -35,7 +35,7 @@ export interface ChatStepContext {
 }
 
 export const CANONICAL_SOURCE = 'canonical';
-export const CHAT_STEP_SOURCE = 'chat_step_v1';
+const CHAT_STEP_SOURCE = 'chat_step_v1';
 
 const EPOCH = '1970-01-01T00:00:00.000Z';
 
@@ -60,6 +60,13 @@ function parseTransportMessage(raw: unknown): JsonRecord {
 export function normalizeRunEvent(raw: unknown, source = CANONICAL_SOURCE): CanonicalRunEvent {
   const record = parseTransportMessage(raw);
   return source === CANONICAL_SOURCE ? fromJournal(record) : fromChatStep(record, source);
+}
+
+/** For events that may have been parsed already. */
+export function toCanonicalEvent(event: unknown): CanonicalRunEvent {
+  const { eventId, runSequence } = asRecord(event);
+  const isRead = eventId !== undefined && runSequence !== undefined;
+  return isRead ? (event as CanonicalRunEvent) : normalizeRunEvent(event);
 }
 
 /** Parses an event of the local backend's journal, which may omit the project id. */

@@ -1,13 +1,27 @@
 import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
-import { reduceRunEvents } from './reduce-run-events.ts';
-import { rehydrateRunView } from './rehydrate-run-view.ts';
-import { legacyStepToRunEvent } from './run-event.ts';
-import { completeGapResync, type RunViewMode } from './run-view.ts';
+import { adoptSnapshot } from './adopt-snapshot.ts';
+import { legacyStepToRunEvent, toCanonicalEvent } from './run-event.ts';
+import { completeGapResync, createRunView, type RunViewMode } from './run-view.ts';
+import { RunViewDraft } from './run-view-draft.ts';
 
-const fold = (events: readonly unknown[], mode: RunViewMode = 'live') =>
-  reduceRunEvents(PROJECT, events, mode).state;
+const LIMITS = { seenEventIds: 100, legacySteps: { count: 100, bytes: 100_000 } };
+
+function begin(mode: RunViewMode = 'live', view = createRunView(PROJECT, mode)) {
+  const draft = new RunViewDraft(view, LIMITS);
+  return { draft, apply: (event: unknown) => draft.apply(toCanonicalEvent(event)) };
+}
+
+function fold(
+  events: readonly unknown[],
+  mode?: RunViewMode,
+  view = createRunView(PROJECT, mode ?? 'live'),
+) {
+  const { draft, apply } = begin(mode, view);
+  events.forEach(apply);
+  return draft.publish();
+}
 
 const statusAfter = (...happenings: Happening[]) =>
   fold(journalOf('r', happenings)).runs.get('r')?.status;
@@ -39,12 +53,13 @@ const [first, second, third, fourth] = journalOf(
 ) as [RunEvent, RunEvent, RunEvent, RunEvent];
 
 test('a missing event is noticed, and filled in later', () => {
-  const gap = reduceRunEvents(PROJECT, [first, second, fourth], 'live');
-  expect(gap.effects).toEqual([{ type: 'request_resync', reason: 'run_sequence_gap:r:3:4' }]);
-  expect(gap.state).toMatchObject({ needsResync: true, resyncReason: 'run_sequence_gap:r:3:4' });
-  expect(gap.state.runs.get('r')?.lastSequence).toBe(2);
+  const { draft, apply } = begin();
+  expect([first, second, fourth].map(apply)).toEqual(['applied', 'applied', 'out-of-step']);
+  const gap = draft.publish();
+  expect(gap).toMatchObject({ needsResync: true, resyncReason: 'run_sequence_gap:r:3:4' });
+  expect(gap.runs.get('r')?.lastSequence).toBe(2);
 
-  const filled = reduceRunEvents(PROJECT, [third, fourth], 'live', gap.state).state;
+  const filled = fold([third, fourth], 'live', gap);
   expect(filled.runs.get('r')?.lastSequence).toBe(4);
   expect(completeGapResync(filled, 0).needsResync).toBe(false);
 });
@@ -68,7 +83,7 @@ test('events of other places change nothing but ask for help', () => {
 
 test('what changes nothing leaves the same view', () => {
   const view = fold([first, second]);
-  expect(reduceRunEvents(PROJECT, [second, first], 'live', view).state).toBe(view);
+  expect(fold([second, first], 'live', view)).toBe(view);
 });
 
 const chatStep = (step: string, data: unknown, sequence: number, createdAt: number) =>
@@ -136,21 +151,11 @@ test.each([
         updated_at: third.created_at.toString(),
       },
     ],
-    recent_events: [first, second, third],
+    recent_events: [],
     events_truncated: true,
   };
-  const view = rehydrateRunView(snapshot);
-  expect(view.runs.get('r')).toMatchObject({ status, lastSequence: 8 });
-});
-
-test('a new snapshot keeps what the view before it knew beyond', () => {
-  const snapshot = { project_id: PROJECT, current_cursor: 0, runs: [], events_truncated: false };
-  const previous = fold([...journalOf('other', [mirrored('ask', { question: 'Which?' })]), first]);
-  const view = rehydrateRunView({ ...snapshot, recent_events: [first, second] }, previous);
-  expect([...view.runs.values()].map(({ runId, lastSequence }) => [runId, lastSequence])).toEqual([
-    ['r', 2],
-    ['other', 1],
-  ]);
-  expect(view.legacySteps).toHaveLength(1);
-  expect(view.seenEventIds.has('other-1')).toBe(true);
+  const { draft, apply } = begin('rehydrate');
+  [first, second, third].forEach(apply);
+  adoptSnapshot(draft, snapshot);
+  expect(draft.run('r')).toMatchObject({ status, lastSequence: 8 });
 });

@@ -90,8 +90,6 @@ export interface ProjectRunSnapshot {
   runs: SnapshotRunRecord[];
   /** Oldest first, parsed or not. */
   recent_events: readonly unknown[];
-  /** Used only for the files that they mention. */
-  artifact_events?: readonly unknown[];
   events_truncated: boolean;
 }
 
