@@ -9,10 +9,10 @@ export function RemoteControlBridge() {
   const isBackendReady = useInstallationStore((installation) => installation.isBackendReady);
   useEffect(() => {
     if (!token || !isBackendReady || !settings.isRemoteControlAndPluginImportEnabled) return;
+    let isOver = false;
     const start = import('./bridge/start-bridge.ts').then(({ startRemoteControl }) =>
       isOver ? undefined : startRemoteControl(token),
     );
-    let isOver = false;
     start.catch(console.error);
     return () => {
       isOver = true;

@@ -83,7 +83,8 @@ export function Composer({ session, isOnline }: Props) {
           rows={2}
           dir="auto"
           value={text}
-          disabled={!isOnline || isSending}
+          disabled={!isOnline}
+          readOnly={isSending}
           aria-label={placeholder}
           placeholder={placeholder}
           onChange={(event) => setText(event.target.value)}
@@ -97,6 +98,8 @@ export function Composer({ session, isOnline }: Props) {
           size="xl"
           label={t('layout.send')}
           disabled={!isOnline || isSending || !text.trim()}
+          // The keyboard stays open for the next words.
+          onPointerDown={(event) => event.preventDefault()}
         >
           {isSending ? (
             <LoaderCircle aria-hidden className="animate-spin" />

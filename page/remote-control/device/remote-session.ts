@@ -23,6 +23,7 @@ import {
 } from '../sessions-api.ts';
 import { sendRemoteControlCommand } from './send-command.ts';
 import {
+  isSettled,
   mergeRemoteCommand,
   type RemoteCommandEntry,
   remoteControlErrorText,
@@ -184,6 +185,7 @@ export function openRemoteSession(access: LinkAccess) {
       isLost = false;
       // The cloud couldn't be reached when the page was opened.
       if (!get().session && get().problem) void open();
+      else void check();
     },
     canonical_event(frame) {
       story?.take(frame as unknown as CloudRunEvent);
@@ -231,11 +233,16 @@ export function openRemoteSession(access: LinkAccess) {
     };
     set({ commands: mergeRemoteCommand(get().commands, update) });
     const question = answered.get(update.id);
-    const now = get().commands.find((command) => command.id === update.id)?.status ?? '';
-    if (!question || !['failed', 'rejected', 'expired', 'outcome_unknown'].includes(now)) return;
+    if (!question || !hasFailed(update.id)) return;
     answered.delete(update.id);
     story?.withdrawAnswer(question.runId, question.askId);
     publish();
+  }
+
+  /** As far as this device can know. */
+  function hasFailed(commandId: string): boolean {
+    const command = get().commands.find(({ id }) => id === commandId);
+    return command !== undefined && isSettled(command) && command.status !== 'completed';
   }
 
   /** Nothing of the session stays on this device. */
@@ -280,15 +287,14 @@ export function openRemoteSession(access: LinkAccess) {
     const tasksBefore = get().tasks.length;
     try {
       const { command_id: id, status } = await sendRemoteControlCommand(access, type, payload);
-      if (question) {
-        const { runId, ask } = question;
-        const text = type === 'human_reply' ? content : '';
-        answered.set(id, { runId, askId: ask.id, text });
-        story?.answer(runId, ask.id, text);
-      }
       // The command may have come further since, and that is known already.
       const known = { id, status, content, type, tasksBefore };
       set({ commands: mergeRemoteCommand(get().commands, known) });
+      if (!question || hasFailed(id)) return;
+      const { runId, ask } = question;
+      const text = type === 'human_reply' ? content : '';
+      answered.set(id, { runId, askId: ask.id, text });
+      story?.answer(runId, ask.id, text);
       publish();
     } catch (error) {
       if (isRevokedSessionError(error)) end();

@@ -60,7 +60,7 @@ function isNext(known: string, next: string): boolean {
   return rank === undefined || nextRank === undefined || nextRank >= rank;
 }
 
-function isSettled({ status }: RemoteCommandEntry): boolean {
+export function isSettled({ status }: RemoteCommandEntry): boolean {
   return RANKS[status] === FINAL_RANK;
 }
 

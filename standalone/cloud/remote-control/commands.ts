@@ -42,6 +42,9 @@ const MINUTE_MS = 60_000;
 /** Carried out much later, the others would hit another task than the one that was meant. */
 const LIFE_MS = { message: 10 * MINUTE_MS, other: MINUTE_MS };
 
+/** So long a page may take to say that it has a command. */
+const ANSWER_MS = 5000;
+
 const FINAL: readonly RemoteCommandStatus[] = [
   'rejected',
   'completed',
@@ -160,7 +163,17 @@ export class Commands {
     const page = this.pages.get(keyOf(stored))?.at(-1);
     if (!page) return stored;
     page.send({ type: 'remote_command', command: stored.command });
+    setTimeout(() => this.deliverToOthers(stored, page), ANSWER_MS).unref();
     return stored.status === 'pending' ? this.change(stored, 'sent') : stored;
+  }
+
+  /** Browsers let pages sleep that nobody looks at. */
+  private deliverToOthers({ command }: StoredCommand, asleep: PageSocket): void {
+    const stored = this.table.get(command.id);
+    if (stored?.status !== 'sent') return;
+    for (const page of this.pages.get(keyOf(stored)) ?? []) {
+      if (page !== asleep) page.send({ type: 'remote_command', command });
+    }
   }
 
   private change(stored: StoredCommand, status: RemoteCommandStatus, error?: string) {

@@ -151,6 +151,17 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
   expect(register().frames.map(({ type }) => type)).toEqual(['connected']);
 });
 
+test('a command reaches another page when the first one sleeps', async () => {
+  const [awake, asleep] = [register(), register()];
+  const link = await createLink('p1');
+  await ask('POST', `/${link.id}/commands`, command('skip_task'), link.token);
+  const commandsTo = ({ frames }: { frames: { type: string }[] }) =>
+    frames.filter(({ type }) => type === 'remote_command').length;
+  expect([awake, asleep].map(commandsTo)).toEqual([0, 1]);
+  vi.advanceTimersByTime(5000);
+  expect([awake, asleep].map(commandsTo)).toEqual([1, 1]);
+});
+
 test('an extended link lives on, and outlasts a restart of the service', async () => {
   register();
   const link = await createLink('p1');

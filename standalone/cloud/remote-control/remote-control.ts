@@ -100,13 +100,19 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     });
   }
 
-  /** Also ends a link whose session was deleted. */
+  /** Also ends a link that has outlived its session. */
   function findLink(id: string, token: string): Link | null {
     const link = links.find(id, token);
-    const project = projects.get(link?.project_id ?? '');
-    const isGone = link?.project_id && (!project || project.status === 'archived');
-    if (link && isGone) links.end(link);
-    return isGone ? null : link;
+    if (!link || hasSession(link)) return link;
+    links.end(link);
+    return null;
+  }
+
+  function hasSession({ space_id, project_id }: Link): boolean {
+    if (!project_id) return spaces.get(space_id) !== undefined;
+    const project = projects.get(project_id);
+    // Deleted ones are archived.
+    return project !== undefined && project.status !== 'archived';
   }
 
   /** Null for what isn't this account's. */
