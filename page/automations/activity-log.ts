@@ -1,4 +1,3 @@
-import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 
 export const ActivityType = {
@@ -77,9 +76,3 @@ const activityLogStore = createStore<ActivityLogStore>()((set, get) => ({
 }));
 
 export const getActivityLogStore = activityLogStore.getState;
-
-export function useActivityLogStore<Selected>(
-  select: (state: ActivityLogStore) => Selected,
-): Selected {
-  return useStore(activityLogStore, select);
-}

@@ -1,4 +1,4 @@
-export { type AutomationsView, useAutomationsView } from './automations-view.ts';
+export { useAutomationsView } from './automations-view.ts';
 export { reportExecutionsToCloud } from './runs/report-executions.ts';
 export { startAutomations } from './start-automations.ts';
 export { triggerKeys } from './trigger-queries.ts';

@@ -21,7 +21,7 @@ function segmentsOf(path = ''): string[] {
   return path.split(/[\\/]/).filter(Boolean);
 }
 
-export function isFrameworkLogEntry({ source, relativePath, path, name }: ListedFile): boolean {
+function isFrameworkLogEntry({ source, relativePath, path, name }: ListedFile): boolean {
   return (
     source === 'zarno_log' ||
     name === FRAMEWORK_LOGS ||
@@ -31,7 +31,7 @@ export function isFrameworkLogEntry({ source, relativePath, path, name }: Listed
 }
 
 /** Only at the top: deeper down such a name is the user's own. */
-export function isTaskFolderEntry(entry: ListedFile): boolean {
+function isTaskFolderEntry(entry: ListedFile): boolean {
   const lastOfPath = segmentsOf(entry.path).at(-1) ?? '';
   const name = entry.name || lastOfPath;
   if (!TASK_FOLDER_PATTERN.test(name)) return false;
@@ -47,7 +47,7 @@ export function filterVisibleProjectFiles<Entry extends ListedFile>(entries: Ent
   return entries.filter(isVisibleTaskFile);
 }
 
-export function taskFileLists(task: TaskWithFiles | null | undefined): TaskFileEntry[][] {
+function taskFileLists(task: TaskWithFiles | null | undefined): TaskFileEntry[][] {
   if (!task) return [];
   const holders = [
     task,
@@ -59,7 +59,7 @@ export function taskFileLists(task: TaskWithFiles | null | undefined): TaskFileE
   return holders.map(({ fileList }) => fileList ?? []);
 }
 
-export function taskFileIdentity({ relativePath, path, name }: ListedFile): string {
+function taskFileIdentity({ relativePath, path, name }: ListedFile): string {
   return relativePath?.trim() || path?.trim() || name?.trim() || '';
 }
 

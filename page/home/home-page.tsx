@@ -2,7 +2,6 @@ import { useEffect, useRef } from 'react';
 import { useSearchParams } from 'react-router';
 import { ConnectorListSidebar, ConnectorsNavigationProvider } from '#page/connectors/index.ts';
 import { settingsRequestStore, useSettingsRequest } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { isEmptyBlankSpace, isListedSpace } from '#page/foundation/spaces/placeholders.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -76,9 +75,7 @@ function useHomeView(): HomeView {
     }
   }, [asked.section]);
 
-  if (isUnused) return HUB;
-  if (asked.section === 'spaces' || hasSettingsSection(asked.section)) return asked;
-  return { pane: 'home', section: 'settings' };
+  return isUnused ? HUB : asked;
 }
 
 /** Returns a function that leads on when the Space was deleted whose details are shown. */

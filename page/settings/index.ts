@@ -1,12 +1,6 @@
 export { settingsCountsStore, useSettingsCount } from './counts.ts';
 export { SettingsContentFrame } from './shell/content-frame.tsx';
-export {
-  SettingsHeaderActions,
-  type SettingsHeaderOverride,
-  SettingsHeaderProvider,
-  SettingsSectionHeader,
-  useSettingsHeader,
-} from './shell/header.tsx';
+export { SettingsHeaderProvider, SettingsSectionHeader } from './shell/header.tsx';
 export { prefetchSettingsSection, settingsNavigation } from './shell/navigation.ts';
 
 export const loadChannelsSettings = () => import('./channels-page.tsx');

@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -53,11 +52,9 @@ export function ProfileMenu() {
           </DropdownMenuLabel>
           <DropdownMenuSeparator />
           <LanguageMenu />
-          {hasSettingsSection('settings') && (
-            <DropdownMenuItem onSelect={() => openSettingsSection('settings')}>
-              {t('setting.settings')}
-            </DropdownMenuItem>
-          )}
+          <DropdownMenuItem onSelect={() => openSettingsSection('settings')}>
+            {t('setting.settings')}
+          </DropdownMenuItem>
           <DropdownMenuItem onSelect={() => dispatch('keyboard-shortcuts')}>
             {t('layout.shortcuts.title')}
             <Keycap className="ms-auto">{getShortcutsDialogKeyLabel(detectPlatform())}</Keycap>

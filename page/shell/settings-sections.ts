@@ -1,9 +1,6 @@
 import type { SettingsSections } from '#page/foundation/settings-sections.ts';
 
-/**
- * Every section of the settings. While it is null here, the navigation leaves it out and nothing else
- * leads to it either.
- */
+/** The code of every section, loaded when it is first shown. */
 export const settingsSections: SettingsSections = {
   models: async () => (await import('#page/models/index.ts')).loadModelSettings(),
   'sub-agents': async () => (await import('#page/models/index.ts')).loadSubAgentSettings(),

@@ -1,14 +1,12 @@
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isForWantOfModel } from '#page/run-engine/models/missing-model.ts';
 
 export function showError(error: unknown, otherwise: string): void {
   const onClick = () => openSettingsSection('models');
-  const canChoose = hasSettingsSection('models') && isForWantOfModel(error);
   toast.error(reasonOf(error, otherwise), {
-    action: canChoose && { label: translate('layout.select-model-cta'), onClick },
+    action: isForWantOfModel(error) && { label: translate('layout.select-model-cta'), onClick },
   });
 }

@@ -14,15 +14,13 @@ import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
-import { laterScreens } from './later-screens.ts';
+import { Automations, DispatchPanel, FolderBrowser } from './screens.ts';
 import { findSessionToShow, openSession } from './session/open-session.ts';
 import { useChatForSharedTask } from './session/open-shared-task.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { SessionTasks } from './session/session-tasks.tsx';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
 import { WorkspaceStartComposer } from './start/workspace-start-composer.tsx';
-
-const { Files, Automations, Dispatch, SessionPreview } = laterScreens;
 
 /** The sessions and screens of the active Space. */
 export default function WorkspacePage() {
@@ -38,13 +36,13 @@ export default function WorkspacePage() {
     workforce: <WorkspaceStartComposer />,
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
-    files: Files && (
+    files: (
       <Suspense>
-        <Files />
+        <FolderBrowser />
       </Suspense>
     ),
-    triggers: Automations && <Automations {...automations} />,
-    dispatch: Dispatch && <Dispatch />,
+    triggers: <Automations {...automations} />,
+    dispatch: <DispatchPanel />,
     runs: <SessionTasks />,
   };
   const hasBackground = tab === 'workforce' || tab === 'project' || tab === 'new-project';
@@ -52,7 +50,7 @@ export default function WorkspacePage() {
     <SidebarLayout
       sidebar={<SpaceSidebar />}
       sidebarHidden={isSidebarHidden}
-      overlay={SessionPreview && <BrowserPreviewHosts />}
+      overlay={<BrowserPreviewHosts />}
     >
       {hasBackground ? (
         <OverBackground>{screens[tab]}</OverBackground>
@@ -76,17 +74,12 @@ function OverBackground({ children }: { children: ReactNode }) {
 
 const SESSION_TABS: WorkspaceTab[] = ['project', 'files', 'runs', 'triggers'];
 
-/** Opens a session for screens that need one, and replaces missing screens with the start page. */
+/** Opens a session for screens that need one, or shows the start page if the Space has none. */
 function useSessionGuard(tab: WorkspaceTab): void {
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
   useLayoutEffect(() => {
-    const isMissing =
-      (tab === 'files' && !Files) ||
-      (tab === 'triggers' && !Automations) ||
-      (tab === 'dispatch' && !Dispatch);
-    if (isMissing) getPageTabStore().setActiveWorkspaceTab('workforce');
-    if (isMissing || activeProjectId || !SESSION_TABS.includes(tab)) return;
+    if (activeProjectId || !SESSION_TABS.includes(tab)) return;
     const session = findSessionToShow(activeSpaceId);
     if (session) void openSession(session.id, tab);
     // Automations can be looked at without one.

@@ -17,7 +17,7 @@ import { useSessionFolder } from './session-folder.ts';
 
 interface Props {
   file: FileTab['file'];
-  onJumpToFiles?: (file?: PreviewFile | null) => void;
+  onJumpToFiles: (file?: PreviewFile | null) => void;
 }
 
 export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
@@ -39,17 +39,15 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
         t('layout.files-tab'),
         ...(selectedFile ? placeOf(selectedFile, folder) : []),
       ]}
-      onBreadcrumbSegmentClick={onJumpToFiles && (() => onJumpToFiles(selectedFile))}
+      onBreadcrumbSegmentClick={() => onJumpToFiles(selectedFile)}
       onOpenExternalFile={open}
       onDownloadFile={open}
       emptyState={
         <Notice icon={FileText}>
           <p>{t('chat.no-file-selected')}</p>
-          {onJumpToFiles && (
-            <Button variant="secondary" size="sm" onClick={() => onJumpToFiles(null)}>
-              {t('layout.jump-to-files')}
-            </Button>
-          )}
+          <Button variant="secondary" size="sm" onClick={() => onJumpToFiles(null)}>
+            {t('layout.jump-to-files')}
+          </Button>
         </Notice>
       }
     />

@@ -18,7 +18,7 @@ const CanvasPreviewTab = shownWhenLoaded(() => import('./canvas-preview-tab.tsx'
 interface Props {
   /** The column has reached its final width, so it is safe to measure. */
   displaySettled: boolean;
-  onJumpToFiles?: (file?: PreviewFile | null) => void;
+  onJumpToFiles: (file?: PreviewFile | null) => void;
 }
 
 /** Web pages, files and terminals beside the chat of a session. Only the active tab exists. */

@@ -91,31 +91,6 @@ export interface GitFileVersion extends GitFileVersions {
   side: 'before' | 'after';
 }
 
-export function fetchProjectChanges(projectId: string, spaceId: string, user: GitUser) {
-  const path = at('/projects/{projectId}/git/changes', { projectId });
-  return localGet(path, { ...gitUserParams(user), space_id: spaceId });
-}
-
-export function fetchProjectChangeContent(
-  projectId: string,
-  spaceId: string,
-  user: GitUser,
-  file: GitFileVersions,
-) {
-  const path = at('/projects/{projectId}/git/changes/content', { projectId });
-  return localGet(path, fileParams(spaceId, user, file));
-}
-
-export function fetchProjectChangeBlob(
-  projectId: string,
-  spaceId: string,
-  user: GitUser,
-  file: GitFileVersion,
-) {
-  const path = at('/projects/{projectId}/git/changes/blob', { projectId });
-  return localGetBlob(path, { ...fileParams(spaceId, user, file), side: file.side });
-}
-
 export function fetchRunChanges(runId: string, spaceId: string, user: GitUser) {
   const path = at('/runs/{runId}/git/changes', { runId });
   return localGet(path, { ...gitUserParams(user), space_id: spaceId });

@@ -1,10 +1,4 @@
-import type {
-  NewProject,
-  NewSpace,
-  OverlayChoice,
-  ProjectChange,
-  SpaceChange,
-} from '#api/cloud.ts';
+import type { NewProject, NewSpace, ProjectChange, SpaceChange } from '#api/cloud.ts';
 import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
 import { at } from '../requests/paths.ts';
 import { isList, listOf, requireAccepted } from '../requests/service-response.ts';
@@ -64,24 +58,6 @@ export async function proxyUpdateSpaceProject(
 export function proxyFetchSpaceProjectOverlays(spaceId: string, projectId: string, runId?: string) {
   const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/overlays', { spaceId, projectId });
   return cloudGet(path, { run_id: runId || undefined });
-}
-
-export function proxyApplySpaceProjectRun(
-  spaceId: string,
-  projectId: string,
-  choice: OverlayChoice,
-) {
-  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/apply', { spaceId, projectId });
-  return cloudPost(path, choice);
-}
-
-export function proxyDiscardSpaceProjectOverlays(
-  spaceId: string,
-  projectId: string,
-  choice: OverlayChoice,
-) {
-  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}/discard', { spaceId, projectId });
-  return cloudPost(path, choice);
 }
 
 /** Refusals look like ordinary answers, and must not be stored. */

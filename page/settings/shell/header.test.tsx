@@ -55,7 +55,7 @@ test("nothing of a section stays in the next one's header", async () => {
 });
 
 test('only sections that are there can be reached, in groups that have any', () => {
-  offerSettingsSections({ cookies: vi.fn(), models: null });
+  offerSettingsSections({ cookies: vi.fn() });
   const groups = settingsNavigation().map(({ scope, items }) => [scope, items.map(({ id }) => id)]);
   expect(groups).toEqual([['device', ['cookies']]]);
 });

@@ -12,10 +12,7 @@ import {
   Sparkles,
 } from 'lucide-react';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
-import {
-  getSettingsSectionLoader,
-  hasSettingsSection,
-} from '#page/foundation/settings-sections.ts';
+import { getSettingsSectionLoader } from '#page/foundation/settings-sections.ts';
 
 const NAVIGATION = [
   {
@@ -58,7 +55,7 @@ export type SettingsNavGroup = Omit<Group, 'items'> & { items: SettingsNavItem[]
 export function settingsNavigation(): SettingsNavGroup[] {
   return NAVIGATION.map((group) => ({
     ...group,
-    items: group.items.filter(({ id }) => hasSettingsSection(id)),
+    items: group.items.filter(({ id }) => getSettingsSectionLoader(id)),
   })).filter(({ items }) => items.length > 0);
 }
 

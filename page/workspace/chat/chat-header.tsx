@@ -4,7 +4,6 @@ import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/pag
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
-import { laterScreens } from '../later-screens.ts';
 import { AnimatedTokenCount } from './messages/cards/animated-token-count.tsx';
 import { useIsNarrowerThan } from './narrow-element.ts';
 
@@ -37,7 +36,7 @@ export function ChatHeader({ totalTokens = 0, projectName, className, empty = fa
           )}
           <div className="flex-1" />
           {!isCompact && <TokenTotal tokens={totalTokens} />}
-          {laterScreens.SessionPreview && <PreviewButton />}
+          <PreviewButton />
         </>
       )}
     </div>

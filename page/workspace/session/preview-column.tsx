@@ -5,7 +5,7 @@ import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { KIT_EASE_OUT, readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { laterScreens } from '../later-screens.ts';
+import { SessionPreview } from '../screens.ts';
 import type { useChatWidth } from './chat-width.ts';
 
 const PREVIEW_OPEN_DURATION_MS = 500;
@@ -13,8 +13,6 @@ const SETTLED_AFTER_MS = PREVIEW_OPEN_DURATION_MS + 20;
 const PANEL_SPRING_TRANSITION = { type: 'spring', duration: 0.5, bounce: 0.2 } as const;
 const PANEL_FADE_TRANSITION = { duration: 0.2, ease: KIT_EASE_OUT };
 const KEY_STEP = 20;
-
-const { SessionPreview } = laterScreens;
 
 interface Props extends Pick<ReturnType<typeof useChatWidth>, 'startDrag' | 'changeBy'> {
   isDragging: boolean;
@@ -64,12 +62,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
         )}
       />
       <div className="flex min-w-0 flex-1 flex-col">
-        {SessionPreview && (
-          <SessionPreview
-            displaySettled={isSettled}
-            onJumpToFiles={laterScreens.Files ? jumpToFiles : undefined}
-          />
-        )}
+        <SessionPreview displaySettled={isSettled} onJumpToFiles={jumpToFiles} />
       </div>
     </motion.div>
   );

@@ -14,7 +14,6 @@ import { ChatHeader } from '../chat/chat-header.tsx';
 import { useActiveTask } from '../chat/use-active-task.ts';
 import { useSessionMode } from '../chat/use-session-mode.ts';
 import { useStartMode } from '../drafts/start-draft.ts';
-import { laterScreens } from '../later-screens.ts';
 import { WorkspaceStartComposer } from '../start/workspace-start-composer.tsx';
 import { ProjectEventProvider } from '../timeline/project-events.tsx';
 import { useChatWidth } from './chat-width.ts';
@@ -43,7 +42,7 @@ function NewSession({ projectId }: { projectId: string | null }) {
         <ChatHeader empty />
         <WorkspaceStartComposer variant="new-project" />
       </div>
-      {laterScreens.SessionSidePanel && <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />}
+      <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
     </div>
   );
 }
@@ -54,10 +53,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
   const mode = useRunningMode(projectId);
   const sidePanel = useSidePanel(projectId, true);
   const isPreviewOpen = usePageTabStore(
-    (state) =>
-      laterScreens.SessionPreview !== null &&
-      state.sessionPreviewProjectId === projectId &&
-      selectSessionPreview(state).open,
+    (state) => state.sessionPreviewProjectId === projectId && selectSessionPreview(state).open,
   );
   const { row, ...divider } = useChatWidth(isPreviewOpen);
   const { onHide } = sidePanel;
@@ -83,11 +79,9 @@ function OpenSession({ projectId }: { projectId: string | null }) {
       <AnimatePresence initial={false}>
         {isPreviewOpen && <PreviewColumn key="preview" {...divider} />}
       </AnimatePresence>
-      {laterScreens.SessionSidePanel && (
-        <Contained of={projectId}>
-          <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
-        </Contained>
-      )}
+      <Contained of={projectId}>
+        <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
+      </Contained>
     </div>
   );
 }

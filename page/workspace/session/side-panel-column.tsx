@@ -21,10 +21,9 @@ import {
 } from '#page/kit/components/shell-layout.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import { laterScreens } from '../later-screens.ts';
+import { SessionSidePanel, WorkforceOverlay } from '../screens.ts';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
 
-const { SessionSidePanel, WorkforceOverlay } = laterScreens;
 const SCOPES = ['latest', 'all'] as const;
 
 interface Props {
@@ -91,12 +90,10 @@ function SummarySidePanelFrame({
           }
         />
         <div className="min-h-0 flex-1 overflow-hidden rounded-[16px]">
-          {SessionSidePanel && (
-            <SessionSidePanel
-              scope={scope}
-              agentHeaderAction={isTeam && <WorkforceView key={projectId} />}
-            />
-          )}
+          <SessionSidePanel
+            scope={scope}
+            agentHeaderAction={isTeam && <WorkforceView key={projectId} />}
+          />
         </div>
       </div>
       {!isVisible && <ShowSidePanel onClick={onToggle} />}
@@ -157,7 +154,6 @@ function WorkforceView() {
   // Loaded when it is first opened; afterwards it fades out.
   const wasOpened = useRef(false);
   if (isOpen) wasOpened.current = true;
-  if (!WorkforceOverlay) return null;
   return (
     <>
       <TooltipButton

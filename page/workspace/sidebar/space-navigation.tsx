@@ -32,7 +32,6 @@ import {
 } from '#page/kit/components/sidebar-nav-item.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { laterScreens } from '../later-screens.ts';
 import { openFilesTab } from '../session/open-files-tab.ts';
 
 /** Links to the screens of the Space. */
@@ -46,16 +45,14 @@ export function SpaceNavigation({ space }: { space: Space | undefined }) {
         label={t('layout.workspace-tab')}
         shortcutId="navigate-workspace"
       />
-      {laterScreens.Files && <FilesItem space={space} />}
-      {laterScreens.Automations && <AutomationsItem />}
-      {laterScreens.Dispatch && (
-        <TabItem
-          tab="dispatch"
-          icon={RadioTower}
-          label={t('layout.dispatch-tab')}
-          shortcutId="navigate-dispatch"
-        />
-      )}
+      <FilesItem space={space} />
+      <AutomationsItem />
+      <TabItem
+        tab="dispatch"
+        icon={RadioTower}
+        label={t('layout.dispatch-tab')}
+        shortcutId="navigate-dispatch"
+      />
       <ConfigurationItem space={space} />
     </SidebarGroup>
   );

@@ -12,7 +12,6 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName } from '../agents/workforce.ts';
-import { laterScreens } from '../later-screens.ts';
 
 /** An entry is disabled if its handler is missing. */
 export interface AgentActions {
@@ -45,9 +44,7 @@ export function AgentCard({ agent, isActive, actions }: Props) {
         </DropdownMenuTrigger>
       </TooltipSimple>
       <DropdownMenuContent align="start" sideOffset={8}>
-        {laterScreens.WorkerEditor && (
-          <Entry icon={Pencil} label={t('workforce.edit')} onSelect={actions.onEdit} />
-        )}
+        <Entry icon={Pencil} label={t('workforce.edit')} onSelect={actions.onEdit} />
         <Entry icon={Copy} label={t('workforce.duplicate')} onSelect={actions.onDuplicate} />
         <Entry
           icon={Trash2}

@@ -13,7 +13,7 @@ interface Props {
   activeAgentId?: string;
   actionsFor: (agent: TaskAgent) => AgentActions;
   /** The button that adds a worker is hidden without it. */
-  onAddWorker?: () => void;
+  onAddWorker: () => void;
   alignment?: 'center' | 'start';
 }
 
@@ -41,16 +41,9 @@ export function AgentStrip({
 
   return (
     <div className="flex min-w-0 items-center gap-2">
-      {onAddWorker && (
-        <TooltipButton
-          label={t('triggers.add')}
-          variant="secondary"
-          size="xl"
-          onClick={onAddWorker}
-        >
-          <Plus aria-hidden />
-        </TooltipButton>
-      )}
+      <TooltipButton label={t('triggers.add')} variant="secondary" size="xl" onClick={onAddWorker}>
+        <Plus aria-hidden />
+      </TooltipButton>
       <div className="relative min-w-0 max-w-[calc(100vw-3rem)]">
         <ul
           ref={viewport}

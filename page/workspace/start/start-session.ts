@@ -1,7 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -25,7 +24,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   if (!question) return;
   if (!getAuthStore().hasModelConfigured) {
     toast.error(translate('layout.please-select-model-first'));
-    if (hasSettingsSection('models')) openSettingsSection('models');
+    openSettingsSection('models');
     return;
   }
   if (isStarting) return;

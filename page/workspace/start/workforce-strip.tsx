@@ -5,12 +5,11 @@ import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
-import { laterScreens } from '../later-screens.ts';
+import { WorkerEditor } from '../screens.ts';
 import type { AgentActions } from './agent-card.tsx';
 import { AgentStrip } from './agent-strip.tsx';
 
 const NO_AGENTS: TaskAgent[] = [];
-const { WorkerEditor } = laterScreens;
 
 /** The agents that work together, with controls for the user's own workers. */
 export function WorkforceStrip() {
@@ -39,14 +38,12 @@ export function WorkforceStrip() {
         sortedAgents={agents}
         activeAgentId={activeAgentId}
         actionsFor={actionsFor}
-        onAddWorker={WorkerEditor ? () => setIsAdding(true) : undefined}
+        onAddWorker={() => setIsAdding(true)}
         alignment="start"
       />
       {/* Stays, with what was typed in it. */}
-      {WorkerEditor && isAdding !== undefined && (
-        <WorkerEditor open={isAdding} onOpenChange={setIsAdding} />
-      )}
-      {WorkerEditor && edited && (
+      {isAdding !== undefined && <WorkerEditor open={isAdding} onOpenChange={setIsAdding} />}
+      {edited && (
         <WorkerEditor open onOpenChange={(open) => !open && setEdited(null)} worker={edited} />
       )}
     </>

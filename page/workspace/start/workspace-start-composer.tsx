@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -68,9 +67,7 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
         <BottomBox
           state="input"
           noModelOverlay={isConfigLoaded && !hasModel}
-          onSelectModel={
-            hasSettingsSection('models') ? () => openSettingsSection('models') : undefined
-          }
+          onSelectModel={() => openSettingsSection('models')}
           sessionMode={mode}
           onSessionModeChange={setMode}
           sessionModeSelectInteractive

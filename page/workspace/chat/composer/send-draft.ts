@@ -1,6 +1,5 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -97,7 +96,7 @@ function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
 export function hasModel(): boolean {
   if (getAuthStore().hasModelConfigured) return true;
   toast.error(translate('chat.select-model-first'));
-  if (hasSettingsSection('models')) openSettingsSection('models');
+  openSettingsSection('models');
   return false;
 }
 

@@ -2,7 +2,6 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -65,7 +64,7 @@ export function SessionComposer(props: Props) {
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
       noModelOverlay={!hasModel}
-      onSelectModel={hasSettingsSection('models') ? () => openSettingsSection('models') : undefined}
+      onSelectModel={() => openSettingsSection('models')}
       sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
       inputProps={{

@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceRow } from '#page/kit/components/choice-row.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -174,11 +173,7 @@ function ModelList({
   const [row, setRow] = useState<HTMLElement | null>(null);
   // The composer sits at the bottom of the window, so the list is aligned to grow upwards.
   const [shift, setShift] = useState(0);
-  // Selecting an unconfigured model only opens the settings.
-  const shown = hasSettingsSection('models')
-    ? models
-    : models.filter(({ id }) => isConfigured(category, id));
-  if (shown.length === 0) return null;
+  if (models.length === 0) return null;
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger ref={setRow}>
@@ -193,7 +188,7 @@ function ModelList({
         aria-label={name}
         className={joinClassNames('scrollbar-always-visible overflow-y-auto', className)}
       >
-        {shown.map((model) => {
+        {models.map((model) => {
           const configured = isConfigured(category, model.id);
           return (
             <ModelPickerMenuItem

@@ -1,7 +1,6 @@
 import { Server } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { ConnectorChip } from '../../mention-chips.tsx';
 import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
 import { useConnectors } from './use-connectors.ts';
@@ -29,9 +28,7 @@ export function ConnectorPicker(props: PickerProps) {
       loading={isLoading}
       emptyLabel={t('chat.no-connectors-added')}
       emptyActionLabel={t('chat.input-attach-manage-connectors')}
-      onEmptyAction={
-        hasSettingsSection('connectors') ? () => openSettingsSection('connectors') : undefined
-      }
+      onEmptyAction={() => openSettingsSection('connectors')}
     />
   );
 }

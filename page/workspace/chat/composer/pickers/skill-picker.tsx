@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { toSkillDirName, useSkillsStore } from '#page/skills/index.ts';
 import { SkillChip } from '../../mention-chips.tsx';
 import { PickerList, type PickerProps } from './picker-list.tsx';
@@ -23,7 +22,7 @@ export function SkillPicker(props: PickerProps) {
       renderTag={({ token }) => <SkillChip text={token} />}
       emptyLabel={t('chat.no-skills-added')}
       emptyActionLabel={t('chat.input-attach-manage-skills')}
-      onEmptyAction={hasSettingsSection('skills') ? () => openSettingsSection('skills') : undefined}
+      onEmptyAction={() => openSettingsSection('skills')}
     />
   );
 }

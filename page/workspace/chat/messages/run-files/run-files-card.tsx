@@ -14,7 +14,7 @@ const FIRST_FILES = 3;
 interface Props {
   files?: TaskFileEntry[];
   onOpen(file: TaskFileEntry): void;
-  onViewChanges?: () => void;
+  onViewChanges: () => void;
   canOpenFile?: (file: TaskFileEntry) => boolean;
   lineChangesForFile?: (file: TaskFileEntry) => LineChangeCounts | undefined;
   totals?: LineChangeCounts;
@@ -52,7 +52,7 @@ export function RunFilesCard({
           </h4>
           {totals && <LineCounts {...totals} />}
         </div>
-        {onViewChanges && files.length > 0 && (
+        {files.length > 0 && (
           <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
             {t('layout.review')}
           </Button>

@@ -3,7 +3,6 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
-import { laterScreens } from '../../../later-screens.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 import { useFileOpening } from './open-file.ts';
 import { runArtifactFiles } from './run-artifacts.ts';
@@ -56,9 +55,7 @@ export function RunFilesGroup({
         lineChangesForFile={countsOf}
         canOpenFile={canOpenFile}
         onOpen={openFile}
-        onViewChanges={
-          laterScreens.hasReview ? () => getPageTabStore().openReviewPreview({ runId }) : undefined
-        }
+        onViewChanges={() => getPageTabStore().openReviewPreview({ runId })}
       />
     </div>
   );

@@ -2,13 +2,11 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { hasSettingsSection } from '#page/foundation/settings-sections.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { laterScreens } from '../../../later-screens.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
@@ -68,7 +66,7 @@ export const TurnMessage = memo(function TurnMessage({
         content={content}
         typewriter={isTyped}
         attaches={attaches}
-        deferredFooter={message.settings && hasSettingsSection('models') && <ModelChoice />}
+        deferredFooter={message.settings && <ModelChoice />}
       />
     );
   }
@@ -115,11 +113,7 @@ function OutputFiles({ taskId, files, scanStatus, isTruncated }: OutputFilesProp
       truncated={isTruncated}
       canOpenFile={canOpenFile}
       onOpen={openFile}
-      onViewChanges={
-        laterScreens.hasReview
-          ? () => getPageTabStore().openReviewPreview({ runId: taskId })
-          : undefined
-      }
+      onViewChanges={() => getPageTabStore().openReviewPreview({ runId: taskId })}
     />
   );
 }
