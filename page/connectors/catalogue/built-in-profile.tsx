@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -6,6 +6,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import {
   type BuiltInConnector,
   isGivenBySignIn,
@@ -47,17 +48,12 @@ function BuiltInForm({
   );
   const [isInstalling, setIsInstalling] = useState(false);
   const [error, setError] = useState<string>();
-  const leaving = useRef<AbortController>(null);
-  useEffect(() => {
-    const controller = new AbortController();
-    leaving.current = controller;
-    return () => controller.abort();
-  }, []);
+  const getLeavingSignal = useLeavingSignal();
 
   async function install(): Promise<void> {
     setIsInstalling(true);
     setError(undefined);
-    const signal = leaving.current?.signal;
+    const signal = getLeavingSignal();
     try {
       const trimmed = Object.entries(values)
         .map(([variable, value]) => [variable, value.trim()])
@@ -68,7 +64,7 @@ function BuiltInForm({
         onInstalled(key);
       } else toast(t('connectors.authorization-started'));
     } catch (thrown) {
-      if (!signal?.aborted) setError(reasonOf(thrown, t('connectors.install-failed')));
+      if (!signal.aborted) setError(reasonOf(thrown, t('connectors.install-failed')));
     } finally {
       setIsInstalling(false);
     }

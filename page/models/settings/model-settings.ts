@@ -39,7 +39,7 @@ export interface ModelSettingsState {
   drafts: Record<string, Partial<ProviderForm>>;
   fieldErrors: Record<string, FieldErrors>;
   saving: Record<string, boolean>;
-  /** The path was added to Ollama's address once. Who takes it away again means it. */
+  /** The path was added to Ollama's address once; a user who removes it does so on purpose. */
   ollamaV1Appended: boolean;
 
   openPanel(panel: string): void;
@@ -85,7 +85,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       set(({ saving }) => ({ saving: { ...saving, [entryId]: true } }));
       try {
         const errors = await tryOut();
-        // Nobody's key may get into the account of who has signed in meanwhile.
+        // The key must not end up in the account of someone who has signed in since.
         if (getAuthStore().sessionNumber !== sessionNumber) return;
         if (errors) {
           setErrors(entryId, errors);

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
   defaultRemoteSubAgentSettings,
@@ -28,13 +30,13 @@ export function useRemoteSubAgent() {
       .then((loaded) => isCurrent && setForm(loaded))
       .catch((failure) => {
         console.error('Error fetching remote sub agent providers:', failure);
-        if (isCurrent) setError(reasonOf(failure, t('setting.validate-failed')));
+        if (isCurrent) setError(reasonOf(failure, translate('setting.validate-failed')));
       })
       .finally(() => isCurrent && setIsLoading(false));
     return () => {
       isCurrent = false;
     };
-  }, [t]);
+  }, []);
 
   function tellError(text: string): void {
     setError(text);
@@ -47,11 +49,14 @@ export function useRemoteSubAgent() {
       tellError(t('setting.remote-sub-agent-required-fields'));
       return false;
     }
+    const { sessionNumber } = getAuthStore();
     setIsSaving(true);
     setError(undefined);
     try {
       if (isChecked) {
         const description = await validateRemoteSubAgent(sent);
+        // The key must not end up in the account of someone who has signed in since.
+        if (getAuthStore().sessionNumber !== sessionNumber) return false;
         toast.success(t('setting.validate-success'), { description, closeButton: true });
       }
       const stored = await storeRemoteSubAgent(sent);

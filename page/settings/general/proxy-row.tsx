@@ -21,15 +21,11 @@ export function ProxyRow({ host }: { host: DesktopApi }) {
   const isSaved = step === 'saved';
 
   useEffect(() => {
-    let isGone = false;
     host
       .readGlobalEnv(PROXY_KEY)
-      .then(({ value }) => !isGone && setText(value ?? ''))
+      .then(({ value }) => setText(value ?? ''))
       .catch(() => console.log('No proxy configured'))
-      .finally(() => !isGone && setStep('editing'));
-    return () => {
-      isGone = true;
-    };
+      .finally(() => setStep('editing'));
   }, [host]);
 
   async function save(): Promise<void> {

@@ -83,12 +83,9 @@ function useAppVersion(): string {
   const { desktopIpc } = useHost();
   const [version, setVersion] = useState('');
   useEffect(() => {
-    let isGone = false;
-    const show = (text: string) => !isGone && setVersion(text);
-    desktopIpc?.invoke('get-app-version').then(show, () => show(translate('layout.unknown')));
-    return () => {
-      isGone = true;
-    };
+    desktopIpc
+      ?.invoke('get-app-version')
+      .then(setVersion, () => setVersion(translate('layout.unknown')));
   }, [desktopIpc]);
   return version;
 }

@@ -1,8 +1,9 @@
 import { Paperclip } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { chooseSessionFiles } from './attach-files.ts';
@@ -17,17 +18,12 @@ interface Props {
 export function AttachButton({ projectId, taskId }: Props) {
   const { t } = useTranslation();
   const [isAttaching, setIsAttaching] = useState(false);
-  const leaving = useRef<AbortController>(undefined);
-  useEffect(() => {
-    const controller = new AbortController();
-    leaving.current = controller;
-    return () => controller.abort();
-  }, []);
+  const getLeavingSignal = useLeavingSignal();
 
   async function attach() {
-    const { signal } = leaving.current ?? {};
     const chat = getProjectStore().getActiveChatStore(projectId);
-    if (!taskId || !chat || !signal || isAttaching) return;
+    if (!taskId || !chat || isAttaching) return;
+    const signal = getLeavingSignal();
     setIsAttaching(true);
     const chosen = await chooseSessionFiles(signal);
     if (signal.aborted) return;

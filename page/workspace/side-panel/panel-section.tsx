@@ -1,11 +1,11 @@
-import { ChevronRight, History } from 'lucide-react';
+import { History } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { ARRIVING_CLASS } from '../arriving.ts';
-import { Fold } from '../chat/messages/cards/fold.tsx';
+import { Fold, FoldChevron } from '../chat/messages/cards/fold.tsx';
 import { type SessionItem, splitByScope } from './model/session-items.ts';
 
 const ROW_HEIGHT = 40;
@@ -68,15 +68,13 @@ export function PanelSection({
               {count}
             </span>
           )}
-          <IconGlyph
-            icon={ChevronRight}
-            recipe="main-compact"
-            className={joinClassNames(
-              'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 motion-reduce:transition-none rtl:-scale-x-100',
-              isOpen && 'rotate-90 rtl:-rotate-90',
-              variant !== 'earlier' &&
-                'opacity-0 group-hover/header:opacity-100 group-focus-visible/header:opacity-100',
-            )}
+          <FoldChevron
+            open={isOpen}
+            className={
+              variant === 'earlier'
+                ? undefined
+                : 'opacity-0 group-hover/header:opacity-100 group-focus-visible/header:opacity-100'
+            }
           />
         </button>
         {headerAction}

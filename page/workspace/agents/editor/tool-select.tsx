@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   type BuiltInConnector,
@@ -13,17 +13,18 @@ import {
 import type { SelectedTool } from '#page/foundation/account/workers.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { InfoHint } from '#page/kit/components/info-hint.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import {
   displayName,
   hasTool,
   integrationTool,
-  matches,
   serverTool,
   withoutTool,
   withTool,
@@ -47,10 +48,10 @@ export function ToolSelect({ tools, onChange, onSetUp, onLeave }: Props) {
     onChange(isOn ? withTool(tools, tool) : withoutTool(tools, tool));
 
   const shownIntegrations = integrations.filter(({ key, name, desc }) =>
-    matches(search, key, name, desc),
+    matchesSearch(search, key, name, desc),
   );
   const shownServers = servers.filter(({ mcp_name, mcp_desc, mcp_key }) =>
-    matches(search, mcp_name, mcp_desc, mcp_key),
+    matchesSearch(search, mcp_name, mcp_desc ?? '', mcp_key),
   );
   return (
     <div className="flex flex-col gap-ds-8">
@@ -139,12 +140,7 @@ function useTools(onSetUp: Props['onSetUp']) {
   for (const [key, isInstalled] of Object.entries(installed)) {
     if (isInstalled) listed.current.add(key);
   }
-  const leaving = useRef<AbortController>(null);
-  useEffect(() => {
-    const controller = new AbortController();
-    leaving.current = controller;
-    return () => controller.abort();
-  }, []);
+  const getLeavingSignal = useLeavingSignal();
 
   return {
     installed,
@@ -154,11 +150,13 @@ function useTools(onSetUp: Props['onSetUp']) {
     ),
     servers: (servers.data ?? []).filter(isConnectorEnabled),
     uninstall(connector: BuiltInConnector) {
-      handleUninstall(connector).catch((error: Error) => toast.error(error.message));
+      handleUninstall(connector).catch((error) =>
+        toast.error(reasonOf(error, t('connectors.disconnect-failed'))),
+      );
     },
     install(connector: BuiltInConnector) {
       if (connector.env_vars.length > 0 && connector.key !== 'LinkedIn') return onSetUp(connector);
-      installBuiltInConnector(connector, {}, leaving.current?.signal)
+      installBuiltInConnector(connector, {}, getLeavingSignal())
         .then(fetchInstalled)
         .catch((error) => toast.error(reasonOf(error, t('connectors.install-failed'))));
     },

@@ -48,9 +48,3 @@ export function withoutTool(tools: SelectedTool[], tool: SelectedTool): Selected
 export function displayName({ name, mcp_name, key, id }: SelectedTool): string {
   return name || mcp_name || key || `tool_${id}`;
 }
-
-/** Whether one of the texts has the words in it. */
-export function matches(search: string, ...texts: (string | null | undefined)[]): boolean {
-  const words = search.trim().toLowerCase();
-  return texts.some((text) => text?.toLowerCase().includes(words));
-}

@@ -1,8 +1,7 @@
-import { ChevronRight } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { FoldChevron } from '../../chat/messages/cards/fold.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { TRACE_CATEGORIES, type TraceCategory } from './trace-texts.ts';
 
@@ -55,14 +54,7 @@ export function TraceRowItem(props: Props) {
           {summary}
         </span>
         {status}
-        <IconGlyph
-          icon={ChevronRight}
-          recipe="main-compact"
-          className={joinClassNames(
-            'text-ds-ink-subtle-default transition-[rotate] duration-200 motion-reduce:transition-none rtl:-scale-x-100',
-            isOpen && 'rotate-90 rtl:-rotate-90',
-          )}
-        />
+        <FoldChevron open={isOpen} />
       </button>
       {isOpen && (
         <div

@@ -2,6 +2,7 @@ import { Check, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { hasMention } from './mentions.ts';
 
 /** Something that can be mentioned in a message. */
@@ -129,9 +130,9 @@ function PickerRow({ item, tag, logo, added, onToggle }: PickerRowProps) {
 
 function LoadingRows() {
   return (
-    <div className="flex animate-pulse flex-col gap-1 px-2">
+    <div className="flex flex-col gap-1 px-2">
       {['first', 'second', 'third'].map((row) => (
-        <div key={row} className="h-8 rounded-menu-row bg-ds-neutral-muted-default" />
+        <Placeholder key={row} className="h-8" />
       ))}
     </div>
   );

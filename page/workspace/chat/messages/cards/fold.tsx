@@ -1,6 +1,8 @@
+import { ChevronRight } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import type { ReactNode } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 
 const EASE = [0.32, 0.72, 0, 1] as const;
@@ -35,5 +37,20 @@ export function Fold({ id, open, className, children }: Props) {
         </motion.div>
       )}
     </AnimatePresence>
+  );
+}
+
+/** Points at the text, and down while what it belongs to is open. */
+export function FoldChevron({ open, className }: { open: boolean; className?: string }) {
+  return (
+    <IconGlyph
+      icon={ChevronRight}
+      recipe="main-compact"
+      className={joinClassNames(
+        'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 motion-reduce:transition-none rtl:-scale-x-100',
+        open && 'rotate-90 rtl:-rotate-90',
+        className,
+      )}
+    />
   );
 }

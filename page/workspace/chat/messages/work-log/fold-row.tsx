@@ -1,8 +1,6 @@
-import { ChevronRight } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { Fold } from '../cards/fold.tsx';
+import { Fold, FoldChevron } from '../cards/fold.tsx';
 
 interface Props {
   open: boolean;
@@ -32,16 +30,13 @@ export function FoldRow({ open, onToggle, title, isQuiet = false, className, chi
         )}
       >
         {title}
-        <IconGlyph
-          icon={ChevronRight}
-          recipe="main-compact"
-          className={joinClassNames(
-            'text-ds-ink-subtle-default transition-[rotate,opacity] duration-200 rtl:-scale-x-100 motion-reduce:transition-none',
-            open && 'rotate-90 rtl:-rotate-90',
-            isQuiet &&
-              !open &&
-              'opacity-0 group-hover/row:opacity-100 group-focus-visible/row:opacity-100',
-          )}
+        <FoldChevron
+          open={open}
+          className={
+            isQuiet && !open
+              ? 'opacity-0 group-hover/row:opacity-100 group-focus-visible/row:opacity-100'
+              : undefined
+          }
         />
       </button>
       <Fold id={bodyId} open={open}>
