@@ -11,6 +11,7 @@ import {
 import { ItemMenu, isOnItem, type MenuAction, useItemMenu } from './item-menu.tsx';
 
 const ROW_HEIGHT = 44;
+const MINOR_CLASS = '@max-[780px]:hidden';
 
 /** A column beside the name, which takes the space that is left. */
 export interface HubColumn<Item> {
@@ -19,6 +20,8 @@ export interface HubColumn<Item> {
   width: number;
   /** Figures and times stand at the end of their column. */
   isAtEnd?: boolean;
+  /** Left out in narrow windows, which show the rest whole. */
+  isMinor?: boolean;
   /** Whether only screen readers get the header. */
   isHeaderHidden?: boolean;
   show: (item: Item) => ReactNode;
@@ -55,13 +58,14 @@ export function HubTable<Item>({
     <Table
       aria-label={label}
       aria-rowcount={items.length + 1}
+      containerClassName="@container"
       className="table-fixed"
       style={{ minWidth }}
     >
       <colgroup>
         <col />
-        {columns.map(({ header, width }) => (
-          <col key={header} style={{ width }} />
+        {columns.map(({ header, width, isMinor }) => (
+          <col key={header} className={isMinor ? MINOR_CLASS : undefined} style={{ width }} />
         ))}
       </colgroup>
       <TableHeader>
@@ -69,11 +73,15 @@ export function HubTable<Item>({
           <TableHead scope="col" className="truncate ps-3 text-ds-text-meta">
             {t('layout.home-list-name')}
           </TableHead>
-          {columns.map(({ header, isAtEnd, isHeaderHidden }) => (
+          {columns.map(({ header, isAtEnd, isMinor, isHeaderHidden }) => (
             <TableHead
               key={header}
               scope="col"
-              className={joinClassNames('truncate text-ds-text-meta', isAtEnd && 'text-end')}
+              className={joinClassNames(
+                'truncate text-ds-text-meta',
+                isAtEnd && 'text-end',
+                isMinor && MINOR_CLASS,
+              )}
             >
               <span className={isHeaderHidden ? 'sr-only' : undefined}>{header}</span>
             </TableHead>
@@ -137,12 +145,13 @@ function HubRow<Item>({
           />
         </div>
       </TableCell>
-      {columns.map(({ header, isAtEnd, show }) => (
+      {columns.map(({ header, isAtEnd, isMinor, show }) => (
         <TableCell
           key={header}
           className={joinClassNames(
             'truncate py-0 text-ds-ink-muted-default text-ds-text-base',
             isAtEnd && 'text-end tabular-nums',
+            isMinor && MINOR_CLASS,
           )}
         >
           {show(item)}

@@ -28,7 +28,8 @@ export function useListFocus<Item>(
       setFocusedId(undefined);
       if (!next || document.activeElement !== document.body) return;
       const neighbour = list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`);
-      neighbour?.querySelector('button')?.focus();
+      // A name that leads on says best where the keyboard is.
+      (neighbour?.querySelector('a') ?? neighbour?.querySelector('button'))?.focus();
     }, QUESTION_GONE_MS);
     return () => clearTimeout(timer);
   }, [items, focusedId, list]);

@@ -1,8 +1,13 @@
 import { Archive, Plus } from 'lucide-react';
-import { useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { MEMORY_ENTRY_KINDS, type MemoryKind, type MemoryScope } from '#api/memory.ts';
+import {
+  MEMORY_ENTRY_KINDS,
+  type MemoryEntry,
+  type MemoryKind,
+  type MemoryScope,
+} from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
@@ -19,6 +24,7 @@ import {
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { createMemoryEntry } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
 import { NoteRow } from './note-row.tsx';
@@ -26,6 +32,8 @@ import { SCOPE_WORDS } from './scope-texts.ts';
 import { kindLabel, type MemoryOrder, visibleEntries } from './visible-entries.ts';
 
 const LONGEST_NOTE = 8192;
+
+const idOf = ({ memory_id }: MemoryEntry) => memory_id;
 
 interface MemoryNotesProps {
   editor: MemoryEditor;
@@ -59,6 +67,8 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
     () => visibleEntries(entries, wanted, order, t),
     [entries, wanted, order, t],
   );
+  const list = useRef<HTMLDivElement>(null);
+  const { setFocusedId } = useListFocus(list, visible, idOf);
 
   return (
     <SettingsRowGroup>
@@ -138,7 +148,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
         <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />
       ) : (
         // The last row's line would stand at the edge.
-        <div className="-mb-px">
+        <div ref={list} className="-mb-px">
           <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
             {(part) => (
               <ul>
@@ -149,6 +159,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                     editor={editor}
                     editedText={edits.get(entry.memory_id)}
                     onEdit={edit}
+                    onFocus={setFocusedId}
                   />
                 ))}
               </ul>
@@ -170,6 +181,8 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
   const { t } = useTranslation();
   const [text, setText] = useState('');
   const [kind, setKind] = useState<MemoryKind>('fact');
+  const field = useRef<HTMLTextAreaElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
 
   async function add(): Promise<void> {
     const content = text.trim();
@@ -177,11 +190,14 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
       await createMemoryEntry(scope, { content, kind });
       // What was typed in the meantime is the next note.
       setText((now) => (now.trim() === content ? '' : now));
+      // An empty field has nothing to add, and its button can't keep the focus.
+      if (document.activeElement === button.current) field.current?.focus();
     });
   }
   return (
     <div className="flex flex-col gap-ds-8">
       <Textarea
+        ref={field}
         aria-label={t('setting.memory-new')}
         placeholder={placeholder}
         maxLength={LONGEST_NOTE}
@@ -202,7 +218,7 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
             ))}
           </SelectContent>
         </Select>
-        <Button size="sm" disabled={!text.trim()} onClick={() => void add()}>
+        <Button ref={button} size="sm" disabled={!text.trim()} onClick={() => void add()}>
           <Plus aria-hidden />
           {t('setting.add')}
         </Button>

@@ -1,5 +1,5 @@
 import { Ellipsis, Star } from 'lucide-react';
-import { memo } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MemoryEntry } from '#api/memory.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -28,9 +28,16 @@ interface NoteRowProps {
   /** Undefined while it isn't being edited. */
   editedText?: string;
   onEdit: (id: string, text: string | undefined) => void;
+  onFocus: (id: string) => void;
 }
 
-export const NoteRow = memo(function NoteRow({ entry, editor, editedText, onEdit }: NoteRowProps) {
+export const NoteRow = memo(function NoteRow({
+  entry,
+  editor,
+  editedText,
+  onEdit,
+  onFocus,
+}: NoteRowProps) {
   const { t } = useTranslation();
   const { memory_id: id, content, created_by, confirmed_by_user, pinned_by_user } = entry;
   const isArchived = Boolean(entry.deleted_at);
@@ -44,11 +51,23 @@ export const NoteRow = memo(function NoteRow({ entry, editor, editedText, onEdit
   const act = (change: (note: MemoryEntry) => Promise<unknown>) =>
     void editor.act(() => change(entry));
 
+  const editButton = useRef<HTMLButtonElement>(null);
+  const wasEdited = useRef(isEdited);
+  useEffect(() => {
+    // The field has taken the focus along.
+    if (wasEdited.current && !isEdited && document.activeElement === document.body) {
+      editButton.current?.focus();
+    }
+    wasEdited.current = isEdited;
+  }, [isEdited]);
+
   async function save(text: string): Promise<void> {
     if (await editor.act(() => updateMemoryEntry(entry, text.trim()))) onEdit(id, undefined);
   }
   return (
     <li
+      data-item={id}
+      onFocus={() => onFocus(id)}
       className={joinClassNames(
         'flex items-start gap-ds-8 border-ds-hairline-subtle-default border-b px-ds-16 py-ds-12',
         isArchived && 'opacity-60',
@@ -95,7 +114,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, editedText, onEdit
           </Button>
         )}
         {!isEdited && !isArchived && (
-          <Button variant="ghost" size="xs" onClick={() => onEdit(id, content)}>
+          <Button ref={editButton} variant="ghost" size="xs" onClick={() => onEdit(id, content)}>
             {t('setting.edit')}
           </Button>
         )}

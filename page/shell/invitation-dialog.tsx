@@ -23,7 +23,7 @@ export function InvitationDialog({ open, onOpenChange }: Props) {
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent overlayVariant="dimmed" size="sm" aria-describedby={undefined}>
         <DialogHeader title={t('layout.refer-friends')} />
-        <DialogContentSection className="pt-0">
+        <DialogContentSection>
           <InvitationCode onFailure={() => onOpenChange(false)} />
         </DialogContentSection>
       </DialogContent>

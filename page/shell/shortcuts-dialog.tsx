@@ -26,7 +26,7 @@ export function ShortcutsDialog(props: Props) {
         <DialogContentSection
           // So that the arrow keys scroll it.
           tabIndex={0}
-          className="flex flex-col gap-6 pt-0 outline-none"
+          className="flex flex-col gap-6 outline-none"
         >
           <ShortcutGroups />
         </DialogContentSection>

@@ -27,7 +27,7 @@ export function SupportDialog(props: Props) {
     <Dialog {...props}>
       <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
         <DialogHeader title={t('layout.report-bug-dialog-title')} />
-        <DialogContentSection className="flex flex-col gap-5 pt-0">
+        <DialogContentSection className="flex flex-col gap-5">
           <BugReportForm />
           {desktopApi && <Logs />}
         </DialogContentSection>

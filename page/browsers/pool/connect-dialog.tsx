@@ -75,7 +75,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
 
   return (
     <form onSubmit={submit}>
-      <DialogContentSection className="pt-1">
+      <DialogContentSection>
         <Input
           dir="ltr"
           inputMode="numeric"

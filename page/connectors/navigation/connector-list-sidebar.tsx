@@ -1,11 +1,10 @@
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
-import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
-import { SearchInput } from '#page/kit/components/search-input.tsx';
-import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
+import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
+
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
 import { useConnectorsNavigation } from './connectors-navigation.tsx';
@@ -31,35 +30,18 @@ export function ConnectorListSidebar({
   const found = items.filter(({ name }) => matchesSearch(search, name));
 
   return (
-    <section aria-label={t('connectors.title')} className="flex h-full min-h-0 w-full flex-col">
-      <SidebarBackRow
-        onBack={onBack}
-        action={
-          <TooltipButton
-            label={t('connectors.add-connector')}
-            tooltip={{ variant: 'instant', side: 'bottom' }}
-            variant="primary"
-            size="xs"
-            buttonRadius="full"
-            onClick={onAddConnector}
-          >
-            <Plus aria-hidden />
-          </TooltipButton>
-        }
-      />
-      <div className="px-ds-8 py-ds-8">
-        <SearchInput
-          color="subtle-default"
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-          placeholder={t('connectors.search-placeholder')}
-          clearOnEscape
-        />
-      </div>
-      <nav
-        aria-label={t('connectors.select-connector')}
-        className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-y-auto px-ds-8 pb-ds-8"
-      >
+    <DetailSidebar
+      label={t('connectors.title')}
+      onBack={onBack}
+      addLabel={t('connectors.add-connector')}
+      onAdd={onAddConnector}
+      search={search}
+      searchLabel={t('connectors.search-placeholder')}
+      onSearch={setSearch}
+      listLabel={t('connectors.select-connector')}
+      emptyText={found.length === 0 && !loading ? t('connectors.no-matching') : undefined}
+    >
+      <SidebarGroup>
         {found.map((item) => (
           <SidebarNavItem
             key={item.id}
@@ -74,13 +56,8 @@ export function ConnectorListSidebar({
           />
         ))}
         {found.length === 0 && loading && <PlaceholderRows />}
-        {found.length === 0 && !loading && (
-          <p className="px-ds-12 py-ds-8 text-ds-ink-muted-default text-ds-text-base">
-            {t('connectors.no-matching')}
-          </p>
-        )}
-      </nav>
-    </section>
+      </SidebarGroup>
+    </DetailSidebar>
   );
 }
 

@@ -1,4 +1,5 @@
 import { Plug } from 'lucide-react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
@@ -11,6 +12,7 @@ import {
   TableHeader,
   TableRow,
 } from '#page/kit/components/table.tsx';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
 import { useServerTools } from '../custom/use-server-tools.ts';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
@@ -19,6 +21,8 @@ import { ConnectorSourceBadge } from '../display/source-badge.tsx';
 import { type ConnectorRow, isWebSearch, kindOf, toNavItem } from './connector-rows.ts';
 import { EnableSwitch, RowMenu } from './row-controls.tsx';
 import type { ConnectorActions } from './use-connector-actions.ts';
+
+const idOf = ({ id }: ConnectorRow) => id;
 
 interface ConnectorTableProps {
   /** Those that the user has looked for. */
@@ -34,6 +38,8 @@ interface ConnectorTableProps {
 export function ConnectorTable(props: ConnectorTableProps) {
   const { rows, isEmpty, isLoading, actions, onOpen, onAdd } = props;
   const { t } = useTranslation();
+  const body = useRef<HTMLTableSectionElement>(null);
+  const { setFocusedId } = useListFocus(body, rows, idOf);
   if (isLoading && isEmpty) return <PlaceholderBlocks count={4} />;
   if (rows.length === 0) {
     return (
@@ -57,9 +63,13 @@ export function ConnectorTable(props: ConnectorTableProps) {
           </TableHead>
         </TableRow>
       </TableHeader>
-      <TableBody>
+      <TableBody ref={body}>
         {rows.map((row) => (
-          <ConnectorTableRow key={row.id} row={row} actions={actions} onOpen={onOpen} />
+          <ConnectorTableRow
+            key={row.id}
+            {...{ row, actions, onOpen }}
+            onFocus={() => setFocusedId(row.id)}
+          />
         ))}
       </TableBody>
     </Table>
@@ -70,14 +80,15 @@ interface ConnectorTableRowProps {
   row: ConnectorRow;
   actions: ConnectorActions;
   onOpen: (connectorId: string) => void;
+  onFocus: () => void;
 }
 
-function ConnectorTableRow({ row, actions, onOpen }: ConnectorTableRowProps) {
+function ConnectorTableRow({ row, actions, onOpen, onFocus }: ConnectorTableRowProps) {
   const { t } = useTranslation();
   const needsSearchKeys = useNeedsOwnSearchKeys();
   const open = () => onOpen(row.id);
   return (
-    <TableRow>
+    <TableRow data-item={row.id} onFocus={onFocus}>
       <TableCell className="max-w-0">
         <button
           type="button"

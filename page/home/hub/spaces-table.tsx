@@ -19,6 +19,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     {
       header: t('layout.home-list-type'),
       width: 112,
+      isMinor: true,
       show: ({ space }) => spaceTagLabel(space, t),
     },
     {
@@ -37,6 +38,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       header: t('layout.triggers'),
       width: 104,
       isAtEnd: true,
+      isMinor: true,
       show: ({ figures }) => (figures ? formatCompactCount(figures.automations) : '—'),
     },
     {
@@ -61,7 +63,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     <HubTable
       label={t('layout.spaces')}
       columns={columns}
-      minWidth={780}
+      minWidth={560}
       items={spaces}
       idOf={({ space }) => space.id}
       nameOf={({ name }) => name}

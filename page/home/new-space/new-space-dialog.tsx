@@ -90,7 +90,7 @@ export function NewSpaceDialog({
           showBackButton={page !== initialPage && before !== null && !isRunning}
           onBackClick={() => before && setPage(before)}
         />
-        <DialogContentSection className="pt-0.5">
+        <DialogContentSection>
           {page === 'workspace-bundle' && (
             <BundleInstall
               initialHandle={initialWorkspaceBundleHandle}

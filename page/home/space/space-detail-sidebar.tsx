@@ -1,14 +1,12 @@
-import { LayoutGrid, Plus } from 'lucide-react';
+import { LayoutGrid } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
-import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { SearchInput } from '#page/kit/components/search-input.tsx';
-import { SidebarGroup, SidebarPanel, SidebarScrollArea } from '#page/kit/components/sidebar.tsx';
-import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
+import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { useHomeHub } from '../home-hub.tsx';
 import { SpaceActionsMenu } from '../space-actions.tsx';
@@ -39,63 +37,43 @@ export function SpaceDetailSidebar({
     [spaces, search, t],
   );
   return (
-    <SidebarPanel ariaLabel={t('layout.spaces')}>
-      <SidebarBackRow
-        onBack={onBack}
-        action={
-          <TooltipButton
-            label={t('layout.new-space')}
-            variant="primary"
-            size="xs"
-            buttonRadius="full"
-            onClick={ask.createSpace}
-          >
-            <Plus aria-hidden />
-          </TooltipButton>
-        }
-      />
-      <div className="px-ds-8 py-ds-8">
-        <SearchInput
-          color="subtle-default"
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-          placeholder={t('layout.search-spaces')}
-          clearOnEscape
-        />
-      </div>
-      <SidebarScrollArea role="navigation" ariaLabel={t('layout.select-space')}>
-        {found.length === 0 && (
-          <p role="status" className="px-3 py-ds-8 text-ds-ink-muted-default text-ds-text-meta">
-            {t('layout.search-no-results')}
-          </p>
-        )}
-        <SidebarGroup>
-          {found.map(({ space, name }) => {
-            const isSelected = space.id === selectedSpaceId;
-            return (
-              <SidebarNavItem
-                key={space.id}
-                layout={isLegacySpace(space) ? 'simple' : 'split'}
-                active={isSelected}
-                ariaCurrentPage={isSelected}
-                ariaLabel={name}
-                leading={<IconGlyph icon={LayoutGrid} />}
-                label={name}
-                endAction={
-                  isLegacySpace(space) ? undefined : (
-                    <SpaceActionsMenu
-                      {...{ space, name }}
-                      onRename={ask.renameSpace}
-                      onDelete={ask.deleteSpace}
-                    />
-                  )
-                }
-                onClick={() => onSelectSpace(space.id)}
-              />
-            );
-          })}
-        </SidebarGroup>
-      </SidebarScrollArea>
-    </SidebarPanel>
+    <DetailSidebar
+      label={t('layout.spaces')}
+      onBack={onBack}
+      addLabel={t('layout.new-space')}
+      onAdd={ask.createSpace}
+      search={search}
+      searchLabel={t('layout.search-spaces')}
+      onSearch={setSearch}
+      listLabel={t('layout.select-space')}
+      emptyText={found.length === 0 ? t('layout.search-no-results') : undefined}
+    >
+      <SidebarGroup>
+        {found.map(({ space, name }) => {
+          const isSelected = space.id === selectedSpaceId;
+          return (
+            <SidebarNavItem
+              key={space.id}
+              layout={isLegacySpace(space) ? 'simple' : 'split'}
+              active={isSelected}
+              ariaCurrentPage={isSelected}
+              ariaLabel={name}
+              leading={<IconGlyph icon={LayoutGrid} />}
+              label={name}
+              endAction={
+                isLegacySpace(space) ? undefined : (
+                  <SpaceActionsMenu
+                    {...{ space, name }}
+                    onRename={ask.renameSpace}
+                    onDelete={ask.deleteSpace}
+                  />
+                )
+              }
+              onClick={() => onSelectSpace(space.id)}
+            />
+          );
+        })}
+      </SidebarGroup>
+    </DetailSidebar>
   );
 }

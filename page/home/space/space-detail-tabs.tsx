@@ -43,7 +43,7 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
       role="tablist"
       aria-label={t('layout.space-content')}
       onKeyDown={handleKey}
-      className="flex min-w-0 gap-1 overflow-x-auto"
+      className="@container flex w-full min-w-0 gap-1 overflow-x-auto"
     >
       {SPACE_TABS.map(({ id, label, icon }) => {
         const isActive = id === activeTab;
@@ -63,7 +63,7 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
             )}
           >
             <span className="flex items-center gap-ds-6 rounded-compact-control px-ds-8 py-1 transition-colors group-focus-visible/tab:ring-2 group-focus-visible/tab:ring-ds-ring-focus [@media(hover:hover)]:group-hover/tab:bg-ds-neutral-subtle-hover">
-              <IconGlyph icon={icon} />
+              <IconGlyph icon={icon} className="@max-[660px]:hidden" />
               {t(label)}
             </span>
             {isActive && (

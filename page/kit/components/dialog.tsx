@@ -197,12 +197,12 @@ export function DialogHeader({
   );
 }
 
-/** The body, which scrolls between header and footer. */
+/** The body, which scrolls between header and footer. At its top there is room for a focus ring. */
 export function DialogContentSection({ className, ...attributes }: ComponentProps<'div'>) {
   return (
     <div
       {...attributes}
-      className={joinClassNames('min-h-0 flex-1 overflow-y-auto p-ds-16', className)}
+      className={joinClassNames('min-h-0 flex-1 overflow-y-auto p-ds-16 pt-1', className)}
     />
   );
 }

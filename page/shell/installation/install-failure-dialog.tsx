@@ -23,7 +23,7 @@ export function InstallFailureDialog() {
     <Dialog open={Boolean(backendError || error)}>
       <DialogContent size="sm" showCloseButton={false} overlayVariant="dimmed">
         <DialogHeader title={t(title)} />
-        <DialogContentSection className="wrap-anywhere select-text pt-0 text-ds-ink-muted-default">
+        <DialogContentSection className="wrap-anywhere select-text text-ds-ink-muted-default">
           {backendError || error}
         </DialogContentSection>
         <DialogFooter

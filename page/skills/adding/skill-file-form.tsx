@@ -74,7 +74,7 @@ export function SkillFileForm({
   }
 
   return (
-    <DialogContentSection className="flex flex-col gap-ds-12 pt-0">
+    <DialogContentSection className="flex flex-col gap-ds-12">
       <DropZone
         {...{ file, isOtherType, isAdding }}
         onChoose={(chosen) => void choose(chosen)}

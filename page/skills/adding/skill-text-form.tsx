@@ -39,7 +39,7 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
 
   return (
     <>
-      <DialogContentSection className="flex flex-col gap-ds-12 pt-0">
+      <DialogContentSection className="flex flex-col gap-ds-12">
         <p className="text-ds-ink-muted-default text-ds-text-base">
           {t('agents.compose-skill-hint')}
         </p>

@@ -1,0 +1,75 @@
+import { Plus } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { TooltipButton } from './icon-button.tsx';
+import { SearchInput } from './search-input.tsx';
+import { SidebarPanel, SidebarScrollArea } from './sidebar.tsx';
+import { SidebarBackRow } from './sidebar-back-row.tsx';
+
+interface DetailSidebarProps {
+  label: string;
+  onBack: () => void;
+  addLabel: string;
+  isAddDisabled?: boolean;
+  onAdd: () => void;
+  search: string;
+  searchLabel: string;
+  onSearch: (text: string) => void;
+  /** For screen readers, what the list is there for. */
+  listLabel: string;
+  /** Shown in place of an empty list. */
+  emptyText?: string;
+  children: ReactNode;
+}
+
+/** Beside one of the user's things: all of them, with a search, and the ways back and to a new one. */
+export function DetailSidebar({
+  label,
+  onBack,
+  addLabel,
+  isAddDisabled,
+  onAdd,
+  search,
+  searchLabel,
+  onSearch,
+  listLabel,
+  emptyText,
+  children,
+}: DetailSidebarProps) {
+  return (
+    <SidebarPanel ariaLabel={label}>
+      <SidebarBackRow
+        onBack={onBack}
+        action={
+          <TooltipButton
+            label={addLabel}
+            tooltip={{ variant: 'instant', side: 'bottom' }}
+            variant="primary"
+            size="xs"
+            buttonRadius="full"
+            disabled={isAddDisabled}
+            onClick={onAdd}
+          >
+            <Plus aria-hidden />
+          </TooltipButton>
+        }
+      />
+      <div className="px-ds-8 py-ds-8">
+        <SearchInput
+          color="subtle-default"
+          value={search}
+          onChange={({ target }) => onSearch(target.value)}
+          placeholder={searchLabel}
+          clearOnEscape
+        />
+      </div>
+      <SidebarScrollArea role="navigation" ariaLabel={listLabel}>
+        {emptyText && (
+          <p role="status" className="px-3 py-ds-8 text-ds-ink-muted-default text-ds-text-base">
+            {emptyText}
+          </p>
+        )}
+        {children}
+      </SidebarScrollArea>
+    </SidebarPanel>
+  );
+}
