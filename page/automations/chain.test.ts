@@ -75,7 +75,11 @@ test('whatever happens on the way, each execution starts one run and reports one
   await fc.assert(
     fc.asyncProperty(course, async (steps) => {
       vi.setSystemTime(START);
-      const chain = await openChain(code);
+      const chain = await openChain({
+        code,
+        workMs: 25 * SECOND,
+        advance: (ms) => vi.advanceTimersByTimeAsync(ms),
+      });
       chain.openWindow();
       const triggerIds = [];
       for (const session of SESSIONS) triggerIds.push(await createAutomation(chain, session));

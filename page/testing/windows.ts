@@ -85,6 +85,7 @@ export function openBrowser(code: string, surroundings: Surroundings) {
     setMaxListeners(0, closing.signal);
     const sockets = new Set<{ cut(code: number, reason?: string): void }>();
     const ownChannels = new Set<Channel>();
+    const intervals = new Set<ReturnType<typeof setInterval>>();
     const never = new Promise<never>(() => {});
     const whileOpen =
       (run: Callback) =>
@@ -139,7 +140,7 @@ export function openBrowser(code: string, surroundings: Surroundings) {
         ReadableStream,
         TransformStream,
         AbortController,
-        AbortSignal,
+        AbortSignal: LightSignal,
       },
       ...{ EventTarget, Event, MessageEvent, MessageChannel, DOMException, structuredClone },
       ...{ queueMicrotask, performance, crypto, atob, btoa },
@@ -152,7 +153,11 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       Date,
       setTimeout: (run: Callback, ms?: number, ...values: never[]) =>
         setTimeout(whileOpen(run), ms, ...values),
-      setInterval: (run: Callback, ms?: number) => setInterval(whileOpen(run), ms),
+      setInterval(run: Callback, ms?: number) {
+        const timer = setInterval(whileOpen(run), ms);
+        intervals.add(timer);
+        return timer;
+      },
       clearTimeout: (timer: never) => clearTimeout(timer),
       clearInterval: (timer: never) => clearInterval(timer),
       localStorage: {
@@ -164,7 +169,7 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       navigator: {
         locks: {
           request: (name: string, act: () => Promise<unknown>) =>
-            locks.request(name, () => (isOpen ? act() : never), closing.signal),
+            isOpen ? locks.request(name, () => (isOpen ? act() : never), closing.signal) : never,
         },
       },
       BroadcastChannel: class extends Channel {
@@ -179,9 +184,8 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       removeEventListener() {},
       async fetch(address: string, init: RequestInit = {}) {
         if (!isOpen) return never;
-        const signal = AbortSignal.any([closing.signal, ...(init.signal ? [init.signal] : [])]);
         try {
-          const response = await surroundings.fetch(new Request(address, { ...init, signal }));
+          const response = await surroundings.fetch(new Request(address, init));
           return isOpen ? response : await never;
         } catch (error) {
           if (!isOpen) return never;
@@ -203,6 +207,7 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       close() {
         isOpen = false;
         for (const channel of ownChannels) channels.delete(channel);
+        for (const timer of intervals) clearInterval(timer);
         for (const socket of sockets) socket.cut(1001);
         closing.abort();
       },
@@ -212,29 +217,45 @@ export function openBrowser(code: string, surroundings: Surroundings) {
   return { openWindow };
 }
 
+/** Node keeps every signal that follows others for good, which browsers don't. */
+const LightSignal = new Proxy(AbortSignal, {
+  get: (own, name) => (name === 'any' ? followAny : Reflect.get(own, name)),
+});
+
+function followAny(signals: AbortSignal[]): AbortSignal {
+  const follower = new AbortController();
+  for (const signal of signals) {
+    const follow = () => follower.abort(signal.reason);
+    if (signal.aborted) follow();
+    else signal.addEventListener('abort', follow, { once: true });
+  }
+  return follower.signal;
+}
+
 /** As the browser's own: whoever holds one loses it with the window. */
 class Locks {
-  private readonly queues = new Map<string, Promise<unknown>>();
+  private readonly queues = new Map<string, Promise<void>>();
 
   async request<Value>(
     name: string,
     act: () => Promise<Value>,
     closed: AbortSignal,
   ): Promise<Value> {
-    const before = this.queues.get(name);
-    const isGone = new Promise<void>((resolve) => {
-      if (closed.aborted) resolve();
-      else closed.addEventListener('abort', () => resolve(), { once: true });
+    const before = this.queues.get(name) ?? Promise.resolve();
+    const acting = before.then(act);
+    const released = new Promise<void>((resolve) => {
+      const giveWay = () => void before.then(() => resolve());
+      const end = () => {
+        closed.removeEventListener('abort', giveWay);
+        resolve();
+      };
+      closed.addEventListener('abort', giveWay);
+      acting.then(end, end);
     });
-    const acting = (before ?? Promise.resolve()).then(() => act());
-    const released = Promise.race([
-      acting.then(
-        () => {},
-        () => {},
-      ),
-      Promise.all([before, isGone]),
-    ]);
     this.queues.set(name, released);
+    void released.then(() => {
+      if (this.queues.get(name) === released) this.queues.delete(name);
+    });
     return acting;
   }
 }

@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Hono } from 'hono';
-import { vi } from 'vitest';
 import type { ExecutionFrame, TriggerExecution } from '#api/automations.ts';
 import { Records } from '#disk/records.ts';
 import { openBrowser, type TestedWindow } from '#page/testing/windows.ts';
@@ -16,7 +15,7 @@ import type { PageInWindow } from './page-in-window.ts';
 
 const CLOUD = 'http://cloud.test';
 const BACKEND = 'http://backend.test';
-const WORK_MS = 25_000;
+const MOST_REPEATED = 100;
 const ENDS = ['completed', 'failed', 'cancelled'];
 
 export interface Report {
@@ -24,20 +23,30 @@ export interface Report {
   status: string;
 }
 
+interface ChainOptions {
+  /** The page, bundled. */
+  code: string;
+  /** How long the agents take for a task. */
+  workMs: number;
+  /** Lets the test's time pass. */
+  advance(ms: number): Promise<unknown>;
+}
+
 /** Cloud, backend and browser of one user, from the automation's time to the end of its run. */
-export async function openChain(code: string) {
+export async function openChain({ code, workMs, advance }: ChainOptions) {
   const folder = mkdtempSync(join(tmpdir(), 'quelix-chain-'));
   const cloud = createCloud(
     { folder: join(folder, 'cloud'), origins: [], controlled: false },
     () => {},
   );
-  const backend = createBackend(join(folder, 'backend'));
+  const backend = createBackend(join(folder, 'backend'), workMs);
   const reports: Report[] = [];
   const windows: TestedWindow<PageInWindow>[] = [];
   /** The next so many answers of the backend get lost; it has done what it was asked. */
   let lostAnswers = 0;
   /** The next so many frames of the page get lost. */
   let lostFrames = 0;
+  let requests = 0;
   let token = '';
   const told: { frame: ExecutionFrame; tell(): void }[] = [];
 
@@ -55,6 +64,7 @@ export async function openChain(code: string) {
   const browser = openBrowser(code, {
     settings: { cloudBaseUrl: CLOUD, localBackendEndpoint: BACKEND },
     async fetch(request) {
+      requests += 1;
       request.headers.set('Host', '127.0.0.1');
       const { pathname, origin } = new URL(request.url);
       const [, executionId] = /^\/api\/v1\/execution\/(.+)$/.exec(pathname) ?? [];
@@ -83,6 +93,7 @@ export async function openChain(code: string) {
             const service = {
               send(sent: object) {
                 told.push({ frame: sent as ExecutionFrame, tell: () => send(sent) });
+                if (told.length > MOST_REPEATED) told.shift();
                 send(sent);
               },
               close: (code: number, reason: string) => page.close(code, reason),
@@ -110,6 +121,7 @@ export async function openChain(code: string) {
   return {
     ask,
     reports,
+    requestCount: () => requests,
     backend,
     windows,
     openWindow(): void {
@@ -133,7 +145,7 @@ export async function openChain(code: string) {
     /** Lets time pass, with everything that happens in it. */
     async wait(ms: number, step = 500): Promise<void> {
       for (let passed = 0; passed < ms; passed += step) {
-        await vi.advanceTimersByTimeAsync(Math.min(step, ms - passed));
+        await advance(Math.min(step, ms - passed));
         await settle();
       }
     },
@@ -155,7 +167,7 @@ export async function openChain(code: string) {
 }
 
 /** The runs of the real one, whose agents only need some time. */
-function createBackend(folder: string) {
+function createBackend(folder: string, workMs: number) {
   const records = new Records(join(folder, 'records'));
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
@@ -164,7 +176,7 @@ function createBackend(folder: string) {
     begun.push(run.id);
     run.step('confirmed', { question: run.request.question });
     await new Promise<void>((resolve, reject) => {
-      setTimeout(resolve, WORK_MS);
+      setTimeout(resolve, workMs);
       run.signal.addEventListener('abort', () => reject(run.signal.reason));
     });
     run.step('end', { message: 'Done' });

@@ -7,7 +7,7 @@ import {
   listProjectFollowUps,
 } from '../follow-ups/follow-ups.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { getTaskRecord, isTaskDeleted, loadTaskRecords } from '../transcript/task-records.ts';
+import { isTaskRecorded } from '../transcript/task-records.ts';
 
 /**
  * What an automation asks for waits with the backend as a message, until a page has begun it or the user
@@ -29,10 +29,8 @@ export async function isStillWaiting(projectId: string, queued: QueuedMessage): 
 }
 
 /** Whether a page of this browser has begun it. */
-export async function isBegunHere(projectId: string, queued: QueuedMessage): Promise<boolean> {
-  await loadTaskRecords(projectId);
-  const taskId = executionTaskId(queued);
-  return getTaskRecord(taskId) !== undefined || isTaskDeleted(taskId);
+export function isBegunHere(projectId: string, queued: QueuedMessage): Promise<boolean> {
+  return isTaskRecorded(projectId, executionTaskId(queued));
 }
 
 export async function isBegunAnywhere(projectId: string, queued: QueuedMessage): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { unloadOldTasks } from '../projects/old-tasks.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
@@ -32,6 +33,7 @@ async function begin(projectId: string, queued: QueuedMessage): Promise<void> {
       console.error(`Failed to report that an automation is ${change.status}:`, error),
     );
 
+  unloadOldTasks(projectId);
   void report({ status: 'running' });
   try {
     const message = { projectId, text, attaches, reviewHandoffIds: [], executionId };

@@ -88,7 +88,9 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
     async reconcileQueuedMessages(projectId) {
       try {
         const { items, isCurrent } = await readFollowUps(projectId);
-        if (items.some(({ request_id }) => !getTaskRecord(request_id))) {
+        const isUnknown = ({ request_id: id }: FollowUpRequest) =>
+          !executionIdOf(id) && !getTaskRecord(id);
+        if (items.some(isUnknown)) {
           await loadTaskRecords(projectId);
         }
         // The queue has changed since the answer was sent.

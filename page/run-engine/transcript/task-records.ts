@@ -71,6 +71,23 @@ export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> 
     .sort((one, other) => one.createdAt - other.createdAt);
 }
 
+/** Of one task, without the others of its session. A deleted task counts too. */
+export async function isTaskRecorded(projectId: string, taskId: string): Promise<boolean> {
+  if (entries.has(taskId)) return true;
+  try {
+    const key: Key = [userId(), projectId, taskId];
+    return (await (await openDatabase()).count('tasks', key)) > 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Makes room. The record is read again when it is needed. */
+export function releaseTaskRecord(taskId: string): void {
+  // Without a database it stands here only.
+  if (typeof indexedDB !== 'undefined') entries.delete(taskId);
+}
+
 /** Counts at once; the returned promise tells when it outlasts the page. */
 export function saveTaskRecord(record: TaskRecord): Promise<void> {
   return write(record, () => record);

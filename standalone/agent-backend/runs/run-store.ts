@@ -117,14 +117,14 @@ export class RunStore {
     this.manifests.put(runId, manifest);
   }
 
-  journal(run: Pick<StoredRun, 'run_id' | 'project_id'>): Journal {
-    let journal = this.journals.get(run.run_id);
+  journal({ run_id, project_id }: Pick<StoredRun, 'run_id' | 'project_id'>): Journal {
+    let journal = this.journals.get(run_id);
     if (!journal) {
-      journal = new Journal(join(this.folder, `${run.run_id}.jsonl`), run);
+      journal = new Journal(join(this.folder, `${run_id}.jsonl`), { run_id, project_id });
       journal.follow((event, line) => {
         for (const follow of this.followers) follow(event, line);
       });
-      this.journals.set(run.run_id, journal);
+      this.journals.set(run_id, journal);
     }
     return journal;
   }
