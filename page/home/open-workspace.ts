@@ -23,8 +23,7 @@ export function useWorkspaceEntrances() {
     openWorkspace(spaceId: string) {
       getSpaceStore().setActiveSpace(spaceId);
       getProjectStore().setActiveProject(null);
-      getPageTabStore().setActiveWorkspaceTab('workforce');
-      getPageTabStore().requestWorkspaceChatFocus();
+      getPageTabStore().showWorkspaceStart();
       void navigate('/');
     },
     openSession: (session: GroupedHistoryProject) => void showSession(session),

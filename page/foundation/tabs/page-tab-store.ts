@@ -104,6 +104,8 @@ export interface PageTabStore extends PageTabState {
   requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
   setProjectCustomAgentFolderPath(projectId: string, path: string | null | undefined): void;
   requestWorkspaceChatFocus(): void;
+  /** Shows the page that starts a session, ready for typing. */
+  showWorkspaceStart(): void;
   requestWorkspaceChatDraft(
     content: string,
     review?: { reviewTabId?: string; commentIds?: string[] },
@@ -241,6 +243,10 @@ export const pageTabStore = createStore<PageTabStore>()(
               : 'project',
             workspaceChatFocusRequestId: state.workspaceChatFocusRequestId + 1,
           })),
+        showWorkspaceStart() {
+          get().setActiveWorkspaceTab('workforce');
+          get().requestWorkspaceChatFocus();
+        },
         requestWorkspaceChatDraft(text, { reviewTabId, commentIds = [] } = {}) {
           const content = text.trim();
           const { sessionPreviewProjectId: projectId, ...state } = get();

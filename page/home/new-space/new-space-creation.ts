@@ -28,8 +28,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
   const host = useHost();
 
   function openWorkspace(): void {
-    getPageTabStore().setActiveWorkspaceTab('workforce');
-    getPageTabStore().requestWorkspaceChatFocus();
+    getPageTabStore().showWorkspaceStart();
     void navigate('/');
   }
 

@@ -23,8 +23,7 @@ export function SkillActionsMenu({ entry }: { entry: SkillLibraryEntry }) {
   const isBusy = loading || (kind !== 'space' && pendingIds.has(entry.skill.id));
 
   function tryInChat(): void {
-    getPageTabStore().setActiveWorkspaceTab('workforce');
-    getPageTabStore().requestWorkspaceChatFocus();
+    getPageTabStore().showWorkspaceStart();
     const prompt = t('agents.try-skill-prompt', { name });
     void navigate(`/?skill_prompt=${encodeURIComponent(prompt)}`);
   }

@@ -13,7 +13,7 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
     toast.error(translate('layout.failed-to-end-project'), { closeButton: true });
     return;
   }
-  if (getProjectStore().activeProjectId === projectId) showNextStart();
+  if (getProjectStore().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
   toast.success(translate('layout.project-ended-successfully'), { closeButton: true });
 }
 
@@ -34,13 +34,7 @@ export async function deleteAndLeaveSession(
     return;
   }
   // Deleting the shown session leaves none active.
-  if (!getProjectStore().activeProjectId) showNextStart();
+  if (!getProjectStore().activeProjectId) getPageTabStore().showWorkspaceStart();
   if (isHistoryGone) toast.success(translate('layout.delete-project'));
   else toast.error(translate('layout.project-history-not-deleted'));
-}
-
-/** Shows the page that starts the next session. */
-function showNextStart(): void {
-  getPageTabStore().setActiveWorkspaceTab('workforce');
-  getPageTabStore().requestWorkspaceChatFocus();
 }
