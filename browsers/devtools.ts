@@ -14,7 +14,7 @@ export async function answersOn(port: number): Promise<boolean> {
 /** Asks a browser to end, and waits until it has gone. */
 export async function closeBrowser(port: number): Promise<void> {
   const { webSocketDebuggerUrl } = await readVersion(port);
-  // Only the path: whatever listens there must not send us to another computer.
+  // Takes only the path: whatever listens there must not redirect us to another computer.
   const { pathname } = new URL(webSocketDebuggerUrl);
   const socket = new WebSocket(`ws://127.0.0.1:${port}${pathname}`);
   let limit: NodeJS.Timeout | undefined;

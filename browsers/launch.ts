@@ -35,7 +35,7 @@ export async function launchBrowser(
     },
   });
   started.unref();
-  // Told below: it won't answer.
+  // Reported below, when it doesn't answer.
   started.on('error', () => {});
 
   const deadline = Date.now() + START_LIMIT_MS;

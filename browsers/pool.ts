@@ -146,7 +146,7 @@ export function openPool({
       started ??= takeUp();
       return started;
     },
-    /** The browsers go on. */
+    /** Stops watching; the browsers keep running. */
     async stop(): Promise<void> {
       clearInterval(regularCheck);
       await lastSaving;

@@ -65,7 +65,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
   }));
   const { getState, setState } = store;
   let intent: ConvertIntent | null = null;
-  /** Grows with each new plugin and target: what still comes for the last one is dropped. */
+  /** Increases with each new plugin or target, so that late answers for the previous one are dropped. */
   let generation = 0;
 
   function forgetIntent(): void {
@@ -191,7 +191,7 @@ function firstTarget(asked: string | null | undefined): string | null {
   return ids.find((id) => id === activeSpaceId) ?? ids[0] ?? null;
 }
 
-/** A Space without a folder would be of no use, so it goes again. */
+/** A Space without a folder is useless, so it is deleted again. */
 async function createSpace(name: string): Promise<string> {
   const { email, user_id: userId } = getAuthStore();
   const { createSpaceOnServer, deleteSpaceOnServer } = getSpaceStore();

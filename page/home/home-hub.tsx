@@ -12,7 +12,7 @@ import { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
 import { DeleteSpaceDialog, RenameSpaceDialog } from './space-actions.tsx';
 
-/** What the workspace does to sessions, which the home page asks it for. */
+/** What the home page has the workspace do with sessions. */
 export interface SessionScreen {
   /** Shows the session in the workspace and loads the rest of it afterwards. */
   openSession(projectId: string): Promise<void>;
@@ -26,7 +26,7 @@ interface HomeHub {
   order: ListOrder;
   setOrder: (order: ListOrder) => void;
   ask: Questions;
-  /** Where the list of Spaces stood when the user last left it. */
+  /** The scroll position at which the user last left the list of Spaces. */
   lastPlace: { search: string; scrollTop: number };
 }
 

@@ -78,7 +78,7 @@ function useHomeView(): HomeView {
   return isUnused ? HUB : asked;
 }
 
-/** Returns a function that leads on when the Space was deleted whose details are shown. */
+/** Returns a function that moves on to another Space if the deleted one is shown. */
 function useNextSpace(view: HomeView): (deleted: { id: string }) => void {
   const { showSpace, showHub } = useHomeNavigation();
   const showNext = (deletedId: string) => {

@@ -68,7 +68,7 @@ export function HomeSidebar({ activeSection, onShowSpaces, onShowSettings }: Hom
   );
 }
 
-/** Nothing for a section whose entries nobody has counted. */
+/** Renders nothing until the section's entries have been counted. */
 function useSectionCounts(): Partial<Record<SettingsSectionId, number | null>> {
   return {
     skills: useSkillsStore(({ skills }) => skills.length),

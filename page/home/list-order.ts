@@ -8,7 +8,7 @@ export interface ListOrder {
 
 export const FIRST_ORDER: ListOrder = { sortBy: 'created', sortDirection: 'desc' };
 
-/** Choosing the current key again turns the list around. */
+/** Choosing the current key again reverses the order. */
 export function chooseSortKey({ sortBy, sortDirection }: ListOrder, chosen: SortKey): ListOrder {
   if (chosen === sortBy) return { sortBy, sortDirection: sortDirection === 'asc' ? 'desc' : 'asc' };
   return { sortBy: chosen, sortDirection: chosen === 'name' ? 'asc' : 'desc' };

@@ -7,7 +7,7 @@ import type { HomePane } from './address/home-view.ts';
 export interface PaneMotion {
   /** 1: into a detail; -1: out of it. */
   direction: 1 | -1;
-  /** Whoever uses the keyboard doesn't wait. */
+  /** Without animation for keyboard users. */
   mode: 'instant' | 'fade' | 'full';
 }
 

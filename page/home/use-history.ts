@@ -7,7 +7,7 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
 const OF_ALL_SPACES = { includeTasks: false };
-/** What was loaded before is shown at once, and renewed. A cloud that is away will be back. */
+/** Shows what was loaded before at once, then refreshes it. Keeps trying while the cloud can't be reached. */
 const RENEWED = {
   refetchOnMount: 'always',
   staleTime: 30_000,
@@ -24,7 +24,7 @@ export function useHistory(): GroupedHistoryProject[] | undefined {
 export function useSpaceHistory(space: Space) {
   const userId = useAuthStore((state) => state.user_id);
   const client = useQueryClient();
-  // From before there were Spaces: the history doesn't know that its sessions are in one.
+  // The Space for sessions older than Spaces: the history doesn't assign them to any.
   const spaceId = isLegacySpace(space) ? undefined : space.id;
   const { data, isPending, isError, isPlaceholderData, refetch } = useQuery({
     ...historyQuery(userId, { includeTasks: true, spaceId }),

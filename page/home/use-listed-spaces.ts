@@ -3,7 +3,7 @@ import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 
-/** All that the user has, but for archived and unused ones. */
+/** All of the user's Spaces except archived and unused ones. */
 export function useListedSpaces(): Space[] {
   const spaces = useSpaceStore((state) => state.spaces);
   const projects = useSpaceStore((state) => state.projectsBySpaceId);

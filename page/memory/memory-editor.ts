@@ -24,7 +24,7 @@ interface EditorState {
   scopeState: MemoryScopeState | null;
   syncState: string;
   loading: boolean;
-  /** Why the last thing that the user wanted could not be done. */
+  /** Why the user's last action failed. */
   error: string;
   showsArchived: boolean;
 }
@@ -80,7 +80,7 @@ export function createMemoryEditor(scope: MemoryScope) {
     }
   }
 
-  /** After a refusal, shows what another window has made of it. */
+  /** After a conflict, shows the other window's version. */
   async function tell(error: unknown): Promise<void> {
     setState({ error: reasonOf(error, translate('setting.backend-unreachable')) });
     if ((error as { status?: number }).status === 409) await reload({ keepsError: true });

@@ -147,7 +147,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
       ) : visible.length === 0 ? (
         <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />
       ) : (
-        // The last row's line would stand at the edge.
+        // The last row's line would touch the edge.
         <div ref={list} className="-mb-px">
           <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
             {(part) => (

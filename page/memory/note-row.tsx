@@ -54,7 +54,7 @@ export const NoteRow = memo(function NoteRow({
   const editButton = useRef<HTMLButtonElement>(null);
   const wasEdited = useRef(isEdited);
   useEffect(() => {
-    // The field has taken the focus along.
+    // The focus was lost together with the field.
     if (wasEdited.current && !isEdited && document.activeElement === document.body) {
       editButton.current?.focus();
     }

@@ -31,7 +31,7 @@ async function warnIfWebSearchMissing(): Promise<void> {
   });
 }
 
-/** Keeps the cloud model of before unless one is given. */
+/** Keeps the previous cloud model unless one is given. */
 export function makeCloudDefault(modelId?: string): void {
   const { setModelType, setCloudModelType } = getAuthStore();
   setModelType('cloud');

@@ -3,7 +3,7 @@ import { Button } from '#page/kit/components/button.tsx';
 
 interface Props {
   isSaving: boolean;
-  /** While nothing can be saved. */
+  /** Disables saving. */
   disabled?: boolean;
   onReset(): void;
   onSave(): void;

@@ -22,7 +22,7 @@ export async function reloadModelProviders(): Promise<ModelProvider[]> {
   return queryClient.fetchQuery({ ...query, staleTime: 0 });
 }
 
-/** From now on runs use this one. */
+/** Makes new runs use this one. */
 export function showPreferred(providerId: number): void {
   const { queryKey } = queryOf(getAuthStore().email);
   queryClient.setQueryData<ModelProvider[]>(queryKey, (known) =>

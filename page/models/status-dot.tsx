@@ -1,6 +1,6 @@
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 
-/** Green for what is set up. The texts beside it say the same. */
+/** Green if set up. Hidden from screen readers, since the text beside it says the same. */
 export function StatusDot({ isOn }: { isOn: boolean }) {
   return (
     <span

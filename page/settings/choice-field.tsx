@@ -14,7 +14,7 @@ interface ChoiceFieldProps<Id extends string> {
   options: { id: Id; label: string; lang?: string }[];
 }
 
-/** One of several, in the row of a setting. */
+/** A select in a settings row. */
 export function ChoiceField<Id extends string>({
   placeholder,
   value,

@@ -33,7 +33,7 @@ export function useSettingsCount(section: CountedSection): number | null {
     let isGone = false;
     countEntries[section](desktopApi).then(
       (found) => !isGone && settingsCountsStore.getState().setCount(section, found),
-      // The sidebar does without.
+      // The sidebar just shows no number.
       () => {},
     );
     return () => {

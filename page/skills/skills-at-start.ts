@@ -2,7 +2,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { followSkillsOfOtherTabs, getSkillsStore } from './skills-store.ts';
 
-/** So long a reading counts as new. At the start several screens ask for one. */
+/** How long a result is reused. Several screens ask for one when the page starts. */
 const NEW_MS = 5000;
 
 let latest: { for: string; at: number; reading: Promise<void> } | null = null;
@@ -16,7 +16,7 @@ export function readSkills(): Promise<void> {
   return latest.reading;
 }
 
-/** The next reading asks the backend in any case. */
+/** Makes the next call ask the backend in any case. */
 export function expireSkills(): void {
   latest = null;
 }

@@ -13,7 +13,7 @@ import { type CookieGroup, countCookies } from './cookie-groups.ts';
 const NO_DOMAINS: CookieDomain[] = [];
 const CHECK_MS = 500;
 
-/** `onChange` hears of cookies that the agents' browser doesn't have yet, or still has. */
+/** Calls `onChange` when the agents' browser no longer has the same cookies as those saved. */
 export function useSavedCookies(onChange: () => void) {
   const { t } = useTranslation();
   const list = useQuery({

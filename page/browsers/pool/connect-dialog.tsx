@@ -22,7 +22,7 @@ interface ConnectDialogProps {
   connect: (port: number) => Promise<void>;
 }
 
-/** Takes a browser into the pool that already runs with a debugging port. */
+/** Adds a browser that is already running with a debugging port to the pool. */
 export function ConnectDialog({ open, onClose, ...form }: ConnectDialogProps) {
   const { t } = useTranslation();
   const [isChecking, setIsChecking] = useState(false);

@@ -7,10 +7,10 @@ import { succeeded } from '../succeeded.ts';
 
 const ANSWER_LIMIT_MS = 3000;
 
-/** Nothing that can be driven answers on the port. */
+/** No controllable browser answers on the port. */
 export class NoBrowser extends Error {}
 
-/** Whoever keeps the browsers that agents may drive. What is refused is thrown, with its reason if known. */
+/** Where the browsers that agents may use are managed. Refusals are thrown, with their reason if known. */
 export interface PoolAccess {
   list(): Promise<PoolBrowser[]>;
   /** Resolves with the port of the new browser. */
@@ -18,7 +18,7 @@ export interface PoolAccess {
   connect(port: number, name: string): Promise<void>;
   /** Closes the browser, too. */
   remove(browser: PoolBrowser): Promise<void>;
-  /** Tells of every change. Without it, the list must be asked for again. */
+  /** Reports every change. Where it is missing, the list must be polled. */
   watch?(onChange: (browsers: PoolBrowser[]) => void): () => void;
 }
 

@@ -9,7 +9,7 @@ import { settingsCountsStore } from '#page/settings/index.ts';
 import { accessPool } from './pool-access.ts';
 
 const QUERY_KEY = ['browser-pool'];
-/** Where nobody tells of browsers that have gone. */
+/** Used where changes aren't reported. */
 const CHECK_MS = 5000;
 const LAUNCH_TOAST = { id: 'launch-browser' };
 

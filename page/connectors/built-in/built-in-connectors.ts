@@ -14,10 +14,10 @@ export interface BuiltInConnector {
 
 export const SEARCH_KEY = 'Search';
 const SEARCH_VALUES = ['QUERIT_ENABLED', 'QUERIT_API_KEY', 'GOOGLE_API_KEY', 'SEARCH_ENGINE_ID'];
-/** In the catalogue, but nothing that can be connected. */
+/** Catalogue entries that can't be connected. */
 const HIDDEN_KEYS = ['RAG', 'X(Twitter)', 'WhatsApp', 'Reddit', 'Github'];
 
-/** From the cloud's catalogue, whatever came of it. The web search is always there. */
+/** Builds the list from the cloud's catalogue, which may be malformed. Always includes the web search. */
 export function buildBuiltInConnectors(catalogue: unknown, t: Translate): BuiltInConnector[] {
   const entries = Object.entries(Object(catalogue) as Record<string, Partial<BuiltInConnector>>);
   const connectors = entries
@@ -63,7 +63,7 @@ export function isOfConnector({ config_group }: ConfigEntry, key: string): boole
   return config_group?.toLowerCase() === key.toLowerCase();
 }
 
-/** What the user gets by signing in, without which the other values are of no use. */
+/** The value that signing in yields. The others are useless without it. */
 const SIGN_IN_VALUES: Record<string, string> = {
   'google calendar': 'GOOGLE_REFRESH_TOKEN',
   linkedin: 'LINKEDIN_ACCESS_TOKEN',

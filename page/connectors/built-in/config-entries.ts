@@ -33,7 +33,7 @@ export async function saveConfigEntry(entry: NewConfigEntry): Promise<void> {
   try {
     refuseDetail(await cloudPost('/api/v1/configs', entry));
   } catch (error) {
-    // Another page was quicker.
+    // Another page has created it first.
     const isTaken = /already exists/i.test((error as Error).message);
     if (!isTaken || !(await change(entry))) throw error;
   }

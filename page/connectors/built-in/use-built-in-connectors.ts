@@ -27,7 +27,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
       ]),
     );
   }, [connectors, configs, needsSearchKeys]);
-  /** Never fails: what was known stays, then. */
+  /** Never throws. After a failure, the known values stay. */
   const fetchInstalled = () => client.invalidateQueries({ queryKey: query.queryKey });
 
   return {
@@ -36,7 +36,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
     configs,
     configsLoading: isPending,
     fetchInstalled,
-    /** Fails when something is left of it, which is still listed then. */
+    /** Throws if it couldn't be removed entirely; it stays listed then. */
     handleUninstall: (connector: BuiltInConnector) =>
       uninstallBuiltInConnector(connector).finally(fetchInstalled),
   };

@@ -84,7 +84,7 @@ export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: Catalog
       )}
       {isLoading && <CatalogSkeletonGrid />}
       {hasNextPage && !error && (
-        // Anew for each page: it may still be in sight after one.
+        // Repeated for each page, since the end may still be in sight after one.
         <EndMarker
           key={grid.data?.pages.length}
           onSeen={() => !grid.isFetching && void grid.fetchNextPage()}

@@ -9,7 +9,7 @@ import { isGatewayProviderConnected } from '../gateway/gateway-provider.ts';
 import { providerQuery } from '../gateway/provider-query.ts';
 import { openSignInPage } from '../open-web-page.ts';
 
-/** Whose latest state takes the place of the one before. */
+/** The id of the toast that shows how connecting goes; each new state replaces the last. */
 export const INSTALLATION_NOTICE = 'connector-installation';
 
 const POLL_MS = 1500;

@@ -25,7 +25,7 @@ export function serverNameOf({ mcp_key, mcp_name }: UserConnector): string {
   return mcp_key || mcp_name;
 }
 
-/** Takes part in the agents' next task, or no longer. False: done, but the cloud doesn't know of it. */
+/** Takes effect with the agents' next task. Returns false if the cloud couldn't store it. */
 export async function setCustomMcpServerEnabled(
   record: UserConnector,
   enabled: boolean,

@@ -46,7 +46,7 @@ export async function importServers(text: string): Promise<string[]> {
   try {
     refuseDetail(await cloudPost('/api/v1/mcp/import/local', document));
     for (const [name, server] of Object.entries(document.mcpServers)) {
-      // Before the answer: without one it may have been installed all the same.
+      // Noted before the answer: if that gets lost, the server may still have been installed.
       touched.push(name);
       await installMcpServer(name, server);
     }

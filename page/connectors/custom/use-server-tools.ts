@@ -43,7 +43,7 @@ async function fetchServerTools(name: string) {
   try {
     return await localGet(at('/mcp/{name}/tools', { name }));
   } catch (error) {
-    // Not every backend can tell.
+    // Some backends can't list tools.
     if (isNotFound(error)) return { tools: [] };
     throw error;
   }

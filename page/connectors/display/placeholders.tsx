@@ -41,7 +41,7 @@ export function CatalogSkeletonGrid({ count = 8 }: { count?: number }) {
   );
 }
 
-/** What takes less time needs no notice. */
+/** Shorter waits need no indicator. */
 const PATIENCE_S = 0.3;
 
 /** Without a label there is nothing to tell. */

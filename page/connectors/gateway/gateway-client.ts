@@ -17,7 +17,7 @@ export interface GatewayPageQuery {
   query?: string;
 }
 
-/** Part of every key: pages read before the last change are never found again. */
+/** Part of every cache key, so that pages from before the last change are never used again. */
 let generation = 0;
 
 function pageKey({ page = 1, pageSize = DEFAULT_PAGE_SIZE, query = '' }: GatewayPageQuery) {

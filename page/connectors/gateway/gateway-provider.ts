@@ -38,7 +38,7 @@ export function gatewayAuthTypeLabel(type: string, t: Translate): string {
   }
 }
 
-/** The simplest first; what is unknown comes last. */
+/** The simplest first, and unknown ones last. */
 const AUTH_ORDER = ['api_key', 'custom_credential', 'no_auth', 'oauth2'];
 
 function rankOf({ type }: GatewayAuthOption): number {

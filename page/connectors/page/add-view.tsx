@@ -39,7 +39,7 @@ interface AddTabsProps {
 export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: AddTabsProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
-  // Outlasts a look at the other tabs.
+  // Survives switching between the tabs.
   const [draft, setDraft] = useState<CustomConnectorDraft>({});
   const { builtIn, installed, hasGateway } = lists;
   const addable = builtIn.filter(
@@ -116,7 +116,7 @@ export function useAddTarget(targetId: string | null | undefined, lists: Connect
     },
     enabled: Boolean(name) && !isLoading,
     retry: false,
-    // What isn't there now may be there next time.
+    // A missing connector must be looked up again next time.
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 0,
   });

@@ -25,7 +25,7 @@ import type { ConnectorActions } from './use-connector-actions.ts';
 const idOf = ({ id }: ConnectorRow) => id;
 
 interface ConnectorTableProps {
-  /** Those that the user has looked for. */
+  /** The connectors that match the search. */
   rows: ConnectorRow[];
   /** There is nothing to be found. */
   isEmpty: boolean;

@@ -49,7 +49,7 @@ export default function ConnectorsSettingsPage() {
   async function showInstalled(installed: { id: string } | { name: string }): Promise<void> {
     const servers = await refresh();
     const { address: latest, isShown } = current.current;
-    // The user may have gone on meanwhile.
+    // The user may have moved on in the meantime.
     if (!isShown || !latest.addTab) return;
     const server =
       'name' in installed && servers.find(({ mcp_name }) => mcp_name === installed.name);
@@ -152,7 +152,7 @@ function toTargetItem(id: string, target: ReturnType<typeof useAddTarget>): Conn
     const { name, key } = target.item;
     return { id, source, name, active: false, builtInKey: key };
   }
-  // Until it is known, its id has to do.
+  // Falls back to the id until the name is known.
   const words = rest.join(':').replace(/[-_]+/g, ' ');
   return { id, source, name: words.charAt(0).toUpperCase() + words.slice(1), active: false };
 }

@@ -8,7 +8,7 @@ import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 
 interface DetailFrameProps {
   title: string;
-  /** Between the list of all and this. */
+  /** Breadcrumbs between the list of all connectors and this view. */
   trail?: { label: string; onClick: () => void }[];
   /** The content begins with a heading, which takes the focus. */
   hasOwnHeading?: boolean;

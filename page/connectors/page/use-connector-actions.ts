@@ -25,7 +25,7 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
     } catch (error) {
       toast.error(reasonOf(error, failure));
     }
-    // Also after a failure: it may come of an outdated list.
+    // After a failure too, since an outdated list may have caused it.
     await refresh();
     setIsBusy(false);
   }

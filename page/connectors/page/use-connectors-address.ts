@@ -5,7 +5,7 @@ import { withDetailFrom } from '#page/foundation/navigation-state.ts';
 const ADD_TABS = ['browse', 'local', 'remote'] as const;
 export type AddTab = (typeof ADD_TABS)[number];
 
-/** What of the connectors is shown. Without anything it is the list of all. */
+/** What the page shows: all connectors if everything is empty. */
 export interface ConnectorsView {
   connectorId?: string | null;
   addTab?: AddTab | null;
@@ -13,7 +13,7 @@ export interface ConnectorsView {
   targetId?: string | null;
 }
 
-/** The view that the address names, and the way to others. */
+/** The view named in the address, and a function that opens another. */
 export function useConnectorsAddress() {
   const [parameters] = useSearchParams();
   const navigate = useNavigate();

@@ -29,7 +29,7 @@ interface WebSearchSettingsPanelProps {
   onConfigured: () => void;
 }
 
-/** With which service, and whose keys, agents search the web. */
+/** Which service agents use to search the web, and whose keys. */
 export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelProps) {
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);

@@ -48,7 +48,7 @@ function readSpaceTab(query: URLSearchParams): SpaceTabId {
 
 const OF_CONNECTOR = ['connectorId', 'connectorView', 'connectorAdd', 'connectorTarget'];
 
-/** Leads to a section of the settings that lists things. What else the address says stays. */
+/** The address of a settings section that lists things. Keeps the address's other parameters. */
 export function collectionPath(
   query: URLSearchParams,
   tab: 'skills' | 'connectors',

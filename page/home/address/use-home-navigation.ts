@@ -32,7 +32,7 @@ export function useHomeNavigation() {
       }),
     showSpace: (spaceId: string, tab: SpaceTabId) =>
       replaceWhenSaved(spaceDetailPath(spaceId, tab)),
-    /** From the hub, to which the Space's page leads back. */
+    /** From the hub; the Space's page leads back there. */
     openSpace: (spaceId: string) =>
       void navigate(spaceDetailPath(spaceId, 'projects'), { state: withDetailFrom(state, here) }),
     /** Back to where a detail was opened, or to the given path when it was opened by its address. */

@@ -44,7 +44,7 @@ export function HubToolbar({
   const { t } = useTranslation();
   const { ask } = useHomeHub();
   const heading = useRef<HTMLHeadingElement>(null);
-  // Whoever comes back from a Space goes on here.
+  // Users who come back from a Space continue here.
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
   return (
     <CollectionToolbar

@@ -70,7 +70,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
   return <View spaces={found} onShow={setShownIds} />;
 }
 
-/** How much each Space holds. Of those shown, sessions that this computer doesn't know yet are fetched. */
+/** What each Space holds. For the visible ones, fetches the sessions that this computer doesn't know yet. */
 function useFigures(shownIds: string): Map<string, SpaceFigures> | undefined {
   const sessions = useHistory();
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);

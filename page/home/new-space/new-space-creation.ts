@@ -75,7 +75,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
   };
 }
 
-/** Another one like it would be of no use. */
+/** A second empty Space would serve no purpose. */
 function findUnusedSpace(): Space | undefined {
   const { getActiveSpace, getAllSpaces, projectsBySpaceId } = getSpaceStore();
   return (

@@ -24,7 +24,7 @@ const BundleInstall = shownWhenLoaded(
 interface NewSpaceDialogProps extends SpaceActions {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** Where it begins each time that it opens. */
+  /** The step that it starts with whenever it opens. */
   initialPage?: 'options' | 'workspace-bundle' | 'agent-plugin';
   initialWorkspaceBundleHandle?: string;
   initialWorkspaceBundleProposalId?: string;

@@ -39,7 +39,7 @@ export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProjec
           isAtEnd: true,
           show: ({ total_triggers }) => formatCompactCount(total_triggers),
         },
-        // The one that explains the order.
+        // The time by which the list is sorted.
         {
           header: t(isByCreation ? 'layout.home-list-created' : 'layout.home-list-updated'),
           width: 104,

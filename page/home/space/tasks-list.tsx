@@ -84,7 +84,7 @@ function sortValues(unnamed: string): SortValues<ListedTask> {
   };
 }
 
-/** Only for tasks whose session is open: of others this page doesn't know whether they are paused. */
+/** Only for tasks in open sessions: this page can't tell whether others are paused. */
 function listControls({ project_id: projectId, task_id: taskId }: StoredHistory, t: Translate) {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const status = chat?.getState().tasks[taskId]?.status;

@@ -1,11 +1,11 @@
 const VERSION = '/v1';
 
-/** The address of the server itself, which has other paths beside that of its models. */
+/** The address of the server itself, for paths outside its OpenAI-compatible interface. */
 export function stripV1Suffix(endpoint: string): string {
   return endpoint.replace(/\/v1\/?$/, '').replace(/\/$/, '');
 }
 
-/** Whether the address names only a server: its models answer below a path. */
+/** Whether the address names only a server, without the path under which it serves its models. */
 export function needsV1Suffix(endpoint: string): boolean {
   const text = endpoint.trim();
   if (!text) return false;

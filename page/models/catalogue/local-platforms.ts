@@ -32,7 +32,7 @@ export const LOCAL_MODEL_PLATFORMS: LocalModelPlatform[] = [
   },
 ];
 
-/** Of each element in a list of the answer, the text in one field; those without it are left out. */
+/** The given field of each item in one of the answer's lists, without duplicates or missing texts. */
 function textsIn(answer: unknown, list: string, field: string): string[] {
   const items = isRecord(answer) ? answer[list] : undefined;
   if (!Array.isArray(items)) return [];

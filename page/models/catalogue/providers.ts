@@ -87,7 +87,7 @@ const ENTRIES: CloudProviderEntry[] = [
   },
   { id: 'azure', name: 'Azure', apiHost: '', externalConfig: AZURE_DEPLOYMENT },
   { id: 'ernie', name: 'Ernie', apiHost: 'https://qianfan.baidubce.com/v2' },
-  // A key must not go to an address that only looks right, so the user enters that of these two.
+  // No certain address is known for OrcaRouter and Ant Ling. A wrong one would receive the user's key.
   { id: 'orcarouter', name: 'OrcaRouter', apiHost: '', modelsEndpoint: '/models' },
   {
     id: 'nebius',

@@ -1,7 +1,7 @@
 import { isWebMode } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 
-/** Browsers keep the answers of most servers from web pages, and don't tell that from silence. */
+/** Browsers hide most servers' answers from web pages, which looks the same as no answer. */
 export class KeptFromWebPages extends Error {}
 
 /** Asks a provider or local server itself. In the application the host does it for the page. */

@@ -12,7 +12,7 @@ export interface ProviderModelGroup {
   models: string[];
 }
 
-/** What a provider offers. Asked for when the user wants it, and remembered until they sign out. */
+/** A provider's models: fetched when the user asks for them, and remembered until sign-out. */
 export function useProviderModels(
   { id, modelsEndpoint = '' }: CloudProviderEntry,
   { apiHost, apiKey }: { apiHost: string; apiKey: string },
@@ -33,7 +33,7 @@ export function useProviderModels(
   };
 }
 
-/** What is installed on a local server. Asked for when its panel opens, and when the user comes back. */
+/** The models on a local server: fetched when its panel opens, and when the user returns to the window. */
 export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
   const client = useQueryClient();
   const queryKey = ['local-models', platform.id];
@@ -44,7 +44,7 @@ export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
     retry: false,
   });
   return {
-    // What a server offered that doesn't answer any more can't be chosen.
+    // The models of a server that no longer answers can't be chosen.
     models: (!error && data) || [],
     loading: isFetching,
     error: isFetching ? null : (error?.message ?? null),
@@ -73,7 +73,7 @@ async function fetchProviderModelGroups(
   return groupModels(list.flatMap((model) => (isChatModel(model) ? model.id : [])));
 }
 
-/** Lists also name what makes pictures, speech or vectors. */
+/** Providers also list models for images, speech and embeddings, which can't chat. */
 const OTHER_KINDS = /embed|rerank|whisper|tts|moderation|dall-e|image|flux|sdxl/i;
 
 function isChatModel(model: unknown): model is { id: string } {
@@ -82,7 +82,7 @@ function isChatModel(model: unknown): model is { id: string } {
   );
 }
 
-/** By what comes before the first slash. */
+/** Grouped by the part before the first slash. */
 function groupModels(ids: string[]): ProviderModelGroup[] {
   const groups = new Map<string, string[]>();
   for (const id of [...new Set(ids)].sort((one, other) => one.localeCompare(other))) {
@@ -109,7 +109,7 @@ async function fetchLocalModels(
   }
 }
 
-/** Fails with the reason. While the server loads a model, it answers that it isn't well yet. */
+/** Throws the reason if the server isn't ready, such as while it is still loading a model. */
 export async function checkLlamaCppHealth(endpoint: string): Promise<void> {
   const isWell = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
     ({ ok }) => ok,

@@ -77,7 +77,7 @@ function Panel({ providers }: { providers: readonly ModelProvider[] }) {
   useEffect(() => {
     if (shown.current === id) return;
     shown.current = id;
-    // With the keyboard, the panel would be some thirty entries away.
+    // Otherwise, keyboard users would have to tab through some thirty entries to reach the panel.
     element.current?.focus({ preventScroll: true });
   }, [id]);
   return (

@@ -30,12 +30,12 @@ export type ConfigCardStatus = 'idle' | 'configuring' | 'success' | 'error';
 
 type FieldErrors = Partial<Record<keyof ProviderForm, string>>;
 
-/** What the page knows while it is open. Everything else is with the cloud. */
+/** The page's own state. Everything that is saved lives in the cloud. */
 export interface ModelSettingsState {
   /** "cloud", or an entry of the catalogue by its id. */
   activePanel: string;
   cardStatus: ConfigCardStatus;
-  /** Of each entry, what the user has changed since it was saved. */
+  /** What the user has changed in each entry since it was last saved. */
   drafts: Record<string, Partial<ProviderForm>>;
   fieldErrors: Record<string, FieldErrors>;
   saving: Record<string, boolean>;
@@ -92,7 +92,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
           return setConfigCardStatus('error');
         }
         const stored = await storeProvider(record);
-        // What was typed meanwhile stays.
+        // Keeps what was typed in the meantime.
         if (get().drafts[entryId] === draft) dropDraft(entryId);
         setConfigCardStatus((await makeDefault(stored)) ? 'success' : 'error');
       } catch (error) {

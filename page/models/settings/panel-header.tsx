@@ -7,12 +7,12 @@ interface Props {
   name: string;
   isDefault: boolean;
   isConfigured: boolean;
-  /** Makes it the default. Absent where nothing is shown in place of it. */
+  /** Makes it the default. Without it there is no such button. */
   onChoose?(): void;
   disabled?: boolean;
 }
 
-/** The name of what a panel sets up, and whether new sessions use it. */
+/** Names what the panel sets up, and shows whether new sessions use it. */
 export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled = false }: Props) {
   const { t } = useTranslation();
   return (

@@ -13,9 +13,9 @@ import {
 } from '../catalogue/providers.ts';
 import { modelTypeOf } from '../provider-records.ts';
 
-/** The number by which stored records are known to have been tried out. */
+/** Marks stored records whose key and model have been validated. */
 const VALID_PROVIDER_STATE = 2;
-/** Stored for servers on the user's own computer, which want no key. */
+/** Stored in place of a key for local servers, which don't need one. */
 const NO_KEY = 'not-required';
 
 /** What the user fills in for a provider or a local server. */
@@ -29,7 +29,7 @@ export interface ProviderForm {
   externalConfig: Record<string, string>;
 }
 
-/** By field, the text that says what is wrong with it. */
+/** What is wrong with each field. */
 export type FormProblems = Partial<Record<keyof ProviderForm, SettingText>>;
 
 /** The form as it was saved, or as the catalogue suggests it. */
@@ -49,7 +49,7 @@ export function readProviderForm(
   };
 }
 
-/** Another server that is already set up changes nothing about the usual address of this one. */
+/** A local server's usual address, even if another server is already set up. */
 export function readLocalForm(
   { defaultEndpoint }: LocalModelPlatform,
   record: ModelProvider | undefined,

@@ -85,7 +85,7 @@ export function ProviderModelSelect({
   );
 }
 
-/** Without its maker, under whose name it stands. */
+/** The id without the maker, which is the group's heading. */
 function splitModelId(id: string): string {
   const slash = id.indexOf('/');
   return slash > 0 ? id.slice(slash + 1) : id;

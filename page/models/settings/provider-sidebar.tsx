@@ -19,7 +19,7 @@ interface Props {
 const SUBSCRIPTIONS = CLOUD_MODEL_PROVIDERS.filter(isSubscription);
 const KEY_PROVIDERS = CLOUD_MODEL_PROVIDERS.filter((entry) => !isSubscription(entry));
 
-/** Everything that can be set up, and what is. */
+/** Everything that can be set up, with a mark for what is. */
 export function ProviderSidebar({ providers, isSubscribed }: Props) {
   const { t } = useTranslation();
   const isSetUp = (id: string) => findProvider(providers, id) !== undefined;

@@ -22,7 +22,7 @@ export async function loadRemoteSubAgent(): Promise<RemoteSubAgentForm> {
   return toRemoteSubAgentSettings(listOf<RemoteSubAgentProvider>(answer)[0]);
 }
 
-/** A form that can't lead to the remote agent. */
+/** Whether the form lacks something that reaching the remote agent takes. */
 export function hasMissingFields(form: RemoteSubAgentForm): boolean {
   const texts = [form.apiKey, form.baseUrl, form.agentName];
   const seconds = [form.maxWallTimeSeconds, form.pollIntervalSeconds].map(Number);
@@ -46,7 +46,7 @@ export async function validateRemoteSubAgent(form: RemoteSubAgentForm): Promise<
   return message;
 }
 
-/** Stores the form, and returns it as it is from now on. */
+/** Stores the form, and returns it as stored. */
 export async function storeRemoteSubAgent(form: RemoteSubAgentForm): Promise<RemoteSubAgentForm> {
   const body = toRemoteSubAgentProviderBody(form);
   // Another tab may have saved or removed it, or the answer to an earlier try was lost.

@@ -43,7 +43,7 @@ export function useRemoteSubAgent() {
     toast.error(text);
   }
 
-  /** Returns whether it was saved. Nothing is checked of an agent that is being turned off. */
+  /** Returns whether it was saved. An agent that is being turned off isn't validated. */
   async function save(sent: RemoteSubAgentForm, { isChecked }: { isChecked: boolean }) {
     if (isChecked && hasMissingFields(sent)) {
       tellError(t('setting.remote-sub-agent-required-fields'));
@@ -60,7 +60,7 @@ export function useRemoteSubAgent() {
         toast.success(t('setting.validate-success'), { description, closeButton: true });
       }
       const stored = await storeRemoteSubAgent(sent);
-      // What was typed meanwhile stays.
+      // Keeps what was typed in the meantime.
       setForm((now) => (now === sent ? stored : { ...now, provider_id: stored.provider_id }));
       toast.success(t('setting.configuration-saved-successfully'));
       return true;

@@ -14,7 +14,7 @@ interface HsvColorPickerProps {
 }
 
 export function HsvColorPicker({ value, onChange, 'aria-label': label }: HsvColorPickerProps) {
-  // A grey has no hue of its own, so the colour alone would forget where the user was.
+  // Greys have no hue, so the colour alone can't say which one the user had selected.
   const [hsv, setHsv] = useState(() => hexToHsv(value));
   /** Null while the field shows the colour. */
   const [typed, setTyped] = useState<string | null>(null);
@@ -85,7 +85,7 @@ export function HsvColorPicker({ value, onChange, 'aria-label': label }: HsvColo
   );
 }
 
-/** Tells where the pointer is while it is pressed, as shares of the element's width and height. */
+/** Reports the position of a pressed pointer as fractions of the element's width and height. */
 function dragHandlers(onMove: (x: number, y: number) => void) {
   function move(event: PointerEvent<HTMLElement>): void {
     if ((event.buttons & 1) === 0) return;

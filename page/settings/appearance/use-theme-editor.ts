@@ -15,7 +15,7 @@ export type ThemeOptionId = (typeof THEME_OPTION_IDS)[number];
 interface ThemeEditor {
   themeId: ThemeOptionId;
   chooseTheme: (id: string) => void;
-  /** What stands in the fields, which may not be colours yet. */
+  /** The fields' texts, which may not be valid colours yet. */
   texts: ThemeSeed;
   /** Changes the theme as soon as all three are colours. */
   setText: (part: keyof ThemeSeed, text: string) => void;

@@ -128,10 +128,10 @@ function useHelpImprove(): [boolean, (isOn: boolean) => void] {
     retry: false,
   });
   const change = useMutation({
-    // One after the other, so that the last one holds.
+    // One after the other, so that the last change wins.
     scope: { id: 'privacy' },
     async mutationFn(isOn: boolean) {
-      // An answer from before would turn the switch back.
+      // An outdated answer would flip the switch back.
       await cache.cancelQueries({ queryKey });
       requireAccepted(await cloudPut('/api/v1/user/privacy', { help_improve: isOn }));
       cache.setQueryData(queryKey, isOn);

@@ -6,7 +6,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** Keeps the fault of one section, such as code that can't be loaded, from taking the whole page along. */
+/** Keeps an error in one section, such as code that can't be loaded, from breaking the whole page. */
 export class SectionBoundary extends Component<Props, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 

@@ -5,7 +5,7 @@ import { importSkillArchive } from '../skills-api.ts';
 import { findReplacedSkill, getSkillsStore, type NewSkill } from '../skills-store.ts';
 
 interface Adding {
-  /** Whether the skill of this name may be lost. */
+  /** Asks whether the skill of this name may be replaced. */
   mayReplace: (skillName: string) => Promise<boolean>;
   onPackageWritten: () => void;
 }

@@ -11,7 +11,7 @@ import { addSkillArchive, addWrittenSkill } from './add-skills.ts';
 import { describeMarkdown, newSkill, readSkillFile, SKILL_FILE_TYPES } from './skill-file.ts';
 
 export interface SkillFormProps {
-  /** Whether the skill of this name may be lost. */
+  /** Asks whether the skill of this name may be replaced. */
   mayReplace: (skillName: string) => Promise<boolean>;
   onPackageWritten: () => void;
   onDone: () => void;

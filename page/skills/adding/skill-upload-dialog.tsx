@@ -25,7 +25,7 @@ export default function SkillUploadDialog({
 }: SkillUploadDialogProps) {
   const { t } = useTranslation();
   const { ask, question } = useReplaceQuestion();
-  // While it fades out it stays what it was.
+  // Doesn't change while it fades out.
   const shown = useRef(mode);
   if (open) shown.current = mode;
   const isCreating = shown.current === 'create';

@@ -9,7 +9,7 @@ const MOST_AT_ONCE = 3;
 interface Loading {
   load(space: Space, signal: AbortSignal): Promise<WorkspaceConfigurationDraft>;
   onLoaded(profile: SpaceProfile): void;
-  /** Ends it: nothing is told any more. */
+  /** Stops loading and all further reports. */
   signal: AbortSignal;
 }
 

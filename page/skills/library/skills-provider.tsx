@@ -24,7 +24,7 @@ export default function SkillsProvider({ active, children }: SkillsProviderProps
   const removeParameter = useRemoveParameter();
   useAskedDialog(active, library);
 
-  // It may still have a question after it was closed.
+  // It may still ask a question after it was closed.
   const [wasOpened, setWasOpened] = useState(false);
   if (uploadMode && !wasOpened) setWasOpened(true);
 

@@ -13,7 +13,7 @@ import { SkillSwitch } from '../library/skill-switch.tsx';
 import { SkillKindBadge, SpaceAgentAccess } from '../library/skill-tags.tsx';
 import { useDetailState } from '../library/use-detail-state.ts';
 
-/** For what a narrow table does without, so that all that can be changed stays in sight. */
+/** Shows in narrow windows the controls whose columns are hidden there. */
 export const ROOMY_COLUMN_CLASS = '@max-[740px]:hidden';
 
 interface SkillRowProps {

@@ -4,7 +4,7 @@ import { useSkills } from '../library/skills-context.ts';
 
 const SKILLS_NOTICE_MINIMIZED_STORAGE_KEY = 'quelix.skills.library-notice-minimized.v1';
 
-/** What could not be loaded: told in full, or from the first dismissal on as a mere count. */
+/** What couldn't be loaded: in full at first, and only as a number once the user has dismissed it. */
 export function useFailureNotice() {
   const { errors, loading, profilesLoading } = useSkills();
   const [isMinimized, setIsMinimized] = useState(wasMinimized);

@@ -58,7 +58,7 @@ export function useLibraryFilter(entries: SkillLibraryEntry[]) {
 
 export type LibraryFilter = ReturnType<typeof useLibraryFilter>;
 
-/** An address changes too slowly to be typed into: it gets the text after each pause. */
+/** Changing the address at each keystroke would be slow, so it gets the text after each pause. */
 function useTypedText(inAddress: string, write: (text: string) => void) {
   const [text, setText] = useState(inAddress);
   const written = useRef(inAddress);
