@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { Session, scriptNextRun } from './session.ts';
-import { expect, test } from './web-application.ts';
+import { test as base, expect } from './web-application.ts';
 
 const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
 const ASK = {
@@ -54,9 +54,23 @@ class Phone {
   }
 }
 
+const test = base.extend<{ openPhone: (link: string) => Promise<Phone> }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
+  openPhone: async ({}, use) => {
+    const phones: Phone[] = [];
+    await use(async (link) => {
+      const phone = await Phone.open(link);
+      phones.push(phone);
+      return phone;
+    });
+    for (const phone of phones) await phone.close();
+  },
+});
+
 test('a phone follows a session by its link, answers, stops and goes on, until the link is revoked', async ({
   quelix,
   addresses,
+  openPhone,
 }) => {
   await quelix.signUp('ann@example.test');
   await quelix.passFirstRun();
@@ -80,7 +94,7 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   const notice = quelix.page.getByText(/\/remote-control\//);
   const link = (await notice.first().textContent()) ?? '';
 
-  const phone = await Phone.open(link);
+  const phone = await openPhone(link);
   await phone.expectToSee('Write about tea');
   await phone.expectToSee('I look for books on tea.');
   await phone.say('Green');
@@ -99,5 +113,4 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   await quelix.page.getByRole('button', { name: 'Revoke link' }).click();
   await phone.expectToSee('This link was revoked or has expired.');
   await expect(phone.page.getByText('The report is whole.')).toBeHidden();
-  await phone.close();
 });
