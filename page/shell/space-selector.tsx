@@ -158,10 +158,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
       <ul
         ref={showCurrent}
         aria-label={t('layout.spaces')}
-        className={joinClassNames(
-          SPACE_SELECTOR_LIST_CLASS,
-          'scrollbar-always-visible relative mt-1 empty:hidden',
-        )}
+        className={joinClassNames(SPACE_SELECTOR_LIST_CLASS, 'relative mt-1 empty:hidden')}
       >
         {spaces.map(({ space, name }) => (
           <li key={space.id} className="group/space relative flex items-center">

@@ -32,7 +32,7 @@ export function JsonDiffTable({ original, modified }: ReviewSides) {
     { label: t('layout.review-after'), width: 'w-[33%]' },
   ];
   return (
-    <div className="scrollbar-always-visible min-h-0 flex-1 overflow-y-auto">
+    <div className="min-h-0 flex-1 overflow-y-auto">
       <table className="w-full table-fixed border-separate border-spacing-0 text-ds-ink-default-default text-ds-text-meta">
         <thead className="sticky top-0 z-1 bg-ds-neutral-muted-default">
           <tr>

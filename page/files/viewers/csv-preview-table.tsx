@@ -25,7 +25,7 @@ export function CsvPreviewTable({ preview }: { preview: CsvPreview }) {
           {t('layout.csv-no-previewable-rows')}
         </p>
       ) : (
-        <div className="scrollbar-always-visible min-h-0 flex-1 overflow-auto rounded-[8px] border border-ds-hairline-default-default">
+        <div className="min-h-0 flex-1 overflow-auto rounded-[8px] border border-ds-hairline-default-default">
           <table className="w-max min-w-full border-separate border-spacing-0 text-start text-ds-ink-default-default text-ds-text-base">
             <thead className="sticky top-0 z-1 bg-ds-neutral-muted-default">
               <tr>

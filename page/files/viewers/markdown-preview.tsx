@@ -22,7 +22,7 @@ export function MarkdownPreview({ file }: { file: LoadedFile }) {
   );
   const place = isRemoteFile(file) ? readAsset && `/${file.relativePath ?? ''}` : file.path;
   return (
-    <div className="scrollbar-always-visible min-h-0 flex-1 overflow-y-auto p-6">
+    <div className="min-h-0 flex-1 overflow-y-auto p-6">
       <DocumentWidthContainer>
         <TruncatedPreviewBanner preview={file.preview} />
         <MarkdownContext value={context}>

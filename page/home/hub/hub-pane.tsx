@@ -43,10 +43,7 @@ export function HubPane() {
         onSearchChange={changeSearch}
         onViewModeChange={chooseViewMode}
       />
-      <div
-        ref={scroller}
-        className="scrollbar-always-visible min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
-      >
+      <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]">
         <div className={collectionBoxClass}>
           <HubOverview spaceCount={spaces.length} />
           <SpacesList

@@ -104,7 +104,7 @@ function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDe
   return (
     <div
       data-space-detail-scroll-container=""
-      className="scrollbar-always-visible min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
+      className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
     >
       <div className={collectionBoxClass}>
         <SpaceSummary

@@ -40,7 +40,7 @@ export function AlertDialog({ isOpen, ...question }: AlertDialogProps) {
           <DialogPrimitive.Portal key="question" forceMount>
             <DialogPrimitive.Overlay asChild>
               <motion.div
-                className="fixed inset-0 bg-(--dialog-overlay-scrim) data-[state=closed]:pointer-events-none!"
+                className="fixed inset-0 bg-(--dialog-overlay-scrim) backdrop-blur-xs data-[state=closed]:pointer-events-none!"
                 style={{ zIndex: SCRIM_LEVEL }}
                 initial={{ opacity: 0 }}
                 animate={{ opacity: 1 }}
@@ -96,33 +96,34 @@ function AlertPanel({
       }}
     >
       <motion.div
-        className="w-full max-w-[400px] rounded-[12px] outline-none"
+        className="w-full max-w-[400px] rounded-dialog outline-none"
         initial={hidden}
         animate={{ opacity: 1, scale: 1 }}
         exit={hidden}
         transition={TRANSITION}
       >
         <StackingLevelProvider value={PANEL_LEVEL}>
-          <div className="max-h-[calc(100vh-32px)] overflow-y-auto rounded-[12px] border border-ds-hairline-default-default border-solid bg-ds-neutral-subtle-default p-6 shadow-dialog">
-            <DialogPrimitive.Title className="mb-2 break-words font-bold text-ds-ink-default-default text-ds-text-section">
+          <div className="max-h-[calc(100vh-32px)] overflow-y-auto rounded-dialog border border-ds-hairline-default-default border-solid bg-ds-neutral-subtle-default p-ds-16 shadow-dialog">
+            <DialogPrimitive.Title className="mb-ds-8 break-words font-semibold text-ds-ink-default-default text-ds-text-title">
               {title ?? t('layout.confirm')}
             </DialogPrimitive.Title>
             <DialogPrimitive.Description asChild>
               {children ? (
-                <div className="mb-6">{children}</div>
+                <div className="mb-ds-16">{children}</div>
               ) : (
-                <p className="mb-6 break-words text-ds-ink-muted-default text-ds-text-body-large">
+                <p className="mb-ds-16 break-words text-ds-ink-muted-default text-ds-text-base">
                   {message ?? t('layout.confirm-content')}
                 </p>
               )}
             </DialogPrimitive.Description>
-            <div className="flex justify-end gap-3">
+            <div className="flex justify-end gap-2">
               {!hideCancel && (
-                <Button variant="ghost" onClick={() => isOpen && onClose()}>
+                <Button variant="outline" size="sm" onClick={() => isOpen && onClose()}>
                   {cancelText ?? t('layout.cancel')}
                 </Button>
               )}
               <Button
+                size="sm"
                 variant={confirmVariant === 'caution' ? 'primary' : confirmVariant}
                 tone={confirmVariant === 'caution' ? (confirmTone ?? 'error') : confirmTone}
                 disabled={confirmDisabled}

@@ -184,7 +184,7 @@ export function SettingsScrollArea({
     <div
       ref={scrollRef}
       className={joinClassNames(
-        'scrollbar-always-visible flex min-h-0 w-full flex-1 flex-col overflow-y-scroll [scrollbar-gutter:stable]',
+        'flex min-h-0 w-full flex-1 flex-col overflow-y-scroll [scrollbar-gutter:stable]',
         className,
       )}
     >

@@ -37,9 +37,7 @@ export function SidebarScrollArea({
       data-sidebar-scroll-overflow={isOverflowing}
       className={joinClassNames(
         'flex min-h-0 min-w-0 flex-1 flex-col',
-        isOverflowing
-          ? 'scrollbar-always-visible overflow-y-auto overflow-x-hidden'
-          : 'overflow-hidden',
+        isOverflowing ? 'overflow-y-auto overflow-x-hidden' : 'overflow-hidden',
         className,
       )}
     >

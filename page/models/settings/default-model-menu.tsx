@@ -134,10 +134,7 @@ function Category({ label, category, children }: CategoryProps) {
         <CategoryIcon category={category} />
         {label}
       </DropdownMenuSubTrigger>
-      <DropdownMenuSubContent
-        aria-label={label}
-        className="scrollbar-always-visible max-h-80 overflow-y-auto"
-      >
+      <DropdownMenuSubContent aria-label={label} className="max-h-80 overflow-y-auto">
         {children}
       </DropdownMenuSubContent>
     </DropdownMenuSub>

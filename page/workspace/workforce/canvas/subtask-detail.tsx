@@ -30,10 +30,7 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
   const area = useRef<HTMLDivElement>(null);
   useStayAtEnd(area, subtask);
   return (
-    <div
-      ref={area}
-      className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3 [scrollbar-width:thin]"
-    >
+    <div ref={area} className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3">
       <LongList
         items={toolkits}
         textOf={({ toolkitName, message }) => `${toolkitName} ${message}`}

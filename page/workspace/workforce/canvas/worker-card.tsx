@@ -158,7 +158,7 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
   const shown = useMemo(() => subtasks.filter((one) => isIn(filter, one)), [subtasks, filter]);
   return (
     <>
-      <div className="px-2">
+      <div className="px-3">
         <TaskStateFilter
           counts={counts}
           forceVisible
@@ -167,7 +167,7 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
           onStateChange={setFilter}
         />
       </div>
-      <div className="nowheel min-h-0 overflow-y-auto overscroll-contain px-2 [scrollbar-width:thin]">
+      <div className="nowheel min-h-0 overflow-y-auto overscroll-contain px-3">
         <LongList items={shown} textOf={({ content }) => content} rowHeight={ROW_HEIGHT}>
           {(part) =>
             part.map((subtask) => (

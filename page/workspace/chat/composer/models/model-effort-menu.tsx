@@ -186,7 +186,7 @@ function ModelList({
         }}
         alignOffset={shift}
         aria-label={name}
-        className={joinClassNames('scrollbar-always-visible overflow-y-auto', className)}
+        className={joinClassNames('overflow-y-auto', className)}
       >
         {models.map((model) => {
           const configured = isConfigured(category, model.id);

@@ -59,7 +59,7 @@ export function PickerList({
         <span>{title}</span>
         {total > 0 && <span className="tabular-nums">{total}</span>}
       </div>
-      <div className="scrollbar-always-visible max-h-60 overflow-y-auto">
+      <div className="max-h-60 overflow-y-auto">
         {loading && <LoadingRows />}
         {!loading && total === 0 && (
           <div className="flex items-center justify-between gap-2 px-2 py-1 text-ds-ink-muted-default">
