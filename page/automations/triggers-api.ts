@@ -1,7 +1,7 @@
 import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { trackFeatureUsed, trackScheduledTriggerCreated } from '#page/foundation/usage-events.ts';
 import type { TriggerType } from './trigger-records.ts';
 
@@ -51,7 +51,10 @@ export function updateTrigger(triggerId: TriggerId, patch: Partial<NewTrigger>) 
 }
 
 export async function deleteTrigger(triggerId: TriggerId): Promise<void> {
-  await logged('delete trigger', cloudDelete(at('/api/v1/trigger/{triggerId}', { triggerId })));
+  await logged(
+    'delete trigger',
+    cloudDelete(at('/api/v1/trigger/{triggerId}', { triggerId })).catch(ignoreGone),
+  );
 }
 
 export function activateTrigger(triggerId: TriggerId) {
@@ -71,7 +74,7 @@ export function fetchTriggerExecutions(triggerId: TriggerId, page = 1, size = 20
 
 async function logged<Answer>(action: string, request: Promise<Answer>): Promise<Answer> {
   try {
-    return await request;
+    return requireAccepted(await request);
   } catch (error) {
     console.error(`Failed to ${action}:`, error);
     throw error;

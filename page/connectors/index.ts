@@ -3,6 +3,7 @@ export {
   isBuiltInConnectorVisible,
   SEARCH_KEY,
 } from './built-in/built-in-connectors.ts';
+export { configEntriesQuery, saveConfigEntry } from './built-in/config-entries.ts';
 export { installBuiltInConnector } from './built-in/install.ts';
 export { useBuiltInConnectors } from './built-in/use-built-in-connectors.ts';
 export { isConnectorEnabled } from './custom/custom-servers.ts';

@@ -3,12 +3,7 @@ import {
   type NewRemoteControlSession,
   type RemoteControlSession,
 } from '#api/remote-control.ts';
-import {
-  cloudDelete,
-  cloudGet,
-  cloudPost,
-  resolveCloudBaseUrl,
-} from '#page/foundation/requests/cloud.ts';
+import { cloudBaseUrl, cloudDelete, cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { settings } from '#page/foundation/settings.ts';
 
@@ -26,7 +21,7 @@ export async function createRemoteControlSession(body: NewRemoteControlSession) 
 /** A cloud may leave out the address of the page that a link opens. */
 function resolveRemoteControlUrl(url: string): string {
   if (!url.startsWith('/')) return url;
-  return settings.remoteControlWebBaseUrl.replace(/\/$/, '') + url;
+  return (settings.remoteControlWebBaseUrl.replace(/\/$/, '') || cloudBaseUrl()) + url;
 }
 
 export function getRemoteControlSession({
@@ -85,10 +80,4 @@ export function headersFor(linkToken: string): Record<string, string> {
 export function isRevokedSessionError(error: unknown): boolean {
   const status = (error as { status?: unknown } | null)?.status;
   return status === 404 || status === 410;
-}
-
-export async function toBridgeSocketUrl(path: string): Promise<string> {
-  const address = new URL(path, (await resolveCloudBaseUrl()) || location.origin);
-  address.protocol = address.protocol === 'https:' ? 'wss:' : 'ws:';
-  return address.href;
 }

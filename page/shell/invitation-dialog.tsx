@@ -11,6 +11,7 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { copyText } from '#page/kit/copying.ts';
 
 interface Props {
   open: boolean;
@@ -62,12 +63,8 @@ function InvitationCode({ onFailure }: { onFailure: () => void }) {
   }
 
   async function copy(text: string): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(text);
-      setIsCopied(true);
-    } catch {
-      toast.error(t('setting.copy-failed'));
-    }
+    if (await copyText(text)) setIsCopied(true);
+    else toast.error(t('setting.copy-failed'));
   }
 
   return (

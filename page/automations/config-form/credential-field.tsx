@@ -31,7 +31,7 @@ export function CredentialField(props: ConfigFieldProps) {
     }
     setIsSaving(true);
     try {
-      await form.saveConfigEntry(name, typed);
+      await form.saveCredential(name, typed);
       setTyped(null);
       setIsShown(false);
     } catch {

@@ -1,16 +1,17 @@
-import { useQueries, useQueryClient } from '@tanstack/react-query';
+import { useQueries, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigOption, TriggerConfigSchema } from '#api/automations.ts';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
-import { cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
-import { at } from '#page/foundation/requests/paths.ts';
+import { configEntriesQuery, saveConfigEntry } from '#page/connectors/index.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isCredential } from './config-checks.ts';
 
-const entriesKey = (group: string) => ['configs', group];
+const NONE: ConfigEntry[] = [];
 
 /** What the cloud has for the fields of a schema: the user's credentials, and options to choose from. */
 export function useConfigForm(schema: TriggerConfigSchema) {
@@ -21,18 +22,13 @@ export function useConfigForm(schema: TriggerConfigSchema) {
     () => [...new Set(properties.flatMap(([, { config_group }]) => config_group ?? []))],
     [properties],
   );
-  const entries = useQueries({
-    queries: groups.map((group) => ({
-      queryKey: entriesKey(group),
-      queryFn: async () =>
-        listOf<ConfigEntry>(await cloudGet('/api/v1/configs', { config_group: group })),
-    })),
-    combine: (results) => results.flatMap(({ data = [] }) => data),
-  });
-  const saved = useMemo(
-    () => new Map(entries.map((entry) => [entry.config_name, entry])),
-    [entries],
-  );
+  const email = useAuthStore((state) => state.email);
+  const entriesQuery = configEntriesQuery(email);
+  const { data: entries = NONE } = useQuery({ ...entriesQuery, enabled: groups.length > 0 });
+  const saved = useMemo(() => {
+    const own = entries.filter(({ config_group }) => groups.includes(config_group));
+    return new Map(own.map((entry) => [entry.config_name, entry]));
+  }, [entries, groups]);
   const hasCredentials = properties.every(([name, one]) => !isCredential(one) || saved.has(name));
 
   const withOptions = properties.filter(([, one]) => one['api:GET'] && !one.config_group);
@@ -46,23 +42,21 @@ export function useConfigForm(schema: TriggerConfigSchema) {
   });
 
   /** Fails after it has told the user. */
-  async function saveConfigEntry(name: string, text: string): Promise<void> {
+  async function saveCredential(name: string, text: string): Promise<void> {
     const group = schema.properties[name]?.config_group ?? 'default';
-    const entry = { config_group: group, config_name: name, config_value: text };
-    const known = saved.get(name);
+    const isKnown = saved.has(name);
     try {
-      if (known) await cloudPut(at('/api/v1/configs/{configId}', { configId: known.id }), entry);
-      else await cloudPost('/api/v1/configs', entry);
+      await saveConfigEntry({ config_group: group, config_name: name, config_value: text });
     } catch (error) {
       console.error('Failed to save config:', error);
       toast.error(t('triggers.dynamic.config-save-error'));
       throw error;
     }
-    toast.success(t(`triggers.dynamic.config-${known ? 'updated' : 'saved'}`));
-    await client.invalidateQueries({ queryKey: entriesKey(group) });
+    toast.success(t(`triggers.dynamic.config-${isKnown ? 'updated' : 'saved'}`));
+    await client.invalidateQueries({ queryKey: entriesQuery.queryKey });
   }
 
-  return { saved, hasCredentials, options, saveConfigEntry };
+  return { saved, hasCredentials, options, saveCredential };
 }
 
 export interface LoadedOptions {

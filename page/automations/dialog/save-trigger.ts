@@ -1,4 +1,5 @@
 import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -43,7 +44,7 @@ export async function saveTrigger(
   } catch (error) {
     console.error('Failed to create trigger:', error);
     toast.error(translate('triggers.failed-to-create'), {
-      description: (error as Error).message,
+      description: reasonOf(error, ''),
     });
     return null;
   }

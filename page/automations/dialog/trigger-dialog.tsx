@@ -1,5 +1,5 @@
 import { CalendarClock, LayoutGrid } from 'lucide-react';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import {
@@ -41,6 +41,9 @@ export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: Trig
   const { t } = useTranslation();
   /** A click beside the dialog must not cost what was typed. */
   const hasInput = useRef(false);
+  useEffect(() => {
+    if (!isOpen) hasInput.current = false;
+  }, [isOpen]);
   return (
     <Dialog open={isOpen} onOpenChange={onOpenChange}>
       <DialogContent
@@ -57,7 +60,6 @@ export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: Trig
           }}
           onCancel={() => onOpenChange(false)}
           onSaved={(saved) => {
-            hasInput.current = false;
             onOpenChange(false);
             if (!trigger) onCreated(saved);
           }}

@@ -4,6 +4,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { copyText } from '#page/kit/copying.ts';
 import { webhookPublicUrl } from './trigger-form.ts';
 
 interface WebhookAddressProps {
@@ -17,12 +18,8 @@ export function WebhookAddress({ path, isUnverified = false }: WebhookAddressPro
   const address = webhookPublicUrl(path);
 
   async function copy(): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(address);
-      toast.success(t('triggers.webhook-url-copied'));
-    } catch {
-      toast.error(t('triggers.failed-to-copy'));
-    }
+    if (await copyText(address)) toast.success(t('triggers.webhook-url-copied'));
+    else toast.error(t('triggers.failed-to-copy'));
   }
   return (
     <div

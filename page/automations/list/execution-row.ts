@@ -1,4 +1,5 @@
 import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
+import { formatNumber, formatTimeUnit } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
 type Status = TriggerExecution['status'];
@@ -32,12 +33,24 @@ export function executionMessage({ status, error_message }: TriggerExecution): s
   return translate(MESSAGES[status] ?? 'triggers.unknown-status');
 }
 
+const TENTHS_OF_SECONDS: Intl.NumberFormatOptions = {
+  style: 'unit',
+  unit: 'second',
+  unitDisplay: 'narrow',
+  minimumFractionDigits: 1,
+  maximumFractionDigits: 1,
+};
+
 export function formatExecutionDuration(seconds: number | null | undefined): string {
   if (!seconds) return '';
-  if (seconds < 1) return `${Math.round(seconds * 1000)}ms`;
-  if (seconds < 60) return `${seconds.toFixed(1)}s`;
+  if (seconds < 1) return formatTimeUnit(Math.round(seconds * 1000), 'millisecond');
+  if (seconds < 60) return formatNumber(seconds, TENTHS_OF_SECONDS);
   const whole = Math.round(seconds);
-  return `${Math.floor(whole / 60)}m ${whole % 60}s`;
+  const parts = [
+    formatTimeUnit(Math.floor(whole / 60), 'minute'),
+    formatTimeUnit(whole % 60, 'second'),
+  ];
+  return parts.join(' ');
 }
 
 /** In percent of those that have ended by themselves; null when none has. */

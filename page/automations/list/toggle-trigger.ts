@@ -1,4 +1,5 @@
 import type { CloudTrigger } from '#api/automations.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { ActivityType, getActivityLogStore } from '../activity-log.ts';
@@ -22,7 +23,7 @@ export async function toggleTrigger({ id, name, status, project_id }: CloudTrigg
       triggerName: name,
     });
   } catch (error) {
-    const reason = (error as Error).message;
+    const reason = reasonOf(error, '');
     if (isActivation && AT_LIMIT.test(reason)) {
       toast.error(translate('triggers.activation-limit-reached'));
     } else toast.error(translate('triggers.failed-to-toggle'), { description: reason });

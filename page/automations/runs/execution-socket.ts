@@ -1,6 +1,6 @@
 import type { ExecutionFrame } from '#api/automations.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
-import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { type ConnectionStatus, triggerStore } from '../trigger-store.ts';
@@ -50,7 +50,7 @@ export function openExecutionSocket(
   async function connect(): Promise<void> {
     const timer = connectTimer;
     setStatus('connecting');
-    const address = (await resolveCloudBaseUrl()).replace(/^http/, 'ws') + PATH;
+    const address = await cloudSocketAddress(PATH);
     if (timer !== connectTimer) return;
     const opened = new WebSocket(address);
     socket = opened;

@@ -1,5 +1,6 @@
 import type { CreatedExecution } from '#api/automations.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
@@ -45,7 +46,7 @@ export function executeTask(event: CreatedExecution): Promise<void> {
       });
     } catch (error) {
       console.error('[TriggerTaskExecutor] Task queueing failed:', error);
-      const reason = (error as Error).message || translate('layout.unknown-error');
+      const reason = reasonOf(error, translate('layout.unknown-error'));
       toast.error(translate('triggers.execution-failed-toast', { name }), { description: reason });
       const change = { status: 'failed', error_message: reason } as const;
       await reportRun('executionChanged', { executionId, change });

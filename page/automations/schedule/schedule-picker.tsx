@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import {
   Accordion,
   AccordionContent,
@@ -151,21 +152,27 @@ function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
 
 const ORDINALS = new Intl.PluralRules('en-US', { type: 'ordinal' });
 const SUFFIXES: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' };
-const DAYS = Array.from({ length: 31 }, (_, index) => {
-  const day = index + 1;
-  return { value: String(day), label: `${day}${SUFFIXES[ORDINALS.select(day)] ?? 'th'}` };
-});
+
+function daysOfMonth() {
+  const isEnglish = languageOfTexts().startsWith('en');
+  return Array.from({ length: 31 }, (_, index) => {
+    const day = index + 1;
+    const suffix = isEnglish ? (SUFFIXES[ORDINALS.select(day)] ?? 'th') : '';
+    return { value: String(day), label: `${day}${suffix}` };
+  });
+}
 
 function DayOfMonth({ schedule, change, showErrors }: FieldProps) {
   const { t } = useTranslation();
+  const days = daysOfMonth();
   return (
     <InputSelect
       title={t('triggers.schedule-day-of-month')}
       placeholder={t('triggers.select-day')}
       note={t('triggers.schedule-day-of-month-note')}
       value={schedule.dayOfMonth}
-      options={DAYS}
-      readText={(text) => readNumber(text.replace(/(st|nd|rd|th)$/, ''), DAYS)}
+      options={days}
+      readText={(text) => readNumber(text.replace(/(st|nd|rd|th)$/, ''), days)}
       state={showErrors && !schedule.dayOfMonth ? 'error' : undefined}
       onChange={(dayOfMonth) => change({ dayOfMonth })}
     />
@@ -199,10 +206,14 @@ function Weekdays({ schedule, change }: FieldProps) {
   );
 }
 
-const RUN_FORMAT = new Intl.DateTimeFormat('en-US', {
-  ...{ month: 'long', day: 'numeric', year: 'numeric' },
-  ...{ hour: 'numeric', minute: '2-digit', timeZoneName: 'short' },
-});
+const RUN_FORMAT: Intl.DateTimeFormatOptions = {
+  month: 'long',
+  day: 'numeric',
+  year: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+  timeZoneName: 'short',
+};
 
 function NextRuns({ schedule }: { schedule: Schedule }) {
   const { t } = useTranslation();
@@ -218,7 +229,7 @@ function NextRuns({ schedule }: { schedule: Schedule }) {
                 <span aria-hidden className="text-ds-ink-muted-default tabular-nums">
                   {twoDigits(index + 1)}
                 </span>
-                <bdi>{RUN_FORMAT.format(run)}</bdi>
+                <bdi>{run.toLocaleString(languageOfTexts(), RUN_FORMAT)}</bdi>
               </li>
             ))}
           </ol>

@@ -1,11 +1,11 @@
 import { Check, Copy, SquareTerminal } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TerminalTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { useCopying } from '#page/kit/copying.ts';
 import { useSessionFolder } from '../panel/session-folder.ts';
 import { Notice } from '../viewers/notice.tsx';
 import { AgentStreamTerminal } from './agent-stream-terminal.tsx';
@@ -52,23 +52,15 @@ function agentStreamTabLabel({ agentName, taskLabel }: AgentTerminalStream): str
   return taskLabel ? `${agentName} · ${taskLabel}` : agentName;
 }
 
-const CONFIRMED_MS = 1500;
-
 function CopyOutput({ lines }: { lines: string[] }) {
   const { t } = useTranslation();
-  const [copies, setCopies] = useState(0);
-  useEffect(() => {
-    if (!copies) return;
-    const timer = setTimeout(setCopies, CONFIRMED_MS, 0);
-    return () => clearTimeout(timer);
-  }, [copies]);
-  async function copy(): Promise<void> {
-    await navigator.clipboard.writeText(lines.join('\n'));
-    setCopies((count) => count + 1);
-  }
+  const { isCopied, copy } = useCopying();
   return (
-    <TooltipButton label={t('layout.preview-terminal-copy')} onClick={() => void copy()}>
-      {copies ? <Check aria-hidden /> : <Copy aria-hidden />}
+    <TooltipButton
+      label={t('layout.preview-terminal-copy')}
+      onClick={() => void copy(lines.join('\n'))}
+    >
+      {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
     </TooltipButton>
   );
 }

@@ -21,6 +21,10 @@ export async function resolveCloudBaseUrl(): Promise<string> {
   return cloudBaseUrl();
 }
 
+export async function cloudSocketAddress(path: string): Promise<string> {
+  return (await resolveCloudBaseUrl()).replace(/^http/, 'ws') + path;
+}
+
 async function cloudRequest(
   method: string,
   path: string,

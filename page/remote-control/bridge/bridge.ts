@@ -1,8 +1,8 @@
 import { REMOTE_COMMAND_TYPES, type RemoteCommand } from '#api/remote-control.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { resolveDesktopInstanceId } from '../desktop-instance-id.ts';
 import { type Frame, openLiveSocket } from '../live-socket.ts';
-import { toBridgeSocketUrl } from '../sessions-api.ts';
 import type { CommandHandler } from './command-handler.ts';
 import type { CommandInbox } from './command-inbox.ts';
 import { type BridgeError, setBridgeReady } from './readiness.ts';
@@ -36,8 +36,8 @@ export function startBridge({
   openSocket = openLiveSocket,
 }: BridgeOptions): () => void {
   let instanceId = '';
-  /** While this is true, whatever arrives has waited for the desktop. */
-  let isCatchingUp = false;
+  /** While there are any, whatever arrives has waited for the desktop. Each connection begins one. */
+  let catchUps = 0;
   let backlog = Promise.resolve();
 
   setBridgeReady(false, null);
@@ -45,7 +45,7 @@ export function startBridge({
     name: 'RemoteControlBridge',
     async address() {
       instanceId = await resolveDesktopInstanceId();
-      return toBridgeSocketUrl('/api/v1/remote-control/bridge/subscribe');
+      return cloudSocketAddress('/api/v1/remote-control/bridge/subscribe');
     },
     subscribe: () => ({
       type: 'subscribe',
@@ -91,7 +91,7 @@ export function startBridge({
       case 'remote_command': {
         const command = frame.command as RemoteCommand | undefined;
         if (!command?.id) return;
-        if (isCatchingUp) carryOutLater(command);
+        if (catchUps > 0) carryOutLater(command);
         else void carryOut(command);
       }
     }
@@ -104,7 +104,7 @@ export function startBridge({
   }
 
   async function catchUp(): Promise<void> {
-    isCatchingUp = true;
+    catchUps += 1;
     try {
       await outbox.flush();
       for (const command of await inbox.pending()) carryOutLater(command);
@@ -112,7 +112,7 @@ export function startBridge({
       console.error('[RemoteControlBridge] Durable Inbox reconciliation failed', error);
     }
     await backlog;
-    isCatchingUp = false;
+    catchUps -= 1;
     await restoreMessages().catch((error) =>
       console.error('[RemoteControlBridge] Durable follow-up reconciliation failed', error),
     );

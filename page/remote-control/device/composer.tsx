@@ -10,7 +10,12 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
-import { findTrouble, type RemoteCommandEntry, remoteControlErrorText } from './sent-commands.ts';
+import {
+  describeRemoteFailure,
+  findTrouble,
+  type RemoteCommandEntry,
+  remoteControlErrorText,
+} from './sent-commands.ts';
 import type { ToldTask } from './session-story.ts';
 
 const DRAFT_KEY = 'quelix:remote-control-draft';
@@ -38,10 +43,7 @@ export function Composer({ session, isOnline }: Props) {
     try {
       await work();
     } catch (error) {
-      const { message } = error as Error;
-      toast.error(
-        message ? remoteControlErrorText(message) : t('layout.remote-control-send-failed'),
-      );
+      toast.error(describeRemoteFailure(error, t('layout.remote-control-send-failed')));
     } finally {
       setIsSending(false);
     }

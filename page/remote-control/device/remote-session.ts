@@ -6,6 +6,7 @@ import type {
   RemoteControlSession,
   RemoteStep,
 } from '#api/remote-control.ts';
+import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { asRecord } from '#page/run-engine/events/json-value.ts';
@@ -19,14 +20,13 @@ import {
   listRemoteControlEvents,
   listRemoteControlSteps,
   revokeRemoteControlSession,
-  toBridgeSocketUrl,
 } from '../sessions-api.ts';
 import { sendRemoteControlCommand } from './send-command.ts';
 import {
+  describeRemoteFailure,
   isSettled,
   mergeRemoteCommand,
   type RemoteCommandEntry,
-  remoteControlErrorText,
 } from './sent-commands.ts';
 import { SessionStory, type ToldTask } from './session-story.ts';
 
@@ -82,7 +82,7 @@ export function openRemoteSession(access: LinkAccess) {
   const socket = openLiveSocket({
     name: 'RemoteControl',
     address: () =>
-      toBridgeSocketUrl(
+      cloudSocketAddress(
         `/api/v1/remote-control/sessions/${encodeURIComponent(access.sessionId)}/events/subscribe`,
       ),
     subscribe: () => ({
@@ -113,10 +113,7 @@ export function openRemoteSession(access: LinkAccess) {
       if (story && newest > story.cursor) void recover();
     } catch (error) {
       if (isRevokedSessionError(error)) return end();
-      const { message } = error as Error;
-      const problem = message
-        ? remoteControlErrorText(message)
-        : translate('layout.remote-control-open-failed');
+      const problem = describeRemoteFailure(error, translate('layout.remote-control-open-failed'));
       if (!isOver && !get().session) set({ problem });
     }
   }

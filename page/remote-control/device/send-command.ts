@@ -1,4 +1,5 @@
 import type { RemoteCommandType } from '#api/remote-control.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { headersFor, type LinkAccess } from '../sessions-api.ts';
@@ -40,7 +41,7 @@ function getCommandRequestId(sessionId: string, command: object): CommandRequest
   const entries = read();
   const known = entries.find((entry) => entry.fingerprint === fingerprint);
   if (known) return known;
-  const entry = { fingerprint, requestId: randomId(), createdAt: Date.now() };
+  const entry = { fingerprint, requestId: uniqueId(), createdAt: Date.now() };
   write([...entries, entry]);
   return entry;
 }
@@ -52,13 +53,6 @@ function canonicalJson(value: unknown): string {
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => a.localeCompare(b)))
       : part,
   );
-}
-
-/** Pages that aren't served securely have no random UUIDs. */
-function randomId(): string {
-  if (crypto.randomUUID) return crypto.randomUUID();
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 function read(): CommandRequestFingerprint[] {

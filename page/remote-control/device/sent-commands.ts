@@ -1,4 +1,5 @@
 import type { RemoteCommandStatus, RemoteCommandType } from '#api/remote-control.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ToldTask } from './session-story.ts';
 
@@ -107,4 +108,10 @@ export function remoteControlErrorText(message: string | undefined): string {
   const key = ERROR_TEXTS.get(message as never);
   if (key) return translate(`layout.remote-control-error-${key}`);
   return message || translate('layout.unknown-error');
+}
+
+/** Why a request of this device failed. */
+export function describeRemoteFailure(error: unknown, otherwise: string): string {
+  const reason = reasonOf(error, '');
+  return reason ? remoteControlErrorText(reason) : otherwise;
 }

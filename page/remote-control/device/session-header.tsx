@@ -15,7 +15,7 @@ import {
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { RemoteSession } from './remote-session.ts';
-import { remoteControlErrorText } from './sent-commands.ts';
+import { describeRemoteFailure } from './sent-commands.ts';
 import { isTaskAtWork } from './work-steps.ts';
 
 interface Action {
@@ -154,7 +154,6 @@ async function carryOut({ act, done, failed }: Action): Promise<void> {
     await act();
     toast.success(done);
   } catch (error) {
-    const { message } = error as Error;
-    toast.error(message ? remoteControlErrorText(message) : failed);
+    toast.error(describeRemoteFailure(error, failed));
   }
 }

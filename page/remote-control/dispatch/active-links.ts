@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
 import {
   getRemoteControlSession,
   isRevokedSessionError,
@@ -61,8 +62,7 @@ export function removeLink({ sessionId, title }: ActiveLink, status: 'stopped' |
 }
 
 function log(name: string, status: RemoteControlLogEntry['status']): void {
-  const id = `${Date.now()}-${Math.random().toString(36).slice(2)}`;
-  const entry = { id, time: new Date().toISOString(), name, status };
+  const entry = { id: uniqueId(), time: new Date().toISOString(), name, status };
   linkStore.setState(({ remoteControlLogs: logs }) => ({
     remoteControlLogs: [...logs, entry].slice(-MOST_LOGGED),
   }));

@@ -1,9 +1,11 @@
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { isNonLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { copyText } from '#page/kit/copying.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { getLastBridgeError, waitForRemoteControlBridge } from '../bridge/readiness.ts';
 import { resolveDesktopInstanceId } from '../desktop-instance-id.ts';
@@ -55,15 +57,6 @@ function formatRemoteControlTitle(name: string): string {
   return `${title.slice(0, LONGEST_TITLE - 3).trimEnd()}...`;
 }
 
-export async function copyText(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 function reportMissingBridge(): void {
   const error = getLastBridgeError();
   const title =
@@ -79,8 +72,7 @@ function reportMissingBridge(): void {
 
 function reportFailure(error: unknown): void {
   if (codeOf(error) !== 'BRIDGE_OFFLINE') {
-    const { message } = error as Error;
-    toast.error(message || translate('layout.remote-control-link-create-failed'));
+    toast.error(reasonOf(error, translate('layout.remote-control-link-create-failed')));
     return;
   }
   toast.error(translate('layout.remote-control-bridge-offline'), {

@@ -2,12 +2,14 @@ import { Link2, LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLoopbackHost } from '#api/loopback.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Card } from '#page/kit/components/card.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { formatUtcTime } from '#page/kit/components/time.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { copyText } from '#page/kit/copying.ts';
 import { parseRemoteControlLinkToken } from '../link-token.ts';
 import { isRevokedSessionError, revokeRemoteControlSession } from '../sessions-api.ts';
 import {
@@ -16,7 +18,6 @@ import {
   removeLink,
   useLinkStore,
 } from './active-links.ts';
-import { copyText } from './create-link.ts';
 
 /** One card for each link that is still good. */
 export function LinkGrid() {
@@ -85,8 +86,7 @@ async function revokeLink(link: ActiveLink): Promise<void> {
     removeLink(link, 'stopped');
     toast.success(translate('layout.remote-control-link-revoked'));
   } catch (error) {
-    const { message } = error as Error;
-    toast.error(message || translate('layout.remote-control-link-revoke-failed'));
+    toast.error(reasonOf(error, translate('layout.remote-control-link-revoke-failed')));
   }
 }
 

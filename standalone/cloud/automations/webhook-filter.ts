@@ -15,7 +15,8 @@ export function findMismatch({ config }: CloudTrigger, call: WebhookCall): strin
     return `The body does not contain "${words}"`;
   }
   for (const name of Array.isArray(names) ? names : []) {
-    if (!(String(name).toLowerCase() in call.headers)) return `The header ${name} is missing`;
+    if (!Object.hasOwn(call.headers, String(name).toLowerCase()))
+      return `The header ${name} is missing`;
   }
   if (typeof match !== 'string' || !match) return null;
   const [name = '', ...pattern] = match.split(':');
