@@ -15,14 +15,15 @@ const PAGE_SIZE = 50;
 
 /** All automations of the session, however many. */
 export async function fetchProjectTriggers(projectId: string): Promise<CloudTrigger[]> {
-  const triggers: CloudTrigger[] = [];
-  for (let page = 1; ; page += 1) {
+  const fetchPage = (page: number) => {
     const query = { page, size: PAGE_SIZE, project_id: projectId };
-    const answer = await logged('fetch triggers', cloudGet('/api/v1/trigger/', query));
-    const items = listOf<CloudTrigger>(answer);
-    triggers.push(...items);
-    if (items.length < PAGE_SIZE || triggers.length >= answer.total) return triggers;
-  }
+    return logged('fetch triggers', cloudGet('/api/v1/trigger/', query));
+  };
+  const first = await fetchPage(1);
+  const pageCount = Math.ceil((first.total ?? 0) / PAGE_SIZE);
+  const others = Array.from({ length: Math.max(0, pageCount - 1) }, (_, index) => index + 2);
+  const pages = [first, ...(await Promise.all(others.map(fetchPage)))];
+  return pages.flatMap(listOf<CloudTrigger>);
 }
 
 export function fetchTrigger(triggerId: TriggerId) {

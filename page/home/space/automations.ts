@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { fetchTriggers, triggerKeys } from '#page/automations/index.ts';
+import { fetchTriggers, invalidateTriggers, triggerKeys } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 
@@ -10,11 +10,11 @@ const MOST = 100;
 /** The user's automations in all Spaces. */
 export function useAutomations() {
   const userId = useAuthStore((state) => state.user_id);
-  const { data, isPending, refetch } = useQuery({
+  const { data, isPending } = useQuery({
     queryKey: [...triggerKeys.ofUser, userId],
     queryFn: async () => listOf<CloudTrigger>(await fetchTriggers(1, MOST)),
   });
-  return { automations: data, isLoading: isPending, reload: refetch };
+  return { automations: data, isLoading: isPending, reload: invalidateTriggers };
 }
 
 /** An automation without a Space of its own belongs to that of its session. */

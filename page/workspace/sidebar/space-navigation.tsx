@@ -99,12 +99,12 @@ function TabItem({ tab, ...item }: ItemProps & { tab: WorkspaceTab }) {
   return <NavigationItem active={isActive} onClick={() => showTab(tab)} {...item} />;
 }
 
-/** Marked important, because the item colours its icons itself. */
+/** The item sets the icons' text colour itself. */
 const CONNECTION_ICON_CLASSES = {
   connected: '',
-  connecting: 'animate-pulse text-ds-warning-text! motion-reduce:animate-none',
-  unhealthy: 'text-ds-error-text!',
-  disconnected: 'text-ds-error-text!',
+  connecting: 'animate-pulse stroke-ds-warning-text motion-reduce:animate-none',
+  unhealthy: 'stroke-ds-error-text',
+  disconnected: 'stroke-ds-error-text',
 };
 
 function AutomationsItem() {
