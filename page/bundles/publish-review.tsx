@@ -123,7 +123,7 @@ function Sharing({ publish, isFixed }: { publish: BundlePublish; isFixed: boolea
           <label
             key={visibility}
             className={joinClassNames(
-              'flex cursor-pointer flex-col rounded-field border bg-ds-neutral-subtle-default p-ds-12 has-focus-visible:ring-2 has-focus-visible:ring-ds-ring-focus',
+              'relative flex cursor-pointer flex-col rounded-field border bg-ds-neutral-subtle-default p-ds-12 has-focus-visible:ring-2 has-focus-visible:ring-ds-ring-focus',
               visibility === current
                 ? 'border-ds-accent-default-default'
                 : 'border-ds-hairline-default-default',

@@ -59,9 +59,11 @@ function useHomeView(): HomeView {
   const { showHub } = useHomeNavigation();
   const asked = readHomeView(query, remembered);
   const spaceId = asked.pane === 'detail' ? asked.spaceId : null;
+  // Its settings may be what the user begins with.
+  const isSetUp = asked.pane === 'detail' && asked.spaceTab === 'workspace-profile';
   const isUnused = useSpaceStore(({ spaces, projectsBySpaceId }) => {
     const space = spaces[spaceId ?? ''];
-    return space !== undefined && isEmptyBlankSpace(space, projectsBySpaceId);
+    return space !== undefined && !isSetUp && isEmptyBlankSpace(space, projectsBySpaceId);
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the way there changes with each address.

@@ -3,7 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
-import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/placeholders.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx';
@@ -117,5 +118,19 @@ function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): Profil
     };
   }, [draft]);
   useEffect(() => void draft.renameSpace(name), [draft, name]);
+  useKeptSpace(spaceId, draft);
   return editing;
+}
+
+/** A Space that was only made in passing would go, together with its profile. */
+function useKeptSpace(spaceId: string, { store }: ProfileEditing['draft']): void {
+  const hasProfile = useStore(store, ({ draft }) => draft?.persisted === true);
+  useEffect(() => {
+    const { getSpaceById, projectsBySpaceId, updateSpaceOnServer } = getSpaceStore();
+    const space = hasProfile && getSpaceById(spaceId);
+    if (!space || !isEmptyBlankSpace(space, projectsBySpaceId)) return;
+    updateSpaceOnServer(spaceId, { metadata: { ...space.metadata, [PROFILE_MARK]: true } }).catch(
+      (error) => console.warn('The Space could not be marked as used:', error),
+    );
+  }, [hasProfile, spaceId]);
 }

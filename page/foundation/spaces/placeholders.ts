@@ -17,6 +17,9 @@ const PLACEHOLDER_SPACE_ORIGINS: unknown[] = [
 /** The `localWorkspaceSource` of a Space in a folder of the backend. */
 export const SCRATCH_SOURCE = 'scratch_space';
 
+/** In the metadata of a Space whose profile the user has changed. */
+export const PROFILE_MARK = 'hasProfile';
+
 export function isAutoCreatedPlaceholderProject(project: ProjectMeta): boolean {
   const { name, description, metadata } = project;
   if (metadata?.serverSynced === true) return false;
@@ -102,6 +105,7 @@ export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpa
     space.sourceType === 'blank' &&
     (!space.rootPath || hasScratchFolder(space)) &&
     isPlaceholderSpaceName(space.name) &&
+    space.metadata?.[PROFILE_MARK] !== true &&
     !spaceHasVisibleProjects(projectsBySpaceId, space.id)
   );
 }
