@@ -12,6 +12,11 @@ export function isBundleReference(reference: string): boolean {
   return reference.startsWith(SCHEME);
 }
 
+/** The action that the user approves before an MCP server is started. */
+export function mcpStartAction(mcpId: string): string {
+  return `mcp.server.start:${mcpId}`;
+}
+
 /** A published Space profile, in all its versions. */
 export interface WorkspaceBundle {
   id: string;

@@ -7,8 +7,7 @@ import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
-import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { Input } from '#page/kit/components/input.tsx';
@@ -20,7 +19,7 @@ import {
   SelectTrigger,
   SelectValue,
 } from '#page/kit/components/select.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { createPluginImport, type PluginImport, type PluginTargetMode } from './plugin-import.ts';
 import { PluginReview } from './plugin-review.tsx';
 
@@ -223,9 +222,7 @@ function Converted({ conversion, onOpen }: ConvertedProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   function open(): void {
-    getSpaceStore().setActiveSpace(conversion.target_space_id);
-    getProjectStore().setActiveProject(null);
-    getPageTabStore().setActiveWorkspaceTab('workforce');
+    showSpace(conversion.target_space_id);
     onOpen();
     void navigate('/');
   }

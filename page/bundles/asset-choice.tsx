@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { type BundleAsset, type BundleReview, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { Confirmation } from './confirmation.tsx';
-import { NoticeBox } from './notice-box.tsx';
 import {
   assetCountOf,
   type BundlePublish,
@@ -36,7 +36,7 @@ export function AssetChoice({ publish, review, isFixed }: AssetChoiceProps) {
     >
       {!alreadyPublished && (
         <>
-          {limit && <NoticeBox tone="error">{limit}</NoticeBox>}
+          {limit && <Notice tone="error">{limit}</Notice>}
           {count === 0 && <p>{t('layout.workspace-bundle-save-no-assets')}</p>}
           {manualAssetsOf(review).map((reference) => (
             <FileRow

@@ -8,6 +8,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   clearInstallSeed,
@@ -80,8 +81,7 @@ export function createBundleInstall({
   let lastProposalId = initialProposalId;
 
   const messageOf = (error: unknown) =>
-    (error as Error)?.message ||
-    translate('layout.workspace-bundle-installation-could-not-continue');
+    reasonOf(error, translate('layout.workspace-bundle-installation-could-not-continue'));
 
   function markBusy(key: string, isBusy: boolean): void {
     const busy = new Set(getState().busy);

@@ -47,11 +47,6 @@ export function newPrefixedId(prefix: string): string {
   return `${prefix}_${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** The action that approves the start of an MCP server. */
-export function mcpStartActionId(mcpId: string): string {
-  return `mcp.server.start:${mcpId}`;
-}
-
 /** Ties stored secrets to the account that entered them. */
 export function accountScopeDigest(actorId: string): Promise<string> {
   return sha256Hex(`quelix-account:${actorId.trim().toLowerCase()}`);

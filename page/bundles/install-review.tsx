@@ -3,10 +3,10 @@ import { type CatalogRevision, isBundleReference } from '#api/workspace-bundles.
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton, ImportAnother } from './install-controls.tsx';
-import { NoticeBox } from './notice-box.tsx';
 
 interface InstallReviewProps {
   install: BundleInstall;
@@ -78,9 +78,9 @@ export function InstallReview({ install, revision }: InstallReviewProps) {
         ))}
         <Details revision={revision} />
       </ReviewCard>
-      <NoticeBox tone="neutral" title={t('layout.workspace-bundle-secrets-excluded')}>
+      <Notice tone="neutral" title={t('layout.workspace-bundle-secrets-excluded')}>
         <p>{t('layout.workspace-bundle-secrets-excluded-description')}</p>
-      </NoticeBox>
+      </Notice>
       <div className="flex flex-wrap gap-ds-8">
         <BusyButton
           install={install}

@@ -3,16 +3,16 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { InstallPlan, InstallProposalView } from '#api/bundle-installs.ts';
+import { mcpStartAction } from '#api/workspace-bundles.ts';
 import { gatewayProviderName } from '#page/connectors/index.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { type BundleInstall, findProvider } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
-import { mcpStartActionId } from './install-requests.ts';
 import { LocalValueForm } from './local-value-form.tsx';
 import { McpDestinationCard } from './mcp-destination-card.tsx';
-import { NoticeBox } from './notice-box.tsx';
 
 interface InstallSetupProps {
   install: BundleInstall;
@@ -140,14 +140,14 @@ function ActionsAndReadiness({ install, view, bound }: ActionsProps) {
   const { t } = useTranslation();
   const { proposal, readiness, value_requirements: values } = view;
   const { script_actions, mcp_destinations: destinations = [] } = proposal.install_plan;
-  const starts = new Set(destinations.map(({ mcp_id }) => mcpStartActionId(mcp_id)));
+  const starts = new Set(destinations.map(({ mcp_id }) => mcpStartAction(mcp_id)));
   const isGiven = (key: string) =>
     values.some((one) => one.requirement_key === key && one.configured && one.available);
   return (
     <ReviewCard title={t('layout.workspace-bundle-step-actions-readiness')}>
       {destinations.map((destination) => {
         const { mcp_id, secret_slots } = destination;
-        const action = mcpStartActionId(mcp_id);
+        const action = mcpStartAction(mcp_id);
         return (
           <McpDestinationCard
             key={mcp_id}
@@ -189,13 +189,13 @@ function ActionsAndReadiness({ install, view, bound }: ActionsProps) {
       {readiness.ready ? (
         <p className="text-ds-success-text">{t('layout.workspace-bundle-bindings-available')}</p>
       ) : (
-        <NoticeBox tone="warning" title={t('layout.workspace-bundle-still-required')}>
+        <Notice tone="warning" title={t('layout.workspace-bundle-still-required')}>
           <ul className="list-disc ps-ds-16">
             {readiness.missing_requirements.map((requirement) => (
               <li key={requirement}>{requirement}</li>
             ))}
           </ul>
-        </NoticeBox>
+        </Notice>
       )}
       {proposal.state === 'materialized' ? (
         <p className="text-ds-text-meta">

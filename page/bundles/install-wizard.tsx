@@ -6,17 +6,15 @@ import { useStore } from 'zustand';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { type BundleInstall, createBundleInstall, isOpenForSetup } from './bundle-install.ts';
 import { BusyButton, ImportAnother } from './install-controls.tsx';
 import { InstallReview } from './install-review.tsx';
 import { InstallSetup } from './install-setup.tsx';
-import { NoticeBox } from './notice-box.tsx';
 import { ProposedPlan } from './proposed-plan.tsx';
 import { RuntimeReadiness } from './runtime-readiness.tsx';
 
@@ -67,7 +65,7 @@ function Failure({ install }: { install: BundleInstall }) {
   const { error, retryAction, seed } = useStore(install.store);
   if (!error) return null;
   return (
-    <NoticeBox tone="error">
+    <Notice tone="error">
       <p>{error}</p>
       {retryAction === 'start' && seed && (
         <p>{t('layout.workspace-bundle-draft-kept-for-recovery')}</p>
@@ -77,7 +75,7 @@ function Failure({ install }: { install: BundleInstall }) {
           {t('layout.retry')}
         </Button>
       )}
-    </NoticeBox>
+    </Notice>
   );
 }
 
@@ -158,9 +156,7 @@ function Installed({ install, view, onLeave }: ProposalProps) {
   const navigate = useNavigate();
   const { space_id, revision_id } = view.proposal;
   function open(): void {
-    getSpaceStore().setActiveSpace(space_id);
-    getProjectStore().setActiveProject(null);
-    getPageTabStore().setActiveWorkspaceTab('workforce');
+    showSpace(space_id);
     install.finish();
     onLeave();
     void navigate('/');

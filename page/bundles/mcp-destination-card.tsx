@@ -2,9 +2,9 @@ import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import { mcpStartAction } from '#api/workspace-bundles.ts';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
-import { mcpStartActionId } from './install-requests.ts';
 
 interface McpDestinationCardProps {
   install: BundleInstall;
@@ -19,7 +19,7 @@ export function McpDestinationCard(props: McpDestinationCardProps) {
   const { t } = useTranslation();
   const { mcp_id: name, destination_kind: kind } = destination;
   const canApprove = isApprovable(destination);
-  const action = mcpStartActionId(name);
+  const action = mcpStartAction(name);
   return (
     <section
       aria-label={name}

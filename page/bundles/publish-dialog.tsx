@@ -12,7 +12,7 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
-import { NoticeBox } from './notice-box.tsx';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { createBundlePublish, isReadyToPublish } from './publish.ts';
 import { PublishReview } from './publish-review.tsx';
 import { PublishedHandle } from './published-handle.tsx';
@@ -93,7 +93,7 @@ function Publishing(props: PublishingProps) {
             {t('layout.workspace-bundle-save-preparing-review')}
           </p>
         )}
-        {state.error && <NoticeBox tone="error">{state.error}</NoticeBox>}
+        {state.error && <Notice tone="error">{state.error}</Notice>}
         {review && (
           <PublishReview
             publish={publish}

@@ -5,10 +5,10 @@ import { useStore } from 'zustand';
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { AssetChoice } from './asset-choice.tsx';
 import { Confirmation } from './confirmation.tsx';
-import { NoticeBox } from './notice-box.tsx';
 import { type BundlePublish, hasSuggestions } from './publish.ts';
 
 interface PublishReviewProps {
@@ -25,9 +25,9 @@ export function PublishReview({ publish, review, onApplyRequirements }: PublishR
   return (
     <>
       {alreadyPublished && !publishedHandle && (
-        <NoticeBox tone="warning" title={t('layout.workspace-bundle-save-already-published-title')}>
+        <Notice tone="warning" title={t('layout.workspace-bundle-save-already-published-title')}>
           <p>{t('layout.workspace-bundle-save-already-published-description')}</p>
-        </NoticeBox>
+        </Notice>
       )}
       <ReviewCard
         title={
@@ -42,20 +42,20 @@ export function PublishReview({ publish, review, onApplyRequirements }: PublishR
       />
       <Requirements requirements={review.requirements}>
         {hasSuggestions(review) && (
-          <NoticeBox tone="warning">
+          <Notice tone="warning">
             <p>{t('layout.workspace-bundle-save-unsafe-requirements')}</p>
             <Button size="sm" variant="secondary" disabled={isFixed} onClick={onApplyRequirements}>
               {t('layout.workspace-bundle-save-add-safe-requirements')}
             </Button>
-          </NoticeBox>
+          </Notice>
         )}
       </Requirements>
       <AssetChoice {...{ publish, review, isFixed }} />
       <Sharing publish={publish} isFixed={isFixed} />
       {review.warnings.map(({ code, message }) => (
-        <NoticeBox key={`${code} ${message}`} tone="warning">
+        <Notice key={`${code} ${message}`} tone="warning">
           <p>{message}</p>
-        </NoticeBox>
+        </Notice>
       ))}
       <Confirmation
         label={t('layout.workspace-bundle-save-confirm-secret-free-review')}

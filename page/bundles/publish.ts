@@ -15,6 +15,7 @@ import {
   localPost,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   buildAuthorReview,
@@ -75,9 +76,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   const { version, document } = draft;
   const { revision: number } = document.metadata;
   const fail = (error: unknown) =>
-    setState({
-      error: (error as Error).message || translate('layout.workspace-bundle-save-publish-failed'),
-    });
+    setState({ error: reasonOf(error, translate('layout.workspace-bundle-save-publish-failed')) });
 
   async function loadReview(): Promise<void> {
     setState({ isLoading: true, error: null });

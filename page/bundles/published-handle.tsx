@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
+import { copyText } from '#page/kit/copying.ts';
 
 interface PublishedHandleProps {
   handle: string;
@@ -40,12 +41,7 @@ export function PublishedHandle({ handle, hasConcurrentEdits }: PublishedHandleP
           <Button
             variant="secondary"
             size="sm"
-            onClick={() => {
-              navigator.clipboard.writeText(handle).then(
-                () => setIsCopied(true),
-                () => {},
-              );
-            }}
+            onClick={() => void copyText(handle).then(setIsCopied)}
           >
             {t(`layout.workspace-bundle-save-${isCopied ? 'copied' : 'copy-share-handle'}`)}
           </Button>

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { Notice } from '#page/kit/components/notice.tsx';
 import { runtimeIssueTexts } from './install-requests.ts';
-import { NoticeBox } from './notice-box.tsx';
 
 const BOXES = {
   ready: { tone: 'success', title: 'runtime-ready', text: 'runtime-ready-description' },
@@ -34,7 +34,7 @@ export function RuntimeReadiness({ status, issues }: RuntimeReadinessProps) {
   const isOpen = known === 'needs_confirmation' || known === 'unavailable';
   const messages = isOpen ? runtimeIssueTexts(issues, t) : [];
   return (
-    <NoticeBox tone={tone} title={t(`layout.workspace-bundle-${title}`)}>
+    <Notice tone={tone} title={t(`layout.workspace-bundle-${title}`)}>
       <p>{t(`layout.workspace-bundle-${text}`)}</p>
       {messages.length > 0 && (
         <ul className="list-disc ps-ds-16">
@@ -43,6 +43,6 @@ export function RuntimeReadiness({ status, issues }: RuntimeReadinessProps) {
           ))}
         </ul>
       )}
-    </NoticeBox>
+    </Notice>
   );
 }

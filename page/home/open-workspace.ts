@@ -5,6 +5,7 @@ import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { useHomeHub } from './home-hub.tsx';
 
 /** The ways from the home page into the workspace. */
@@ -21,9 +22,7 @@ export function useWorkspaceEntrances() {
 
   return {
     openWorkspace(spaceId: string) {
-      getSpaceStore().setActiveSpace(spaceId);
-      getProjectStore().setActiveProject(null);
-      getPageTabStore().showWorkspaceStart();
+      showSpace(spaceId);
       void navigate('/');
     },
     openSession: (session: GroupedHistoryProject) => void showSession(session),

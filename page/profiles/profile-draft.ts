@@ -7,7 +7,9 @@ import type {
 } from '#api/workspace-configuration.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 
 const AUTOSAVE_DELAY_MS = 700;
 /** A save without an answer must not hold up the user for ever. */
@@ -73,7 +75,10 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   }
 
   const fail = (error: unknown) =>
-    setState({ saveState: 'needs_attention', error: (error as Error).message || String(error) });
+    setState({
+      saveState: 'needs_attention',
+      error: reasonOf(error, translate('setting.backend-unreachable')),
+    });
 
   /** Loads the profile again, without the changes that aren't saved. */
   function reload(): Promise<void> {

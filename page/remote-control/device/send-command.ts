@@ -1,3 +1,4 @@
+import { canonicalJson } from '#api/canonical-json.ts';
 import type { RemoteCommandType } from '#api/remote-control.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
@@ -44,15 +45,6 @@ function getCommandRequestId(sessionId: string, command: object): CommandRequest
   const entry = { fingerprint, requestId: uniqueId(), createdAt: Date.now() };
   write([...entries, entry]);
   return entry;
-}
-
-/** The same for equal values, whatever the order of their keys. */
-function canonicalJson(value: unknown): string {
-  return JSON.stringify(value, (_key, part: unknown) =>
-    typeof part === 'object' && part !== null && !Array.isArray(part)
-      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => a.localeCompare(b)))
-      : part,
-  );
 }
 
 function read(): CommandRequestFingerprint[] {

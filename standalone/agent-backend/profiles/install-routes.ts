@@ -1,5 +1,5 @@
 import type { BackendRequests, User } from '#api/backend.ts';
-import { stripBundleScheme } from '#api/workspace-bundles.ts';
+import { mcpStartAction, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import {
   checkAssetPath,
@@ -14,12 +14,7 @@ import { findFolder, userOf } from '../spaces/workspaces.ts';
 import { type Coordinate, openCloudBundles } from './cloud-bundles.ts';
 import { isApprovable, readDestination } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
-import {
-  mcpStartAction,
-  type Proposals,
-  planInstallation,
-  type StoredProposal,
-} from './proposals.ts';
+import { type Proposals, planInstallation, type StoredProposal } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
 interface InstallPlaces {

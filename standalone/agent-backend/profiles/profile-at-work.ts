@@ -2,12 +2,12 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ChatRunRequest, McpServer, SkillSummary } from '#api/backend.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
-import { isBundleReference } from '#api/workspace-bundles.ts';
+import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Configurations } from '../spaces/configurations.ts';
 import { readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
-import { mcpStartAction, type Proposals, type StoredProposal, skillAction } from './proposals.ts';
+import { type Proposals, type StoredProposal, skillAction } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
 /** Those that a task without a team is done for. */

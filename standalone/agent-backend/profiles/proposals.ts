@@ -5,7 +5,7 @@ import type {
   LocalValueBinding,
   ValueRequirement,
 } from '#api/bundle-installs.ts';
-import { isBundleReference } from '#api/workspace-bundles.ts';
+import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
@@ -36,10 +36,6 @@ export interface StoredProposal extends InstallProposal {
 }
 
 const SKILL_ACTION = 'skill.use:';
-
-export function mcpStartAction(mcpId: string): string {
-  return `mcp.server.start:${mcpId}`;
-}
 
 /** The installations of bundles, each from its first request until it works. */
 export class Proposals {
