@@ -72,6 +72,26 @@ test('two windows that change the same note lose nothing', async ({ quelix }) =>
   await expect(page.getByRole('listitem')).toContainText('Tea at five');
 });
 
+test('whoever uses the keyboard keeps their place among the notes', async ({ quelix }) => {
+  await quelix.open('/home?section=settings&tab=memory');
+  const { page } = quelix;
+  const field = page.getByRole('textbox', { name: 'New Memory' });
+  for (const note of ['Tea at four', 'Cake at five']) {
+    await field.fill(note);
+    await page.getByRole('button', { name: 'Add', exact: true }).press('Enter');
+    await expect(page.getByRole('listitem').filter({ hasText: note })).toBeVisible();
+    await expect(field).toBeFocused();
+  }
+  const editFirst = page.getByRole('button', { name: 'Edit', exact: true }).first();
+  await editFirst.press('Enter');
+  await page.keyboard.press('Escape');
+  await expect(editFirst).toBeFocused();
+  await page.getByRole('button', { name: 'More Memory actions' }).first().press('Enter');
+  await page.getByRole('menuitem', { name: 'Archive Memory' }).press('Enter');
+  await expect(page.getByRole('listitem')).toHaveCount(1);
+  await expect(editFirst).toBeFocused();
+});
+
 async function edit(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await page.getByRole('textbox', { name: 'Edit Memory' }).fill(text);
