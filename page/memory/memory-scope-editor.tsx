@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import type { MemoryReconciliationItem, MemoryScope } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { resolveMemoryReconciliation } from './memory-api.ts';
 import { type MemoryEditor, openMemoryEditor } from './memory-editor.ts';
@@ -23,6 +24,7 @@ export function MemoryScopeEditor({ scope, sessionName }: MemoryScopeEditorProps
   const [editor] = useState(() => openMemoryEditor(scope));
   useEffect(() => editor.start(), [editor]);
   const conflicts = useStore(editor.store, (state) => state.conflicts);
+  const loadError = useStore(editor.store, ({ scopeState, error }) => (scopeState ? '' : error));
   const word = SCOPE_WORDS[scope.scope_type];
 
   return (
@@ -49,8 +51,14 @@ export function MemoryScopeEditor({ scope, sessionName }: MemoryScopeEditorProps
         />
       </SettingsRowGroup>
       {conflicts.length > 0 && <ConflictReview editor={editor} conflicts={conflicts} />}
-      <MemoryScopeSettings editor={editor} scope={scope} />
-      <MemoryNotes editor={editor} scope={scope} isNamedSession={sessionName !== undefined} />
+      {loadError ? (
+        <LoadFailure text={loadError} onRetry={() => void editor.reload()} />
+      ) : (
+        <>
+          <MemoryScopeSettings editor={editor} scope={scope} />
+          <MemoryNotes editor={editor} scope={scope} isNamedSession={sessionName !== undefined} />
+        </>
+      )}
     </>
   );
 }

@@ -10,8 +10,14 @@ const NONE: ModelProvider[] = [];
 /** The user's keys and model servers, as the cloud keeps them. All screens share one list. */
 export function useModelProviders() {
   const email = useAuthStore((state) => state.email);
-  const { data: providers = NONE, isPending, error } = useQuery(queryOf(email));
-  return { providers, isPending, error };
+  const {
+    data: providers = NONE,
+    isPending,
+    isFetching,
+    error,
+    refetch,
+  } = useQuery(queryOf(email));
+  return { providers, isPending, isFetching, error, retry: () => void refetch() };
 }
 
 /** Asks the cloud anew, and shows the answer everywhere. */

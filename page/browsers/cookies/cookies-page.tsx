@@ -8,6 +8,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
@@ -75,6 +76,8 @@ export default function CookiesSettingsPage() {
         >
           {isLoading && groups.length === 0 ? (
             <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />
+          ) : cookies.loadError ? (
+            <LoadFailure text={cookies.loadError} onRetry={cookies.reload} />
           ) : groups.length > 0 ? (
             <EntryList
               entries={groups.map((group) => ({

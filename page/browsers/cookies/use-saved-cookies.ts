@@ -29,12 +29,6 @@ export function useSavedCookies(onChange: () => void) {
   const [deleting, setDeleting] = useState<string | null>(null);
   const domains = list.data ?? NO_DOMAINS;
 
-  const showFailure = useEffectEvent((error: Error) =>
-    toast.error(reasonOf(error, t('layout.failed-to-load-cookies'))),
-  );
-  useEffect(() => {
-    if (list.error) showFailure(list.error);
-  }, [list.error]);
   useEffect(() => {
     if (list.data) settingsCountsStore.getState().setCount('cookies', list.data.length);
   }, [list.data]);
@@ -62,6 +56,7 @@ export function useSavedCookies(onChange: () => void) {
   return {
     domains,
     isLoading: list.isFetching,
+    loadError: list.error && reasonOf(list.error, t('layout.failed-to-load-cookies')),
     reload: () => void list.refetch(),
     isOpening,
     deleting,

@@ -7,6 +7,7 @@ import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
@@ -69,12 +70,7 @@ export default function BrowserPoolSettingsPage() {
           {isLoading ? (
             <SettingsSectionLoading label={t('layout.loading-browser-connections')} rows={2} />
           ) : pool.loadError ? (
-            <div role="alert" className="flex items-center gap-ds-12 text-ds-error-text">
-              {pool.loadError}
-              <Button variant="outline" size="sm" onClick={pool.reload}>
-                {t('layout.retry')}
-              </Button>
-            </div>
+            <LoadFailure text={pool.loadError} onRetry={pool.reload} />
           ) : browsers.length > 0 ? (
             <EntryList
               entries={browsers.map((browser) => ({

@@ -8,6 +8,7 @@ import {
   TOOLBAR_SEARCH_WIDTH_CLASS,
 } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import {
   Select,
@@ -106,15 +107,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
       </CollectionToolbar>
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {error && (
-          <div
-            role="alert"
-            className="flex items-center justify-between gap-ds-16 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-8 text-ds-error-text text-ds-text-base"
-          >
-            {error}
-            <Button variant="outline" size="xs" disabled={isWaiting} onClick={() => void refresh()}>
-              {t('connectors.retry')}
-            </Button>
-          </div>
+          <LoadFailure text={error} isRetrying={isWaiting} onRetry={() => void refresh()} />
         )}
         <Recommendations
           {...lists}

@@ -4,6 +4,7 @@ import { getConnectionConfig, setConnectionConfig } from './connection.ts';
 import { localEventStream } from './event-stream.ts';
 import { localDelete, localGet, localPost } from './local-backend.ts';
 import { at } from './paths.ts';
+import { reasonOf } from './service-response.ts';
 
 interface Reply {
   status?: number;
@@ -75,6 +76,15 @@ test.each<[Reply, unknown]>([
   const answer = localGet('/health');
   if (expected instanceof Error) await expect(answer).rejects.toThrow(expected.message);
   else expect(await answer).toEqual(expected);
+});
+
+test('users are told reasons, never a bare status', async () => {
+  const tell = async (reply: Reply) => {
+    replies = [reply];
+    return localGet('/health').catch((error) => reasonOf(error, 'It is away'));
+  };
+  expect(await tell({ status: 503, body: {} })).toBe('It is away');
+  expect(await tell({ status: 503, body: { detail: 'Busy' } })).toBe('Busy');
 });
 
 test('a stream is opened again after a failure, and not after its end', async () => {

@@ -54,14 +54,15 @@ async function readResponse(response: Response): Promise<unknown> {
 
   const body = readJson(await response.text()) as Record<string, unknown> | null;
   if (body === null) {
-    if (!ok) throw new RequestError(`HTTP ${status}`, { status, response: { data: body, status } });
+    if (!ok)
+      throw new RequestError(statusText(status), { status, response: { data: body, status } });
     return null;
   }
   // Callers must check the shape of an answer before they store it: this may be a refusal.
   if (isRefusal(body)) return body;
   const details = { status, response: { data: body, status } };
   if (body.code === FAILURE) throw new RequestError(String(body.text), details);
-  if (!ok) throw new RequestError(reasonIn(body) ?? `HTTP ${status}`, details);
+  if (!ok) throw new RequestError(reasonIn(body) ?? statusText(status), details);
   return body;
 }
 
@@ -75,7 +76,7 @@ export async function failure(response: Response): Promise<RequestError> {
   } catch {
     reason = text;
   }
-  return new RequestError(reason || `HTTP ${status}`, { status, response });
+  return new RequestError(reason || statusText(status), { status, response });
 }
 
 function reasonIn(body: Record<string, unknown>): string | undefined {
@@ -102,7 +103,13 @@ export function requireAccepted<Answer>(answer: Answer, otherwise?: string): Ans
 /** Tells the user why a request failed. Services explain themselves; the browser's own words help nobody. */
 export function reasonOf(error: unknown, otherwise: string): string {
   const isOfBrowser = error instanceof TypeError || error instanceof DOMException;
-  return (error instanceof Error && !isOfBrowser && error.message) || otherwise;
+  const isWordless = error instanceof RequestError && error.message === statusText(error.status);
+  return (error instanceof Error && !isOfBrowser && !isWordless && error.message) || otherwise;
+}
+
+/** For a service that gives no reason. */
+function statusText(status: number): string {
+  return `HTTP ${status}`;
 }
 
 /** Reads a list that a service sends either bare or as `items`; empty for anything else. */

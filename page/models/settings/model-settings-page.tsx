@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
@@ -31,14 +32,16 @@ export default function ModelSettingsPage() {
 
 function ModelSettings() {
   const { t } = useTranslation();
-  const { providers, isPending, error } = useModelProviders();
+  const { providers, isPending, isFetching, error, retry } = useModelProviders();
   const { connected: isSubscribed } = useCodexStatus();
   return (
     <SettingsSectionPage>
       {error && (
-        <p role="alert" className="px-ds-16 text-ds-error-text text-ds-text-base">
-          {reasonOf(error, t('setting.failed-to-load-model-providers'))}
-        </p>
+        <LoadFailure
+          text={reasonOf(error, t('setting.failed-to-load-model-providers'))}
+          isRetrying={isFetching}
+          onRetry={retry}
+        />
       )}
       <SettingsSection
         title={t('setting.models-default-setting-title')}

@@ -2,6 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { Input } from '#page/kit/components/input.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
@@ -15,12 +16,14 @@ import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
 export default function RemoteSubAgentSettings() {
   const { t } = useTranslation();
   const agent = useRemoteSubAgent();
-  const { form, isLoading, isSaving, error, change } = agent;
+  const { form, isLoading, hasLoadFailed, isSaving, error, change } = agent;
+  const isUnknown = isLoading || hasLoadFailed;
   const isReady = isRemoteSubAgentReady(form);
-  const isBusy = isLoading || isSaving;
-  const field = { disabled: isLoading, state: error ? ('error' as const) : undefined };
+  const isBusy = isUnknown || isSaving;
+  const field = { disabled: isUnknown, state: error ? ('error' as const) : undefined };
   return (
     <SettingsSectionPage>
+      {hasLoadFailed && <LoadFailure text={t('setting.load-failed')} onRetry={agent.reload} />}
       <SettingsSection
         title={t('setting.models-configuration')}
         variant="horizontal"
@@ -92,14 +95,14 @@ export default function RemoteSubAgentSettings() {
               inputMode="numeric"
               value={form.maxWallTimeSeconds}
               onChange={(event) => change({ maxWallTimeSeconds: event.target.value })}
-              disabled={isLoading}
+              disabled={isUnknown}
             />
             <Input
               title={t('setting.poll-interval-seconds')}
               inputMode="numeric"
               value={form.pollIntervalSeconds}
               onChange={(event) => change({ pollIntervalSeconds: event.target.value })}
-              disabled={isLoading}
+              disabled={isUnknown}
             />
           </div>
           {error && (

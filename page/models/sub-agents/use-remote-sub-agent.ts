@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
   defaultRemoteSubAgentSettings,
@@ -20,23 +19,28 @@ import {
 export function useRemoteSubAgent() {
   const { t } = useTranslation();
   const [form, setForm] = useState(defaultRemoteSubAgentSettings);
-  const [isLoading, setIsLoading] = useState(true);
+  const [loading, setLoading] = useState<'busy' | 'done' | 'failed'>('busy');
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string>();
 
   useEffect(() => {
+    if (loading !== 'busy') return;
     let isCurrent = true;
-    loadRemoteSubAgent()
-      .then((loaded) => isCurrent && setForm(loaded))
-      .catch((failure) => {
+    loadRemoteSubAgent().then(
+      (loaded) => {
+        if (!isCurrent) return;
+        setForm(loaded);
+        setLoading('done');
+      },
+      (failure) => {
         console.error('Error fetching remote sub agent providers:', failure);
-        if (isCurrent) setError(reasonOf(failure, translate('setting.validate-failed')));
-      })
-      .finally(() => isCurrent && setIsLoading(false));
+        if (isCurrent) setLoading('failed');
+      },
+    );
     return () => {
       isCurrent = false;
     };
-  }, []);
+  }, [loading]);
 
   function tellError(text: string): void {
     setError(text);
@@ -75,7 +79,9 @@ export function useRemoteSubAgent() {
 
   return {
     form,
-    isLoading,
+    isLoading: loading === 'busy',
+    hasLoadFailed: loading === 'failed',
+    reload: () => setLoading('busy'),
     isSaving,
     error,
     change(change: Partial<RemoteSubAgentForm>) {

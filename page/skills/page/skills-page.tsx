@@ -38,7 +38,7 @@ export default function SkillsSettingsPage() {
         ) : (
           filter.view.length > 0 && <SkillsTable view={filter.view} selection={selection} />
         )}
-        {!isLoading && filter.view.length === 0 && (
+        {!isLoading && filter.view.length === 0 && (entries.length > 0 || errors.length === 0) && (
           <NothingToShow hasSkills={entries.length > 0} filter={filter} />
         )}
         {entries.some(({ kind }) => kind === 'space') && (
@@ -65,7 +65,10 @@ function FailureNotice({ text, isBusy, onRetry, dismiss }: FailureNoticeProps) {
       role="alert"
       className="flex items-center gap-ds-8 rounded-card bg-ds-bg-warning-subtle-default px-ds-16 py-ds-8 text-ds-text-base text-ds-warning-text"
     >
-      <p className="min-w-0 flex-1 break-words">{text}</p>
+      {/* There may be hundreds of Spaces. */}
+      <p title={text} className="line-clamp-3 min-w-0 flex-1 break-words">
+        {text}
+      </p>
       <Button variant="ghost" size="xs" disabled={isBusy} onClick={onRetry}>
         {t('agents.library-retry')}
       </Button>
