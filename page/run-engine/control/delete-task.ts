@@ -4,7 +4,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
@@ -26,20 +26,16 @@ async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
   const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
   const run = runs?.find(({ run_id }) => run_id === taskId);
   if (!run || !isUnfinishedRun(run.status)) return;
-  try {
-    await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
+  const path = at('/task/{projectId}/take-control', { projectId });
+  await localPut(path, { action: 'stop' }).catch(ignoreGone);
 }
 
 export async function deleteTaskHistory({ id }: StoredHistory): Promise<void> {
   if (!id) return;
-  try {
-    requireAccepted(await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId: id })));
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
+  const path = at('/api/v1/chat/history/{historyId}', { historyId: id });
+  await cloudDelete(path)
+    .then((answer) => requireAccepted(answer))
+    .catch(ignoreGone);
 }
 
 /** Never fails: only this computer can have some. */

@@ -9,10 +9,8 @@ import {
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { isTaskRecorded } from '../transcript/task-records.ts';
 
-/**
- * What an automation asks for waits with the backend as a message, until a page has begun it or the user
- * has removed it. All of this happens in the session's turn, so that only one page does it.
- */
+// What an automation asks for waits with the backend as a message, until a page has begun it or the user
+// has removed it. All of this happens in the session's turn, so that only one page does it.
 
 /** The same on every page and after a reload, so that the backend begins the task only once. */
 export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage): string {
