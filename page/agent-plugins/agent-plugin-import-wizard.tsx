@@ -10,15 +10,9 @@ import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { createPluginImport, type PluginImport, type PluginTargetMode } from './plugin-import.ts';
 import { PluginReview } from './plugin-review.tsx';
@@ -156,29 +150,18 @@ function TargetChoice({ plugin, targetSpaceId, isBusy }: TargetChoiceProps) {
   const targets = listActiveSpaces({ spaces, projectsBySpaceId });
   return (
     <>
-      <Select
+      <ChoiceField
+        size="sm"
+        title={t('layout.agent-plugin-import-target-workspace')}
+        disabled={isBusy}
+        wrapperClassName="w-full"
         value={targetSpaceId ?? NO_SPACE}
-        onValueChange={(id) => plugin.setTarget(id === NO_SPACE ? null : id)}
-      >
-        <SelectTrigger
-          size="sm"
-          title={t('layout.agent-plugin-import-target-workspace')}
-          disabled={isBusy}
-          wrapperClassName="w-full"
-        >
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          <SelectItem value={NO_SPACE}>
-            {t('layout.agent-plugin-import-select-workspace')}
-          </SelectItem>
-          {targets.map(({ id, name }) => (
-            <SelectItem key={id} value={id}>
-              {name}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={[
+          { id: NO_SPACE, label: t('layout.agent-plugin-import-select-workspace') },
+          ...targets.map(({ id, name }) => ({ id, label: name })),
+        ]}
+        onChange={(id) => plugin.setTarget(id === NO_SPACE ? null : id)}
+      />
       {targets.length === 0 && (
         <p className="text-ds-warning-text">
           {t('layout.agent-plugin-import-create-workspace-first')}

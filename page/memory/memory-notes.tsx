@@ -10,17 +10,11 @@ import {
 } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
@@ -106,15 +100,17 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                   clearOnEscape
                 />
               </div>
-              <Select value={order} onValueChange={(value) => setOrder(value as MemoryOrder)}>
-                <SelectTrigger size="xs" variant="secondary" aria-label={t('setting.memory-order')}>
-                  <SelectValue />
-                </SelectTrigger>
-                <SelectContent>
-                  <SelectItem value="added-time">{t('setting.memory-order-added-time')}</SelectItem>
-                  <SelectItem value="type">{t('setting.memory-order-type')}</SelectItem>
-                </SelectContent>
-              </Select>
+              <ChoiceField
+                size="xs"
+                variant="secondary"
+                aria-label={t('setting.memory-order')}
+                value={order}
+                options={[
+                  { id: 'added-time', label: t('setting.memory-order-added-time') },
+                  { id: 'type', label: t('setting.memory-order-type') },
+                ]}
+                onChange={setOrder}
+              />
               <TooltipButton
                 label={t(
                   showsArchived ? 'setting.memory-hide-archived' : 'setting.memory-show-archived',
@@ -206,18 +202,14 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
         className="resize-y bg-ds-neutral-subtle-default"
       />
       <div className="flex flex-wrap items-center justify-end gap-ds-8">
-        <Select value={kind} onValueChange={(value) => setKind(value as MemoryKind)}>
-          <SelectTrigger size="xs" variant="secondary" aria-label={t('setting.memory-type')}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {MEMORY_ENTRY_KINDS.map((one) => (
-              <SelectItem key={one} value={one}>
-                {kindLabel(one, t)}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceField
+          size="xs"
+          variant="secondary"
+          aria-label={t('setting.memory-type')}
+          value={kind}
+          options={MEMORY_ENTRY_KINDS.map((id) => ({ id, label: kindLabel(id, t) }))}
+          onChange={setKind}
+        />
         <Button ref={button} size="sm" disabled={!text.trim()} onClick={() => void add()}>
           <Plus aria-hidden />
           {t('setting.add')}

@@ -1,12 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { ContextItem, ContextKind } from '#api/workspace-configuration.ts';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import {
   type EditorOf,
@@ -48,21 +42,13 @@ export function ContextForm({ editor, type }: ContextFormProps) {
         value={item.id}
         onText={(id) => change({ id })}
       />
-      <Select
+      <ChoiceField
+        title={t('layout.workspace-resource-source-type')}
+        wrapperClassName="w-full"
         value={item.kind}
-        onValueChange={(kind) => type(withContextKind(editor, kind as ContextKind))}
-      >
-        <SelectTrigger title={t('layout.workspace-resource-source-type')} wrapperClassName="w-full">
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {Object.entries(KINDS).map(([kind, text]) => (
-            <SelectItem key={kind} value={kind}>
-              {t(text)}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={Object.entries(KINDS).map(([id, text]) => ({ id, label: t(text) }))}
+        onChange={(kind) => type(withContextKind(editor, kind as ContextKind))}
+      />
       {item.kind === 'inline' && (
         <Textarea
           variant="enhanced"
@@ -101,21 +87,13 @@ export function ContextForm({ editor, type }: ContextFormProps) {
           onText={(path) => change({ path })}
         />
       )}
-      <Select
+      <ChoiceField
+        title={t('layout.workspace-resource-sharing')}
+        wrapperClassName="w-full"
         value={item.sharing ?? 'reference_only'}
-        onValueChange={(sharing) => change({ sharing: sharing as ContextItem['sharing'] })}
-      >
-        <SelectTrigger title={t('layout.workspace-resource-sharing')} wrapperClassName="w-full">
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {Object.entries(SHARINGS).map(([sharing, text]) => (
-            <SelectItem key={sharing} value={sharing}>
-              {t(text)}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={Object.entries(SHARINGS).map(([id, text]) => ({ id, label: t(text) }))}
+        onChange={(sharing) => change({ sharing: sharing as ContextItem['sharing'] })}
+      />
     </>
   );
 }

@@ -2,14 +2,8 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import type { ProfileEditing } from './profile-editing.ts';
@@ -21,6 +15,12 @@ const APPROVAL_MODES = {
   full_access: 'full-access',
 } as const;
 const REMOTE_POLICIES = ['deny', 'prompt', 'allow'] as const;
+
+const CHOICE_LOOK = {
+  variant: 'secondary',
+  size: 'sm',
+  wrapperClassName: 'w-72 max-w-full',
+} as const;
 
 type Spec = WorkspaceConfiguration['spec'];
 
@@ -53,12 +53,13 @@ export function IdentitySection({ editing }: { editing: ProfileEditing }) {
       </div>
     ),
     'approval-mode': (label) => (
-      <Choice
-        label={label}
+      <ChoiceField
+        {...CHOICE_LOOK}
+        aria-label={label}
         value={permissions.profile}
         options={Object.entries(APPROVAL_MODES).map(([id, word]) => ({
           id,
-          text: t(`layout.workspace-configuration-approval-${word}`),
+          label: t(`layout.workspace-configuration-approval-${word}`),
         }))}
         onChange={(profile) =>
           changeSpec((spec) => ({ permissions: { ...spec.permissions, profile } }))
@@ -73,12 +74,13 @@ export function IdentitySection({ editing }: { editing: ProfileEditing }) {
       />
     ),
     'remote-policy': (label) => (
-      <Choice
-        label={label}
+      <ChoiceField
+        {...CHOICE_LOOK}
+        aria-label={label}
         value={git.remotePolicy}
         options={REMOTE_POLICIES.map((id) => ({
           id,
-          text: t(`layout.workspace-configuration-remote-policy-${id}`),
+          label: t(`layout.workspace-configuration-remote-policy-${id}`),
         }))}
         onChange={(remotePolicy) => changeSpec((spec) => ({ git: { ...spec.git, remotePolicy } }))}
       />
@@ -105,34 +107,5 @@ export function IdentitySection({ editing }: { editing: ProfileEditing }) {
         })}
       </SettingsRowGroup>
     </section>
-  );
-}
-
-interface ChoiceProps {
-  label: string;
-  value: string;
-  options: { id: string; text: string }[];
-  onChange: (id: string) => void;
-}
-
-function Choice({ label, value, options, onChange }: ChoiceProps) {
-  return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger
-        aria-label={label}
-        variant="secondary"
-        size="sm"
-        wrapperClassName="w-72 max-w-full"
-      >
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {options.map(({ id, text }) => (
-          <SelectItem key={id} value={id}>
-            {text}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   );
 }

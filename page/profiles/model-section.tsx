@@ -4,15 +4,9 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { ModelProfile } from '#api/workspace-configuration.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { humanizeReference } from './document.ts';
 import {
@@ -94,29 +88,19 @@ const ModelRow = memo(function ModelRow({ name, profile, editing }: ModelRowProp
           value={profile.modelRef}
           onChange={({ target }) => change({ modelRef: target.value })}
         />
-        <Select
+        <ChoiceField
+          size="sm"
+          variant="secondary"
+          wrapperClassName="w-full"
+          title={t('layout.workspace-configuration-thinking-effort')}
+          aria-label={t('layout.workspace-configuration-thinking-effort-label', { profile: name })}
           value={profile.thinkingEffort}
-          onValueChange={(thinkingEffort) => change({ thinkingEffort })}
-        >
-          <SelectTrigger
-            size="sm"
-            variant="secondary"
-            title={t('layout.workspace-configuration-thinking-effort')}
-            aria-label={t('layout.workspace-configuration-thinking-effort-label', {
-              profile: name,
-            })}
-            wrapperClassName="w-full"
-          >
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {Object.entries(EFFORTS).map(([effort, word]) => (
-              <SelectItem key={effort} value={effort}>
-                {t(`layout.thinking-effort-${word}`)}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+          options={Object.entries(EFFORTS).map(([id, word]) => ({
+            id,
+            label: t(`layout.thinking-effort-${word}`),
+          }))}
+          onChange={(thinkingEffort) => change({ thinkingEffort })}
+        />
         {!isDefault && (
           <IconButton
             size="sm"

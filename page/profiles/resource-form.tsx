@@ -2,13 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { ContextForm } from './context-form.tsx';
 import type { ProfileEditing } from './profile-editing.ts';
@@ -183,21 +177,13 @@ function AgentForm({ editor, document, type }: FormProps<'agent'>) {
         value={item.role}
         onText={(role) => change({ role })}
       />
-      <Select value={item.modelProfile} onValueChange={(modelProfile) => change({ modelProfile })}>
-        <SelectTrigger
-          title={t('layout.workspace-resource-model-profile')}
-          wrapperClassName="w-full"
-        >
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {Object.keys(models).map((name) => (
-            <SelectItem key={name} value={name}>
-              {name}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <ChoiceField
+        title={t('layout.workspace-resource-model-profile')}
+        wrapperClassName="w-full"
+        value={item.modelProfile}
+        options={Object.keys(models).map((id) => ({ id, label: id }))}
+        onChange={(modelProfile) => change({ modelProfile })}
+      />
       <div className="flex flex-col gap-ds-8">
         <h3 className="font-semibold">{t('layout.workspace-resource-assigned-resources')}</h3>
         {assigned.map(({ label, text }) => (

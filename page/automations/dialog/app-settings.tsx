@@ -11,14 +11,8 @@ import {
 } from '#page/kit/components/accordion.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { LARK_ICON, TELEGRAM_ICON } from '#page/kit/icons.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { TriggerConfigForm } from '../config-form/trigger-config-form.tsx';
@@ -140,18 +134,14 @@ interface MethodSelectProps {
 function MethodSelect({ method, onChange }: MethodSelectProps) {
   const { t } = useTranslation();
   return (
-    <Select value={method} onValueChange={onChange}>
-      <SelectTrigger title={t('triggers.webhook-method')} wrapperClassName="w-full">
-        <SelectValue placeholder={t('triggers.select-method')} />
-      </SelectTrigger>
-      <SelectContent>
-        {Object.values(WebhookMethod).map((one) => (
-          <SelectItem key={one} value={one}>
-            {one}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceField
+      title={t('triggers.webhook-method')}
+      wrapperClassName="w-full"
+      placeholder={t('triggers.select-method')}
+      value={method}
+      options={Object.values(WebhookMethod).map((id) => ({ id, label: id }))}
+      onChange={onChange}
+    />
   );
 }
 

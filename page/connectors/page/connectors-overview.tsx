@@ -2,6 +2,7 @@ import { Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
   CollectionToolbar,
@@ -10,13 +11,6 @@ import {
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 import { type ConnectorKind, kindLabel } from '../display/source-badge.tsx';
 import { filterRows, type RowFilters } from './connector-rows.ts';
@@ -62,37 +56,27 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
             clearOnEscape
           />
         </div>
-        <Select
+        <ChoiceField
+          size="xs"
+          aria-label={t('connectors.type-filter')}
           value={filters.kind}
-          onValueChange={(kind) => setFilters({ ...filters, kind: kind as RowFilters['kind'] })}
-        >
-          <SelectTrigger size="xs" aria-label={t('connectors.type-filter')}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            <SelectItem value="all">{t('connectors.all-types')}</SelectItem>
-            {KINDS.map((kind) => (
-              <SelectItem key={kind} value={kind}>
-                {kindLabel(kind, t)}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
-        <Select
+          options={[
+            { id: 'all', label: t('connectors.all-types') },
+            ...KINDS.map((id) => ({ id, label: kindLabel(id, t) })),
+          ]}
+          onChange={(kind) => setFilters({ ...filters, kind })}
+        />
+        <ChoiceField
+          size="xs"
+          aria-label={t('connectors.status-filter')}
           value={filters.status}
-          onValueChange={(status) =>
-            setFilters({ ...filters, status: status as RowFilters['status'] })
-          }
-        >
-          <SelectTrigger size="xs" aria-label={t('connectors.status-filter')}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            <SelectItem value="all">{t('connectors.all-statuses')}</SelectItem>
-            <SelectItem value="active">{t('connectors.active')}</SelectItem>
-            <SelectItem value="inactive">{t('connectors.disabled')}</SelectItem>
-          </SelectContent>
-        </Select>
+          options={[
+            { id: 'all', label: t('connectors.all-statuses') },
+            { id: 'active', label: t('connectors.active') },
+            { id: 'inactive', label: t('connectors.disabled') },
+          ]}
+          onChange={(status) => setFilters({ ...filters, status })}
+        />
         <TooltipButton
           label={t('connectors.refresh')}
           disabled={isWaiting}

@@ -1,12 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { makeCloudDefault } from '../default-model.ts';
 import { PanelHeader } from './panel-header.tsx';
@@ -27,18 +21,13 @@ export function CloudPanel() {
         isConfigured
         onChoose={() => makeCloudDefault()}
       />
-      <Select value={effective ?? chosen} onValueChange={choose}>
-        <SelectTrigger title={t('setting.select-model-type')} wrapperClassName="w-full">
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {models.map(({ id, display_name }) => (
-            <SelectItem key={id} value={id}>
-              {display_name}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <ChoiceField
+        title={t('setting.select-model-type')}
+        wrapperClassName="w-full"
+        value={effective ?? chosen}
+        options={models.map(({ id, display_name }) => ({ id, label: display_name }))}
+        onChange={choose}
+      />
     </div>
   );
 }

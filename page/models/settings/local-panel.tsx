@@ -1,15 +1,9 @@
 import { LoaderCircle, RefreshCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
 import { makeDefault } from '../default-model.ts';
@@ -113,31 +107,19 @@ function InstalledModels({ list, model, error, onChange }: InstalledModelsProps)
   const reason = error ?? list.error;
   return (
     <div className="flex items-start gap-ds-8">
-      <Select value={model} onValueChange={onChange} disabled={loading}>
-        <SelectTrigger
-          title={t('setting.model-type')}
-          state={reason ? 'error' : undefined}
-          note={reason}
-          disabled={loading}
-          wrapperClassName="min-w-0 flex-1"
-        >
-          <SelectValue
-            placeholder={t(loading ? 'setting.loading-models' : 'setting.select-model')}
-          />
-        </SelectTrigger>
-        <SelectContent className="max-h-80">
-          {shown.map((name) => (
-            <SelectItem key={name} value={name}>
-              {name}
-            </SelectItem>
-          ))}
-          {shown.length === 0 && (
-            <SelectItem value="none" disabled>
-              {t('setting.no-models-found')}
-            </SelectItem>
-          )}
-        </SelectContent>
-      </Select>
+      <ChoiceField
+        title={t('setting.model-type')}
+        state={reason ? 'error' : undefined}
+        note={reason}
+        disabled={loading}
+        wrapperClassName="min-w-0 flex-1"
+        listClassName="max-h-80"
+        placeholder={t(loading ? 'setting.loading-models' : 'setting.select-model')}
+        emptyText={t('setting.no-models-found')}
+        value={model}
+        options={shown.map((id) => ({ id, label: id }))}
+        onChange={onChange}
+      />
       <IconButton
         label={t('setting.refresh')}
         variant="secondary"

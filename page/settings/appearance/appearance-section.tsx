@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { AppearanceMode } from '#page/foundation/appearance/theme-choice.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
-import { ChoiceField } from '../choice-field.tsx';
 import { ThemeColorRow, ThemeContrastRow } from './theme-rows.tsx';
 import { THEME_OPTION_IDS, useThemeEditor } from './use-theme-editor.ts';
 
@@ -113,6 +113,8 @@ function BackgroundRow() {
       actionClassName="w-[280px]"
       action={
         <ChoiceField
+          variant="secondary"
+          wrapperClassName="w-full"
           aria-label={t('setting.workspace-main-background')}
           value={background}
           onChange={getAuthStore().setWorkspaceMainBackground}

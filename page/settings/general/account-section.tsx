@@ -5,6 +5,7 @@ import { useHost } from '#page/foundation/host.tsx';
 import { websitePage } from '#page/foundation/settings.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import {
   SettingsRow,
   SettingsRowGroup,
@@ -12,7 +13,6 @@ import {
 } from '#page/kit/components/settings-layout.tsx';
 import { LANGUAGE_MENU_OPTIONS } from '#page/locales/languages.ts';
 import { logOut } from '#page/run-engine/control/index.ts';
-import { ChoiceField } from '../choice-field.tsx';
 import { ProxyRow } from './proxy-row.tsx';
 
 export function AccountSettingsSection() {
@@ -74,6 +74,8 @@ function LanguageRow() {
       actionClassName="w-[280px]"
       action={
         <ChoiceField
+          variant="secondary"
+          wrapperClassName="w-full"
           aria-label={t('setting.language')}
           placeholder={t('setting.select-language')}
           value={language}

@@ -2,16 +2,10 @@ import { Bell, Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useSkills } from '../library/skills-context.ts';
 import type { LibraryFilter } from './use-library-filter.ts';
@@ -67,28 +61,34 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
           clearOnEscape
         />
       </div>
-      <Choice
-        label={t('agents.library-filter-label')}
+      <ChoiceField
+        size="xs"
+        className="max-w-44"
+        aria-label={t('agents.library-filter-label')}
         value={filter.kind}
         onChange={(value) => filter.set('skillFilter', value)}
-        options={KINDS.map((kind) => [kind, t(`agents.library-filter-${kind}`)])}
+        options={KINDS.map((id) => ({ id, label: t(`agents.library-filter-${id}`) }))}
       />
       {filter.kind === 'space' && (
-        <Choice
-          label={t('agents.library-space-filter')}
+        <ChoiceField
+          size="xs"
+          className="max-w-44"
+          aria-label={t('agents.library-space-filter')}
           value={filter.spaceId}
           onChange={(value) => filter.set('skillSpace', value)}
           options={[
-            ['all', t('agents.library-all-spaces')],
-            ...spaces.map(({ id, name }): [string, string] => [id, name]),
+            { id: 'all', label: t('agents.library-all-spaces') },
+            ...spaces.map(({ id, name }) => ({ id, label: name })),
           ]}
         />
       )}
-      <Choice
-        label={t('agents.library-status-filter')}
+      <ChoiceField
+        size="xs"
+        className="max-w-44"
+        aria-label={t('agents.library-status-filter')}
         value={filter.status}
         onChange={(value) => filter.set('skillStatus', value)}
-        options={STATUSES.map((status) => [status, t(`agents.library-status-${status}`)])}
+        options={STATUSES.map((id) => ({ id, label: t(`agents.library-status-${id}`) }))}
       />
       <TooltipButton label={t('agents.library-refresh')} disabled={isBusy} onClick={refresh}>
         <RefreshCw aria-hidden />
@@ -98,30 +98,5 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
         {t('agents.add-skill')}
       </Button>
     </CollectionToolbar>
-  );
-}
-
-interface ChoiceProps {
-  label: string;
-  value: string;
-  onChange: (value: string) => void;
-  /** Value and text. */
-  options: [string, string][];
-}
-
-function Choice({ label, value, onChange, options }: ChoiceProps) {
-  return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger size="xs" aria-label={label} className="max-w-44">
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {options.map(([id, text]) => (
-          <SelectItem key={id} value={id}>
-            {text}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   );
 }

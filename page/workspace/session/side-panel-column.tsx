@@ -4,17 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import type { SessionMode } from '#api/backend.ts';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
 import {
   SIDE_PANEL_RAIL_WIDTH_CLASS,
   SIDE_PANEL_WIDTH_CLASS,
@@ -23,8 +17,6 @@ import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-co
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { SessionSidePanel, WorkforceOverlay } from '../screens.ts';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
-
-const SCOPES = ['latest', 'all'] as const;
 
 interface Props {
   /** Null until it is known who works in the session. */
@@ -57,7 +49,7 @@ function SummarySidePanelFrame({
   onToggle,
 }: Props & { mode: SessionMode }) {
   const { t } = useTranslation();
-  const [scope, setScope] = useState<(typeof SCOPES)[number]>('latest');
+  const [scope, setScope] = useState<'latest' | 'all'>('latest');
   const isTeam = mode === 'workforce';
   return (
     <div className="group/side-panel relative size-full">
@@ -75,18 +67,16 @@ function SummarySidePanelFrame({
           leading={<SidePanelToggle {...{ mode, isVisible, onToggle }} />}
           title={t('layout.session-summary')}
           actions={
-            <Select
+            <ChoiceField
+              size="sm"
+              aria-label={t('layout.session-summary-scope')}
               value={scope}
-              onValueChange={(value) => setScope(SCOPES.find((one) => one === value) ?? scope)}
-            >
-              <SelectTrigger size="sm" aria-label={t('layout.session-summary-scope')}>
-                <SelectValue />
-              </SelectTrigger>
-              <SelectContent>
-                <SelectItem value="latest">{t('layout.session-summary-latest-only')}</SelectItem>
-                <SelectItem value="all">{t('layout.session-summary-all')}</SelectItem>
-              </SelectContent>
-            </Select>
+              options={[
+                { id: 'latest', label: t('layout.session-summary-latest-only') },
+                { id: 'all', label: t('layout.session-summary-all') },
+              ]}
+              onChange={setScope}
+            />
           }
         />
         <div className="min-h-0 flex-1 overflow-hidden rounded-[16px]">

@@ -1,12 +1,6 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '#page/kit/components/select.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { MODEL_PLATFORMS, type ModelOption, type ModelPlatform } from './use-model-options.ts';
 import type { WorkerForm } from './worker-form.ts';
@@ -46,41 +40,23 @@ export function ModelSection({ isOn, shown, options, onChange }: Props) {
       </div>
       {isOn && (
         <div className="grid grid-cols-2 gap-ds-12">
-          <Select
+          <ChoiceField
+            title={t('workforce.model-platform')}
+            wrapperClassName="w-full"
+            placeholder={t('workforce.select-platform')}
             value={platform}
-            onValueChange={(chosen) => onChange({ model: { platform: chosen as ModelPlatform } })}
-          >
-            <SelectTrigger title={t('workforce.model-platform')} wrapperClassName="w-full">
-              <SelectValue placeholder={t('workforce.select-platform')} />
-            </SelectTrigger>
-            <SelectContent>
-              {MODEL_PLATFORMS.map((id) => (
-                <SelectItem key={id} value={id}>
-                  {t(PLATFORM_NAMES[id])}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
-          <Select
+            options={MODEL_PLATFORMS.map((id) => ({ id, label: t(PLATFORM_NAMES[id]) }))}
+            onChange={(chosen) => onChange({ model: { platform: chosen } })}
+          />
+          <ChoiceField
+            title={t('workforce.model-type')}
+            wrapperClassName="w-full min-w-0"
+            placeholder={t('setting.select-default-model')}
+            emptyText={t('layout.no-results')}
             value={option?.value ?? ''}
-            onValueChange={(value) => onChange({ model: { platform, value } })}
-          >
-            <SelectTrigger title={t('workforce.model-type')} wrapperClassName="w-full min-w-0">
-              <SelectValue placeholder={t('setting.select-default-model')} />
-            </SelectTrigger>
-            <SelectContent>
-              {options.map(({ value, label }) => (
-                <SelectItem key={value} value={value}>
-                  {label}
-                </SelectItem>
-              ))}
-              {options.length === 0 && (
-                <SelectItem value="none" disabled>
-                  {t('layout.no-results')}
-                </SelectItem>
-              )}
-            </SelectContent>
-          </Select>
+            options={options.map(({ value, label }) => ({ id: value, label }))}
+            onChange={(value) => onChange({ model: { platform, value } })}
+          />
         </div>
       )}
     </div>
