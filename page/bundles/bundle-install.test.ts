@@ -86,8 +86,11 @@ beforeEach(() => {
   } as never);
 });
 
-function openInstall(desktopApi?: object) {
-  const install = createBundleInstall({ desktopApi: desktopApi as Partial<DesktopApi> });
+function openInstall(desktopApi?: object, initialHandle = '') {
+  const install = createBundleInstall({
+    initialHandle,
+    desktopApi: desktopApi as Partial<DesktopApi>,
+  });
   return { ...install, now: install.store.getState };
 }
 
@@ -109,7 +112,8 @@ test('a start that fails is repeated with the same Space, also after a reload', 
   expect(other).toEqual(one);
   expect(spaces.size).toBe(1);
 
-  const third = openInstall();
+  // The address that began it is loaded again.
+  const third = openInstall(undefined, HANDLE);
   await third.open();
   expect(third.now().view?.proposal.proposal_id).toBe('p1');
   third.importAnother();

@@ -283,8 +283,9 @@ export function createBundleInstall({
     /** Goes on where the user was, unless something else is asked for. */
     async open(): Promise<void> {
       if (initialProposalId) return resume(initialProposalId);
-      if (initialHandle) return review(initialHandle);
       const active = readActiveInstall(actor);
+      // An address may still ask for the bundle that is being installed.
+      if (initialHandle && active?.handle !== initialHandle.trim()) return review(initialHandle);
       if (!active) return;
       setState({ handle: active.handle });
       if (active.proposalId) await resume(active.proposalId);

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
+import { Records } from '#disk/records.ts';
 import { digestOfRecord } from '../../bundles/manifest.ts';
 import { startCloud } from '../../cloud/server.ts';
 import { listen } from '../../http/service.ts';
@@ -14,6 +15,7 @@ import { kitchenFiles, withKitchen } from '../tasks/kitchen/files.ts';
 import { startModelServer } from '../tasks/model/model-server.ts';
 import { call, say } from '../tasks/model/recording.ts';
 import { plainRequest } from '../tasks/plain-request.ts';
+import { Proposals, type StoredProposal } from './proposals.ts';
 
 const ORIGIN = 'https://page.test';
 const BUNDLES = '/api/v1/workspace-bundles';
@@ -215,7 +217,11 @@ test('a published profile is installed by another user, and a task works by it',
   }
   expect(view.readiness).toEqual({ ready: true, missing_requirements: [] });
   await act('materialize', {});
-  expect(view).toMatchObject({ proposal: { state: 'materialized' }, runtime_readiness: 'ready' });
+  expect(view).toMatchObject({
+    proposal: { state: 'materialized' },
+    runtime_readiness: 'unavailable',
+    runtime_readiness_issues: ['connector_runtime_adapter_unavailable'],
+  });
 
   const { told, result } = await runTask('s2');
   expect(told).toContain('Always wear an apron.');
@@ -255,18 +261,19 @@ async function runTask(space_id: string) {
   });
   const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
   let steps = '';
+  const answered = new Set<string>();
   while (!steps.includes('"step":"end"')) {
     const { value, done } = (await reader?.read()) ?? { done: true };
     if (done) throw new Error(steps);
     steps += value;
-    const asked = /"interaction_id":"([^"]+)"/.exec(steps);
-    if (asked && !steps.includes('decided')) {
-      steps += 'decided';
-      await fetch(`${backend}/runs/${id}/interactions/${asked[1]}/decisions`, {
+    for (const [, asked = ''] of steps.matchAll(/"interaction_id":"([^"]+)"/g)) {
+      if (answered.has(asked)) continue;
+      answered.add(asked);
+      await fetch(`${backend}/runs/${id}/interactions/${asked}/decisions`, {
         method: 'POST',
         headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
         body: JSON.stringify({
-          decision_request_id: 'd',
+          decision_request_id: asked,
           decision: { decision: 'approved', scope: 'run' },
         }),
       });
@@ -286,6 +293,34 @@ async function everythingIn(place: string): Promise<string> {
   );
   return texts.join('\n');
 }
+
+test('a server of the user’s own profile starts when the user allows it', async () => {
+  const ann = await signUp('ann@example.test');
+  await publish(ann, 'private');
+  const chosen = join(folder, 'home/backend/profile-assets/s1.chosen/mcp/oven.json');
+  // Without a secret, which only an installation asks for.
+  await writeFile(chosen, '{"command": "node", "args": ["bundle://mcp/oven.mjs"]}');
+  const profile = `${backend}/spaces/s1/workspace-configuration`;
+  const { version, document } = await ann('GET', `${profile}?email=ann@example.test`);
+  document.spec.mcpServers[0].secretSlots = [];
+  const change = { email: 'ann@example.test', expected_version: version, document };
+  await ann('PUT', profile, change);
+  expect((await runTask('s1')).result).toContain('The oven has a key of 0 letters');
+});
+
+test('an installation that was cut off can be carried out again', async () => {
+  const records = new Records(join(folder, 'records'));
+  const secrets = { isAvailable: async () => true, read: async () => null };
+  const before = new Proposals(records, secrets);
+  const stored = { proposal_id: 'p', version: 3, state: 'materializing' } as StoredProposal;
+  before.add(stored);
+  await before.whileAtWork('p', async () => expect(before.get('p').state).toBe('materializing'));
+  expect(new Proposals(records, secrets).get('p')).toMatchObject({
+    state: 'needs_attention',
+    version: 4,
+  });
+  records.close();
+});
 
 test('a private bundle is only for its author', async () => {
   const ann = await signUp('ann@example.test');

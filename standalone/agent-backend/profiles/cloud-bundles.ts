@@ -64,6 +64,14 @@ export function openCloudBundles(serverUrl: string | null, authorization: string
     async published(coordinate: Coordinate): Promise<CatalogRevision> {
       return (await ask(catalogPath(coordinate))).json();
     },
+    /** False when the cloud can't connect anybody to this service. */
+    async canConnect(service: string): Promise<boolean> {
+      const path = `/api/v1/connectors/providers/${encodeURIComponent(service)}`;
+      return ask(path).then(
+        () => true,
+        (error) => !(error instanceof Refused && error.status === 404),
+      );
+    },
     async download(coordinate: Coordinate, assetId: string): Promise<Uint8Array> {
       const path = `${catalogPath(coordinate)}/assets/${encodeURIComponent(assetId)}`;
       return new Uint8Array(await (await ask(path)).arrayBuffer());

@@ -2,7 +2,7 @@ import type { McpServer } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import { isRecord } from '#api/json.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
-import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts';
+import { isBundleReference } from '#api/workspace-bundles.ts';
 import type { McpServerDefinition } from '#api/workspace-configuration.ts';
 import { digestOfRecord, sha256 } from '../../bundles/manifest.ts';
 import { readServers, type ServerDefinition, SLOT } from '../plugins/plugin-servers.ts';
@@ -109,7 +109,8 @@ export function isApprovable({ destination_kind }: McpDestination): boolean {
 export function toMcpServer(
   definition: ServerDefinition['definition'],
   secrets: ReadonlyMap<string, string>,
-  placeOf: (path: string) => string,
+  /** Of the bundle's files that it is started with. */
+  places: ReadonlyMap<string, string>,
 ): McpServer {
   const fill = (values: Record<string, string>) =>
     Object.fromEntries(
@@ -122,8 +123,6 @@ export function toMcpServer(
   const env = { ...definition.env, ...fill(definition.secretEnvironment) };
   const headers = { ...definition.headers, ...fill(definition.secretHeaders) };
   if (!command) return { url, type, headers };
-  const parameters = args?.map((one) =>
-    isBundleReference(one) ? placeOf(stripBundleScheme(one)) : one,
-  );
+  const parameters = args?.map((one) => places.get(one) ?? one);
   return { command, args: parameters, cwd, env };
 }

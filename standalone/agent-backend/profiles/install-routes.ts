@@ -75,6 +75,9 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     const destinations = await Promise.all(
       manifest.spec.mcpServers.map((server) => readDestination(server, readAsset)),
     );
+    const { canConnect } = openCloudBundles(serverUrl, authorization);
+    const services = [...new Set(manifest.spec.connectors.map(({ connector }) => connector))];
+    const connectable = await Promise.all(services.map(canConnect));
     // Another request with the same ids may have been quicker.
     const known = proposals.find(given.proposal_id);
     if (known) return known;
@@ -98,6 +101,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         destinations,
       ),
       manifest,
+      missing_services: services.filter((_, index) => !connectable[index]),
       bindings: [],
       values: [],
       created_at: Date.now(),
@@ -133,7 +137,10 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     } finally {
       await draft.discard();
     }
-    return proposals.change(proposals.get(proposal_id), { state: 'materialized' });
+    const installed = proposals.change(proposals.get(proposal_id), { state: 'materialized' });
+    // The Space has its own copy now.
+    await assets.remove(proposal_id).catch(console.error);
+    return installed;
   }
 
   return {

@@ -76,6 +76,11 @@ export class ProfileAssets {
     return assets.sort((a, b) => (a.logical_path < b.logical_path ? -1 : 1));
   }
 
+  async remove(spaceId: string): Promise<void> {
+    await rm(this.folderOf(spaceId), { recursive: true, force: true });
+    this.lists.delete(spaceId);
+  }
+
   /** Writes the files beside their place. They take it when the profile has been saved. */
   async replace(spaceId: string, files: Map<string, Uint8Array>) {
     const folder = this.folderOf(spaceId);

@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { ChatRunRequest, McpServer, SkillSummary } from '#api/backend.ts';
+import type { McpDestination } from '#api/bundle-installs.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Configurations } from '../spaces/configurations.ts';
-import { readDestination, toMcpServer } from './destinations.ts';
+import { isApprovable, readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
 import { type Proposals, type StoredProposal, skillAction } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
@@ -14,6 +15,13 @@ import type { Secrets } from './secrets.ts';
 const EVERYBODY = Symbol('everybody');
 /** The name of an agent in a run. */
 export type Holder = string | typeof EVERYBODY;
+
+interface ServerQuestions {
+  /** Gets why a server isn't there. */
+  tell(notice: string): void;
+  /** For a server that no installation has asked about. */
+  mayStart(server: McpDestination): Promise<boolean>;
+}
 
 interface ProfileMember {
   name: string;
@@ -27,8 +35,7 @@ export interface ProfileAtWork {
   /** In words for the agent; may be empty. */
   instructionsOf(agent: Holder): Promise<string>;
   skillsOf(agent: Holder): Promise<SkillSummary[]>;
-  /** `tell` gets why a server isn't there. */
-  serversOf(agent: Holder, tell: (notice: string) => void): Promise<Record<string, McpServer>>;
+  serversOf(agent: Holder, user: ServerQuestions): Promise<Record<string, McpServer>>;
   /** Files and folders that the agents may read freely. */
   readable: string[];
   /** For the commands of the agents. */
@@ -123,7 +130,7 @@ export async function openProfile(
       return found.flat();
     },
 
-    async serversOf(name, tell) {
+    async serversOf(name, { tell, mayStart }) {
       const servers: Record<string, McpServer> = {};
       for (const server of spec.mcpServers) {
         if (!isFor(name, server.assignTo)) continue;
@@ -133,9 +140,12 @@ export async function openProfile(
         );
         const action = mcpStartAction(id);
         const approval = proposal?.bindings.find(({ slot_id }) => slot_id === action);
-        if (!definition || approval?.attestation !== shown.attestation_digest) {
-          const reason = approval ? 'was changed since you approved it' : 'was not approved';
-          tell(`The MCP server ${id} of this Space isn't used: it ${reason}.`);
+        if (!definition || !isApprovable(shown)) {
+          tell(`The MCP server ${id} of this Space can't be started.`);
+          continue;
+        }
+        if (approval && approval.attestation !== shown.attestation_digest) {
+          tell(`The MCP server ${id} of this Space was changed since you approved it.`);
           continue;
         }
         const given = shown.secret_slots.flatMap((slot) => {
@@ -146,8 +156,13 @@ export async function openProfile(
           tell(`The MCP server ${id} of this Space isn't used: a secret that it needs is missing.`);
           continue;
         }
-        const placeOf = (path: string) => join(assets.folderOf(space_id), path);
-        servers[id] = toMcpServer(definition, new Map(given), placeOf);
+        if (!approval && !(await mayStart(shown))) continue;
+        const places = new Map<string, string>();
+        for (const reference of shown.argument_preview.filter(isBundleReference)) {
+          const place = await assets.find(space_id, reference);
+          if (place) places.set(reference, place);
+        }
+        servers[id] = toMcpServer(definition, new Map(given), places);
       }
       return servers;
     },

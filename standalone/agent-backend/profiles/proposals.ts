@@ -28,6 +28,8 @@ interface StoredValue extends Omit<LocalValueBinding, 'expected_binding_version'
 export interface StoredProposal extends InstallProposal {
   request_id: string;
   manifest: WorkspaceConfiguration;
+  /** Connectors that the user can't be asked for, because the cloud has none of them. */
+  missing_services: string[];
   bindings: StoredBinding[];
   values: StoredValue[];
   /** Of the last change of values, which may be repeated. */
@@ -111,8 +113,8 @@ export class Proposals {
   }
 
   async view(proposal: StoredProposal, cleanup?: string[]): Promise<InstallProposalView> {
-    const { manifest, bindings, values, request_id, value_request, created_at, ...shown } =
-      proposal;
+    const { manifest, bindings, values, request_id, value_request, created_at, ...rest } = proposal;
+    const { missing_services, ...shown } = rest;
     const requirements = await Promise.all(
       listRequirements(manifest, proposal.install_plan).map(async (one) => {
         const value = values.find(({ requirement_key }) => requirement_key === one.requirement_key);
@@ -199,7 +201,7 @@ function listRequirements({ spec }: WorkspaceConfiguration, plan: InstallPlan): 
 
 /** In words for the user. */
 function findMissing(
-  { install_plan, bindings }: StoredProposal,
+  { install_plan, bindings, missing_services }: StoredProposal,
   requirements: ValueRequirement[],
 ): string[] {
   const isBound = (slot: string) => bindings.some(({ slot_id }) => slot_id === slot);
@@ -216,7 +218,10 @@ function findMissing(
       .filter((slot) => !isBound(slot))
       .map((slot) => `Folder ${slot}`),
     ...install_plan.connector_slots
-      .filter(({ slot_id }) => !isBound(slot_id))
+      .filter(
+        ({ slot_id, connector_id }) =>
+          !isBound(slot_id) && !missing_services.includes(connector_id),
+      )
       .map(({ connector_id }) => `Connection to ${connector_id}`),
     ...install_plan.script_actions
       .filter((action) => !isBound(action) && !unable.includes(action))
@@ -224,7 +229,8 @@ function findMissing(
   ];
 }
 
-function runtimeReadiness({ manifest, install_plan }: StoredProposal, missing: string[]) {
+function runtimeReadiness(proposal: StoredProposal, missing: string[]) {
+  const { manifest, install_plan, missing_services } = proposal;
   const { skills, mcpServers } = manifest.spec;
   const references = [
     ...skills.map(({ ref }) => ref),
@@ -233,6 +239,7 @@ function runtimeReadiness({ manifest, install_plan }: StoredProposal, missing: s
   const unable = (install_plan.mcp_destinations ?? []).filter((one) => !isApprovable(one));
   const issues = [
     ...(missing.length > 0 ? ['local_setup_incomplete'] : []),
+    ...(missing_services.length > 0 ? ['connector_runtime_adapter_unavailable'] : []),
     ...(references.some((one) => one.startsWith('registry://'))
       ? ['registry_dependencies_unmaterialized']
       : []),

@@ -5,6 +5,7 @@ import type {
   PoolBrowser,
   SkillSummary,
 } from '#api/backend.ts';
+import type { McpDestination } from '#api/bundle-installs.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import { everybody, type Holder, type ProfileAtWork } from '../profiles/profile-at-work.ts';
@@ -131,6 +132,8 @@ class Office {
   private readonly earlier;
   private readonly memory;
   private readonly told = new Set<string>();
+  /** Whether servers of the profile may be started, by their ids. */
+  private readonly starts = new Map<string, Promise<boolean>>();
   private readonly integrations;
 
   constructor({ run, place, folder, model, profile }: OfficeParts, poolBrowsers: PoolBrowser[]) {
@@ -170,7 +173,10 @@ class Office {
     // From here on the user can stop it.
     todos.begin();
     const skills = await this.skillsOf(name, everybody);
-    const servers = { ...(await this.profileServers(everybody)), ...installed_mcp?.mcpServers };
+    const servers = {
+      ...(await this.profileServers(name, everybody)),
+      ...installed_mcp?.mcpServers,
+    };
     const tools = {
       ...this.ownTools(name, TOOLS_OF.single_agent, skills),
       ...(await this.integrationTools()),
@@ -253,7 +259,7 @@ class Office {
     const worker = this.worker(name);
     const skills = await this.skillsOf(name, name);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
-    const servers = { ...(await this.profileServers(name)), ...connected?.mcpServers };
+    const servers = { ...(await this.profileServers(name, name)), ...connected?.mcpServers };
     const tools = {
       ...this.ownTools(name, this.toolNamesOf(name), skills),
       ...(await this.integrationTools(worker?.tools)),
@@ -304,8 +310,37 @@ class Office {
     return [...own, ...(await this.place.skillsOf(this.run.request, agent))];
   }
 
-  private profileServers(holder: Holder): Promise<Record<string, McpServer>> {
-    return this.profile.serversOf(holder, (notice) => this.tell(notice));
+  private profileServers(agent: string, holder: Holder): Promise<Record<string, McpServer>> {
+    return this.profile.serversOf(holder, {
+      tell: (notice) => this.tell(notice),
+      mayStart: (server) => {
+        // Several agents may want it at the same time.
+        const answer = this.starts.get(server.mcp_id) ?? this.askToStart(server, agent);
+        this.starts.set(server.mcp_id, answer);
+        return answer;
+      },
+    });
+  }
+
+  private async askToStart(server: McpDestination, agent: string): Promise<boolean> {
+    const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
+    const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
+    const wish = {
+      title: 'Start an MCP server',
+      question: `Start ${mcp_id} of this Space?\n\n${target}`,
+      target,
+      key: `start ${mcp_id}`,
+      changesSomething: true,
+      isRoutine: false,
+    };
+    try {
+      await this.permissions.obtain(wish, agent);
+      return true;
+    } catch {
+      // The agents go on without it.
+      this.run.signal.throwIfAborted();
+      return false;
+    }
   }
 
   private worker(name: string): NewAgent | undefined {

@@ -30,6 +30,10 @@ export function withKitchen(document: WorkspaceConfiguration): WorkspaceConfigur
         { id: 'server', kind: 'bundle_asset', path: 'bundle://mcp/oven.mjs', sharing: 'bundled' },
         { id: 'recipes', kind: 'local_path_slot', slot: 'recipes' },
       ],
+      // No cloud of ours connects to it.
+      connectors: [
+        { id: 'shop', connector: 'grocer', connectionSlot: 'grocer', requiredGrants: [] },
+      ],
       agents: [{ id: 'cook', role: 'worker', modelProfile: 'default' }],
       skills: [{ ref: 'bundle://skills/bread/SKILL.md', assignTo }],
       mcpServers: [
