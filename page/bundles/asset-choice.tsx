@@ -7,13 +7,8 @@ import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { Confirmation } from './confirmation.tsx';
-import {
-  assetCountOf,
-  type BundlePublish,
-  limitMessage,
-  manualAssetsOf,
-  preparedBytesOf,
-} from './publish.ts';
+import type { BundlePublish } from './publish.ts';
+import { assetCountOf, limitMessage, manualAssetsOf, preparedBytesOf } from './publish-state.ts';
 
 interface AssetChoiceProps {
   publish: BundlePublish;

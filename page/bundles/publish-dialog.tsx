@@ -13,8 +13,9 @@ import {
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
-import { createBundlePublish, isReadyToPublish } from './publish.ts';
+import { createBundlePublish } from './publish.ts';
 import { PublishReview } from './publish-review.tsx';
+import { isReadyToPublish } from './publish-state.ts';
 import { PublishedHandle } from './published-handle.tsx';
 
 interface BundlePublishDialogProps {

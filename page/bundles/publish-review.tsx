@@ -9,7 +9,8 @@ import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { AssetChoice } from './asset-choice.tsx';
 import { Confirmation } from './confirmation.tsx';
-import { type BundlePublish, hasSuggestions } from './publish.ts';
+import type { BundlePublish } from './publish.ts';
+import { hasSuggestions } from './publish-state.ts';
 
 interface PublishReviewProps {
   publish: BundlePublish;

@@ -11,10 +11,11 @@ import {
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
-import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { SettingsRow } from '#page/kit/components/settings-layout.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { type ResourceKind, type Resources, resourcesOf } from './document.ts';
 import type { ProfileEditing } from './profile-editing.ts';
+import { ProfileSection } from './profile-section.tsx';
 import { ResourceRow } from './resource-row.tsx';
 import { COLLECTIONS } from './sections.ts';
 
@@ -36,50 +37,43 @@ export function CollectionSection({ id, kind, editing }: CollectionSectionProps)
   const { plural, single } = COLLECTIONS[kind];
   const summary = t(`layout.workspace-configuration-${plural}-summary`);
   return (
-    <section
-      id={id}
-      data-workspace-settings-section={id}
-      aria-label={t(`layout.workspace-configuration-${plural}-title`)}
-      className="scroll-mt-16"
-    >
-      <SettingsRowGroup>
-        <SettingsRow
-          title={t(`layout.workspace-configuration-${plural}-title`)}
-          description={t(`layout.workspace-configuration-${plural}-description`)}
-          action={
-            <Button variant="secondary" size="sm" onClick={() => editing.add(kind)}>
-              <Plus aria-hidden />
-              {t(`layout.workspace-configuration-add-${single}`)}
-            </Button>
-          }
-        />
-        <SettingsRow
-          title={
-            <span className="flex items-center gap-ds-8">
-              {summary}
-              <Badge variant="secondary" size="sm">
-                {items.length}
-              </Badge>
-            </span>
-          }
-          action={
-            <CollectionActions
-              label={summary}
-              isEmpty={items.length === 0}
-              onRemoveAll={() => editing.removeAll(kind)}
-            />
-          }
-        >
-          {items.length === 0 ? (
-            <p className="text-ds-ink-muted-default">
-              {t(`layout.workspace-configuration-${plural}-empty`)}
-            </p>
-          ) : (
-            <ResourceList {...{ kind, items, editing }} />
-          )}
-        </SettingsRow>
-      </SettingsRowGroup>
-    </section>
+    <ProfileSection id={id} label={t(`layout.workspace-configuration-${plural}-title`)}>
+      <SettingsRow
+        title={t(`layout.workspace-configuration-${plural}-title`)}
+        description={t(`layout.workspace-configuration-${plural}-description`)}
+        action={
+          <Button variant="secondary" size="sm" onClick={() => editing.add(kind)}>
+            <Plus aria-hidden />
+            {t(`layout.workspace-configuration-add-${single}`)}
+          </Button>
+        }
+      />
+      <SettingsRow
+        title={
+          <span className="flex items-center gap-ds-8">
+            {summary}
+            <Badge variant="secondary" size="sm">
+              {items.length}
+            </Badge>
+          </span>
+        }
+        action={
+          <CollectionActions
+            label={summary}
+            isEmpty={items.length === 0}
+            onRemoveAll={() => editing.removeAll(kind)}
+          />
+        }
+      >
+        {items.length === 0 ? (
+          <p className="text-ds-ink-muted-default">
+            {t(`layout.workspace-configuration-${plural}-empty`)}
+          </p>
+        ) : (
+          <ResourceList {...{ kind, items, editing }} />
+        )}
+      </SettingsRow>
+    </ProfileSection>
   );
 }
 

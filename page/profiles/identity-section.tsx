@@ -4,9 +4,10 @@ import { useStore } from 'zustand';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { SettingsRow } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import type { ProfileEditing } from './profile-editing.ts';
+import { ProfileSection } from './profile-section.tsx';
 
 const APPROVAL_MODES = {
   request_approval: 'ask-first',
@@ -87,25 +88,21 @@ export function IdentitySection({ editing }: { editing: ProfileEditing }) {
     ),
   };
   return (
-    <section
+    <ProfileSection
       id="space-settings-identity"
-      data-workspace-settings-section="space-settings-identity"
-      aria-label={t('layout.workspace-configuration-section-identity')}
-      className="scroll-mt-16"
+      label={t('layout.workspace-configuration-section-identity')}
     >
-      <SettingsRowGroup>
-        {rows.map((row) => {
-          const label = t(`layout.workspace-configuration-${row}`);
-          return (
-            <SettingsRow
-              key={row}
-              title={label}
-              description={t(`layout.workspace-configuration-${row}-description`)}
-              action={controls[row](label)}
-            />
-          );
-        })}
-      </SettingsRowGroup>
-    </section>
+      {rows.map((row) => {
+        const label = t(`layout.workspace-configuration-${row}`);
+        return (
+          <SettingsRow
+            key={row}
+            title={label}
+            description={t(`layout.workspace-configuration-${row}-description`)}
+            action={controls[row](label)}
+          />
+        );
+      })}
+    </ProfileSection>
   );
 }

@@ -7,7 +7,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { SettingsRow } from '#page/kit/components/settings-layout.tsx';
 import { humanizeReference } from './document.ts';
 import {
   addModelProfile,
@@ -17,6 +17,7 @@ import {
   renameModelProfile,
 } from './model-profiles.ts';
 import type { ProfileEditing } from './profile-editing.ts';
+import { ProfileSection } from './profile-section.tsx';
 import { applicableName } from './resource-editor.ts';
 
 const EFFORTS = {
@@ -32,30 +33,26 @@ export function ModelSection({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const models = useStore(editing.draft.store, ({ document }) => document?.spec.models);
   return (
-    <section
+    <ProfileSection
       id="space-settings-model"
-      data-workspace-settings-section="space-settings-model"
-      aria-label={t('layout.workspace-configuration-model-title')}
-      className="scroll-mt-16"
+      label={t('layout.workspace-configuration-model-title')}
     >
-      <SettingsRowGroup>
-        <SettingsRow
-          title={t('layout.workspace-configuration-model-title')}
-          description={t('layout.workspace-configuration-model-description')}
-          action={
-            <Button variant="secondary" size="sm" onClick={() => editing.change(addModelProfile)}>
-              <Plus aria-hidden />
-              {t('layout.workspace-configuration-add-model-profile')}
-            </Button>
-          }
-        />
-        {Object.entries(models ?? {}).map(([name, profile], index) => (
-          // The row in which the name is being changed must stay.
-          // biome-ignore lint/suspicious/noArrayIndexKey: a new name keeps its place.
-          <ModelRow key={index} {...{ name, profile, editing }} />
-        ))}
-      </SettingsRowGroup>
-    </section>
+      <SettingsRow
+        title={t('layout.workspace-configuration-model-title')}
+        description={t('layout.workspace-configuration-model-description')}
+        action={
+          <Button variant="secondary" size="sm" onClick={() => editing.change(addModelProfile)}>
+            <Plus aria-hidden />
+            {t('layout.workspace-configuration-add-model-profile')}
+          </Button>
+        }
+      />
+      {Object.entries(models ?? {}).map(([name, profile], index) => (
+        // The row in which the name is being changed must stay.
+        // biome-ignore lint/suspicious/noArrayIndexKey: a new name keeps its place.
+        <ModelRow key={index} {...{ name, profile, editing }} />
+      ))}
+    </ProfileSection>
   );
 }
 

@@ -1,9 +1,8 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { HOME_PATH } from '#page/foundation/navigation-state.ts';
-import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
-import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 
 interface DetailFrameProps {
@@ -22,27 +21,16 @@ export function DetailFrame(props: DetailFrameProps) {
   const { title, trail = [], hasOwnHeading = false, actions, onOverview, children } = props;
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
   return (
     <div className="flex min-h-0 w-full flex-1 flex-col">
-      <RowHeader
-        inset="none"
-        className="px-ds-16"
-        titleAsChild
-        title={
-          <Breadcrumb
-            ariaLabel={t('layout.breadcrumb')}
-            headingRef={heading}
-            currentAsHeading={!hasOwnHeading}
-            segments={[
-              { label: t('layout.home'), onClick: () => void navigate(HOME_PATH) },
-              { label: t('connectors.connector'), onClick: onOverview },
-              ...trail,
-              { label: title },
-            ]}
-          />
-        }
+      <DetailHeader
+        currentAsHeading={!hasOwnHeading}
+        onHome={() => void navigate(HOME_PATH)}
+        segments={[
+          { label: t('connectors.connector'), onClick: onOverview },
+          ...trail,
+          { label: title },
+        ]}
         actions={actions}
       />
       <SettingsScrollArea contentClassName="max-w-[760px]">{children}</SettingsScrollArea>

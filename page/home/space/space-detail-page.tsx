@@ -1,16 +1,15 @@
 import { ArrowLeft, LayoutGrid } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadFolderBrowser } from '#page/files/index.ts';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
 import { Button } from '#page/kit/components/button.tsx';
+import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
@@ -38,26 +37,13 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
   const { t } = useTranslation();
   const { openWorkspace } = useWorkspaceEntrances();
   const space = useSpaceStore(({ spaces }) => spaces[spaceId]);
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
 
   const name = space ? spaceDisplayName(space.name, t) : t('layout.space-unavailable');
   return (
     <>
-      <RowHeader
-        titleAsChild
-        title={
-          <Breadcrumb
-            ariaLabel={t('layout.breadcrumb')}
-            headingRef={heading}
-            className="ps-ds-8"
-            segments={[
-              { label: t('layout.home'), onClick: onBack },
-              { label: t('layout.spaces'), onClick: onBack },
-              { label: name },
-            ]}
-          />
-        }
+      <DetailHeader
+        onHome={onBack}
+        segments={[{ label: t('layout.spaces'), onClick: onBack }, { label: name }]}
         actions={
           space && (
             <Button size="sm" buttonRadius="full" onClick={() => openWorkspace(spaceId)}>

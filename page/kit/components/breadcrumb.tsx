@@ -8,7 +8,7 @@ interface Segment {
   onClick?: () => void;
 }
 
-interface BreadcrumbProps {
+export interface BreadcrumbProps {
   /** From the outermost page to this one. */
   segments: Segment[];
   ariaLabel: string;

@@ -1,8 +1,6 @@
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { SkillActionsMenu } from '../library/skill-actions-menu.tsx';
 import { SkillAgentAccessMenu } from '../library/skill-agent-access-menu.tsx';
 import { SkillSwitch } from '../library/skill-switch.tsx';
@@ -25,27 +23,16 @@ export default function SkillDetailPage({
   const { t } = useTranslation();
   const { entries, refreshKey, previewGeneration } = useSkills();
   const entry = entries.find(({ id }) => id === skillId);
-  const heading = useRef<HTMLHeadingElement>(null);
-  const entryId = entry?.id;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each skill's name is read out anew.
-  useEffect(() => heading.current?.focus({ preventScroll: true }), [entryId]);
 
   return (
     <div className="flex min-h-0 w-full flex-1 flex-col">
-      <RowHeader
-        titleAsChild
-        title={
-          <Breadcrumb
-            ariaLabel={t('layout.breadcrumb')}
-            headingRef={heading}
-            className="px-ds-8"
-            segments={[
-              { label: t('layout.home'), onClick: onNavigateHome },
-              { label: t('agents.skills'), onClick: onNavigateToSkills },
-              { label: entry?.name ?? t('agents.library-title') },
-            ]}
-          />
-        }
+      <DetailHeader
+        onHome={onNavigateHome}
+        segments={[
+          { label: t('agents.skills'), onClick: onNavigateToSkills },
+          { label: entry?.name ?? t('agents.library-title') },
+        ]}
+        itemId={entry?.id}
         actions={
           entry && (
             <>
