@@ -16,7 +16,7 @@ const MINOR_CLASS = '@max-[780px]:hidden';
 /** A column beside the name, which takes the space that is left. */
 export interface HubColumn<Item> {
   header: string;
-  /** In pixels. */
+  /** In pixels, where the header needs no more. */
   width: number;
   /** Figures and times stand at the end of their column. */
   isAtEnd?: boolean;
@@ -64,8 +64,13 @@ export function HubTable<Item>({
     >
       <colgroup>
         <col />
-        {columns.map(({ header, width, isMinor }) => (
-          <col key={header} className={isMinor ? MINOR_CLASS : undefined} style={{ width }} />
+        {columns.map(({ header, width, isMinor, isHeaderHidden }) => (
+          <col
+            key={header}
+            className={isMinor ? MINOR_CLASS : undefined}
+            // Some languages need more room for the header than for what stands below it.
+            style={{ width: isHeaderHidden ? width : `max(${width}px, ${header.length + 2}ch)` }}
+          />
         ))}
       </colgroup>
       <TableHeader>

@@ -56,7 +56,7 @@ function ShortcutGroups() {
               className="flex min-h-control-lg items-center justify-between gap-4 py-1"
             >
               <span aria-hidden>{label}</span>
-              <span aria-hidden className="flex gap-1">
+              <span dir="ltr" aria-hidden className="flex gap-1">
                 {shortcut.keys.map((key) => (
                   <Keycap key={key}>{key}</Keycap>
                 ))}

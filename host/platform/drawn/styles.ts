@@ -77,7 +77,7 @@ nav [aria-current] { background: var(--chosen); font-weight: 500; }
 .name { display: flex; align-items: center; gap: 12px; min-height: 30px; margin: 12px 16px 0; }
 .name span, .name label { color: var(--quiet); }
 .name input { flex: 1; }
-.path input, .name input, output { direction: ltr; text-align: match-parent; }
+.path input, .name input, output { direction: ltr; text-align: -webkit-match-parent; }
 output { flex: 1; min-width: 0; overflow-wrap: anywhere; }
 .folders .actions { padding: 12px 16px 14px; }
 .folders .actions :first-child:nth-last-child(3) { margin-inline-end: auto; }

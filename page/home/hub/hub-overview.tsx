@@ -27,7 +27,7 @@ export function HubOverview({ spaceCount }: { spaceCount: number }) {
           {t('layout.home-spaces-description')}
         </p>
       </div>
-      <dl className="grid grid-cols-2 gap-x-8 gap-y-3 min-[900px]:grid-cols-4">
+      <dl className="grid grid-cols-2 gap-x-8 gap-y-3 min-[900px]:grid-cols-[repeat(4,auto)]">
         <Stat icon={LayoutGrid} label={t('layout.spaces')} value={spaceCount} />
         <Stat icon={Plug} label={t('setting.connectors')} value={useConnectorCount()} />
         <Stat icon={Blocks} label={t('agents.skills')} value={skillCount} />

@@ -16,6 +16,7 @@ export function Keycap({
 }: KeycapProps) {
   return (
     <kbd
+      dir="ltr"
       {...attributes}
       className={joinClassNames(
         'inline-flex shrink-0 items-center justify-center self-center rounded-[6px] bg-ds-neutral-strong-default px-1 font-medium font-sans text-ds-ink-muted-default text-ds-text-meta leading-none ring-1 ring-ds-hairline-default-default',

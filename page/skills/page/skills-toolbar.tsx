@@ -63,7 +63,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       </div>
       <ChoiceField
         size="xs"
-        className="max-w-44"
+        className="max-w-56"
         aria-label={t('agents.library-filter-label')}
         value={filter.kind}
         onChange={(value) => filter.set('skillFilter', value)}
@@ -72,7 +72,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       {filter.kind === 'space' && (
         <ChoiceField
           size="xs"
-          className="max-w-44"
+          className="max-w-56"
           aria-label={t('agents.library-space-filter')}
           value={filter.spaceId}
           onChange={(value) => filter.set('skillSpace', value)}
@@ -84,7 +84,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       )}
       <ChoiceField
         size="xs"
-        className="max-w-44"
+        className="max-w-56"
         aria-label={t('agents.library-status-filter')}
         value={filter.status}
         onChange={(value) => filter.set('skillStatus', value)}

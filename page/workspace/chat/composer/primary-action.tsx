@@ -89,7 +89,7 @@ function Glyphs({ action }: { action: ComposerPrimaryAction }) {
           className={joinClassNames(
             'absolute inset-0 size-icon-md transition-[rotate,opacity] duration-160 ease-[cubic-bezier(0.77,0,0.175,1)] motion-reduce:transition-none',
             !shownFor.includes(action) && '-rotate-90 opacity-0',
-            action === 'idle' && 'rotate-90',
+            action === 'idle' && 'rotate-90 rtl:-rotate-90',
           )}
         />
       ))}

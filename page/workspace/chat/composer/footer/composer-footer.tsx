@@ -36,7 +36,8 @@ export function ComposerFooter({
   );
   return (
     <div ref={measure} className="flex items-center justify-between gap-2 px-1.5 py-1">
-      <div className="flex min-w-0 items-center gap-0.5">
+      {/* Where there is too little room, the model's name gives way. */}
+      <div className="flex shrink-0 items-center gap-0.5">
         <SessionModeToggle
           value={sessionMode}
           onValueChange={onSessionModeChange}

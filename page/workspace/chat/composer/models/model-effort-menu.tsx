@@ -62,7 +62,9 @@ export function ModelEffortMenu({
   };
   const texts = (
     <>
-      <span className="truncate">{model}</span>
+      <span dir="auto" className="truncate">
+        {model}
+      </span>
       <span className="shrink-0 text-ds-ink-muted-default">{effort}</span>
     </>
   );
