@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 
-/** How the page stands with the cloud's news of executions. */
+/** The state of the connection that reports executions. */
 export type ConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'unhealthy';
 
 interface TriggerStore {

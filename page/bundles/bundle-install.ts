@@ -35,11 +35,11 @@ interface InstallState {
   view: InstallProposalView | null;
   /** The services that the user has connected. */
   providers: GatewayProvider[];
-  /** Whatever is under way, each by a key of its own. */
+  /** The keys of all requests in progress. */
   busy: ReadonlySet<string>;
   error: string;
   retryAction: RetryAction | null;
-  /** Of an attempt whose Space is there. */
+  /** Set once an attempt has created its Space. */
   seed: InstallSeed | null;
 }
 
@@ -76,7 +76,7 @@ export function createBundleInstall({
   const { getState, setState } = store;
   const { email, user_id } = getAuthStore();
   const actor = String(user_id ?? email ?? '');
-  /** Grows when the user begins anew: answers that still come for the last bundle are dropped. */
+  /** Increases when the user starts over, so that late answers for the last bundle are dropped. */
   let generation = 0;
   let lastProposalId = initialProposalId;
 
@@ -120,7 +120,7 @@ export function createBundleInstall({
   function show(view: InstallProposalView, started: number): void {
     if (generation !== started) return;
     const known = getState().view;
-    // Of several answers on their way the newest counts.
+    // Answers may arrive out of order; the newest version counts.
     const isOlder =
       known?.proposal.proposal_id === view.proposal.proposal_id &&
       known.proposal.version > view.proposal.version;
@@ -263,7 +263,7 @@ export function createBundleInstall({
         );
         const isBound =
           now?.configured && now.available && (now.binding_version ?? 0) > (binding_version ?? 0);
-        // Without any word from the backend, the value may be bound by now.
+        // If the backend didn't answer, the value may have been bound.
         const isKnown = fresh !== null || (error as { status?: number }).status !== undefined;
         if (isKnown && !isBound) await forget(secret_ref);
         throw error;

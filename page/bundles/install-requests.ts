@@ -16,7 +16,7 @@ export interface BundleCoordinate {
 const NAME = '[a-z0-9][a-z0-9._-]{0,79}';
 const COORDINATE = new RegExp(`^@(${NAME})/(${NAME})@([1-9][0-9]*)$`);
 
-/** Null for what is no handle. */
+/** Null if the text is no handle. */
 export function parseBundleCoordinate(text: string): BundleCoordinate | null {
   const coordinate = text.trim();
   const [, publisher, slug, version] = COORDINATE.exec(coordinate) ?? [];
@@ -60,7 +60,7 @@ export function valueRequirementLabel(requirement: ValueRequirement): string {
   return slot_id || requirement_key.split(':').at(-1) || requirement_key;
 }
 
-/** Those that every language shows in English. */
+/** These have English default texts in every language. */
 const RUNTIME_ISSUES: Record<string, [key: string, defaultValue: string]> = {
   connector_runtime_adapter_unavailable: [
     'connector-unavailable',

@@ -54,7 +54,7 @@ export async function prepareSpace(
       },
     });
   } catch (error) {
-    // Perhaps only the answer was lost.
+    // The Space may exist if only the answer was lost.
     await undo(actor, coordinate, made.spaceId);
     throw error;
   }

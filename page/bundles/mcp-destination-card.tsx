@@ -66,7 +66,7 @@ export function McpDestinationCard(props: McpDestinationCardProps) {
   );
 }
 
-/** Only what is told completely can be approved. */
+/** Only fully described servers can be approved. */
 function isApprovable(destination: McpDestination): boolean {
   const { destination_kind: kind, executable_command, endpoint_url } = destination;
   const isTold = destination.definition_digest !== '' && destination.attestation_digest !== '';

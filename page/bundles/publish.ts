@@ -218,7 +218,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   }
   type KnownFile = ChosenFile & Pick<BundleAsset, 'logical_path' | 'size_bytes' | 'content_digest'>;
 
-  /** One after the other, as all that follows: the files may be large. */
+  /** One after the other, like the uploads below, because the files may be large. */
   async function preflight(chosen: ChosenFile[]): Promise<KnownFile[]> {
     const known: KnownFile[] = [];
     const path = at('/spaces/{spaceId}/workspace-configuration/asset-preflight', { spaceId }, user);
@@ -359,7 +359,7 @@ function digestAt({ assets }: BundleRevision, path: string): string | undefined 
   return assets.find(({ logical_path }) => logical_path === path)?.content_digest;
 }
 
-/** Without whatever else a service may send. */
+/** Drops any other fields that a service may send. */
 function receiptOf(asset: BundleAsset): BundleAsset {
   const { logical_path, content_digest, media_type, size_bytes, provenance, executable } = asset;
   return { logical_path, content_digest, media_type, size_bytes, provenance, executable };

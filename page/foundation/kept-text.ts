@@ -7,7 +7,7 @@ export function readKeptText(key: string): string | null {
   }
 }
 
-/** For choices that may be forgotten: a full or forbidden storage only keeps the last one. */
+/** For unimportant choices: if storing fails, the previous one stays. */
 export function keepText(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);

@@ -1,6 +1,6 @@
 import { getAuthStore } from './account/auth-store.ts';
 
-/** Carries messages between the tabs of one user. */
+/** Sends messages between the tabs of one user. */
 export interface TabChannel<Message> {
   post(message: Message): void;
 }

@@ -18,7 +18,7 @@ interface Props<Item> {
  */
 export function LongList<Item>({ items, textOf, children, rowHeight = 28 }: Props<Item>) {
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
-  // Whoever reads or tabs on finds all rows of a short list.
+  // Short lists are rendered completely, for screen readers and the Tab key.
   if (items.length <= rowsInPart) return children([...items]);
   const count = Math.ceil(items.length / rowsInPart);
   return Array.from({ length: count }, (_, index) => {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 
-/** So long a question takes to fade out, which first returns the focus to where it came from. */
+/** How long a confirmation takes to fade out; until then it returns the focus itself. */
 const QUESTION_GONE_MS = 300;
 
 /**
@@ -28,7 +28,7 @@ export function useListFocus<Item>(
       setFocusedId(undefined);
       if (!next || document.activeElement !== document.body) return;
       const neighbour = list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`);
-      // A name that leads on says best where the keyboard is.
+      // Prefers the item's link, because its name tells the user where they are.
       (neighbour?.querySelector('a') ?? neighbour?.querySelector('button'))?.focus();
     }, QUESTION_GONE_MS);
     return () => clearTimeout(timer);

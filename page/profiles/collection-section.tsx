@@ -126,7 +126,7 @@ function ResourceList({ kind, items, editing }: ResourceListProps) {
     return () => element?.removeEventListener('focusin', follow);
   }, []);
 
-  // The focus goes with a removed row. Whoever works by keyboard finds it at the next one.
+  // Removing a row also removes the focus, so it moves to the next row.
   useEffect(() => {
     if (place.current === undefined || document.activeElement !== document.body) return;
     const next = Math.min(place.current, items.length - 1);

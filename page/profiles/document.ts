@@ -36,7 +36,7 @@ const FIELDS = {
 } as const;
 
 const NO_VARIABLES: VariableDeclaration[] = [];
-/** The same list for the same record, for whoever waits for changes. */
+/** Keeps the same list for the same record, so that subscribers only see real changes. */
 const instructionLists = new WeakMap<Record<string, string>, Instruction[]>();
 
 function listInstructions(instructions: Record<string, string>): Instruction[] {
@@ -80,7 +80,7 @@ export function withResources<Kind extends ResourceKind>(
   return { ...document, spec: { ...spec, [FIELDS[kind as keyof typeof FIELDS]]: items } };
 }
 
-/** Agents lose with their entry what was assigned to them. */
+/** Also removes the assignments to agents that are removed. */
 export function withoutResources(
   document: WorkspaceConfiguration,
   kind: ResourceKind,
@@ -97,7 +97,7 @@ export function withoutResources(
   return reassign(kept, (id) => (removed.includes(id) ? [] : [id]));
 }
 
-/** Changes to whom skills and MCP servers are given. */
+/** Changes the agents to which skills and MCP servers are assigned. */
 export function reassign(
   document: WorkspaceConfiguration,
   change: (agentId: string) => string[],

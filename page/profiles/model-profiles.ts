@@ -1,7 +1,7 @@
 import type { ModelProfile, WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { nextIndexedId } from './document.ts';
 
-/** The one of agents that have none of their own. It always stays, under this name. */
+/** The profile of agents without one of their own. It can't be removed or renamed. */
 export const DEFAULT_PROFILE = 'default';
 
 export function addModelProfile(document: WorkspaceConfiguration): WorkspaceConfiguration {

@@ -36,7 +36,7 @@ interface DraftOptions {
 
 export type ProfileDraft = ReturnType<typeof createProfileDraft>;
 
-/** What other drafts of a Space still have to save, by Space. */
+/** The saves that other drafts of a Space still have in progress, by Space. */
 const leaving = new Map<string, Promise<unknown>>();
 
 /** The profile of one Space while the user changes it. It saves itself. */
@@ -51,7 +51,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   const inTurn = createTurns();
   let name = spaceName;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Grows with each load that drops the user's changes: what still comes for them is ignored. */
+  /** Increases with each reload that discards changes, so that their late answers are ignored. */
   let generation = 0;
   let savedText = '';
   /** Sent without an answer, so the backend may have it. */
@@ -64,7 +64,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     return JSON.stringify(document) !== savedText;
   }
 
-  // A change that was undone meanwhile is one again when the last save arrives.
+  // A change that was undone during a save must be saved again afterwards.
   const hasPendingChanges = () => isSending || isChanged();
 
   function adopt(draft: WorkspaceConfigurationDraft): void {
@@ -145,7 +145,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
         if (generation !== started) return false;
         savedText = JSON.stringify(document);
         unanswered = null;
-        // The same object tells that nothing has changed since.
+        // Keeping the same object marks the document as unchanged.
         setState({ draft: { ...answer, document } });
         setState({ saveState: isChanged() ? 'saving' : 'saved' });
         return true;

@@ -102,7 +102,7 @@ export function withContextKind(
   return { ...editor, item, queryText: '{}', queryError: undefined };
 }
 
-/** What is no JSON object stays in the field only. */
+/** Text that is no JSON object stays in the field only. */
 export function withQueryText(editor: EditorOf<'context'>, queryText: string): EditorOf<'context'> {
   try {
     const query: unknown = JSON.parse(queryText);
@@ -130,7 +130,7 @@ export function isNameTaken(
   const nameOf = (one: object): unknown => Object(one)[NAME_FIELDS[kind] ?? ''];
   const name = nameOf(item);
   if (name === undefined) return false;
-  // Agents that have always shared an id may go on with it.
+  // Agents that already shared an id may keep it.
   if (kind === 'agent' && (index === null || name === nameOf(opened))) return false;
   return resourcesOf(document, kind).some((one, at) => at !== index && nameOf(one) === name);
 }
@@ -231,7 +231,7 @@ function applyAgent(
   if (!ownsInstructions) return reassigned;
 
   const { instructions } = document.spec;
-  // They may have gone along with an earlier letter.
+  // An earlier keystroke may already have moved them.
   const home = Object.hasOwn(instructions, opened.role) ? opened.role : current.role;
   const isFree = item.role.trim() !== '' && !Object.hasOwn(instructions, item.role);
   const target = isFree || item.role === home ? item.role : opened.role;

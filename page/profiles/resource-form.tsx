@@ -52,7 +52,7 @@ function VariableForm({ editor, document, type }: FormProps<'environment'>) {
   const { item } = editor;
   const change = (changed: Partial<typeof item>) => {
     const next = { ...item, ...changed };
-    // What is empty isn't there at all.
+    // Empty fields are left out.
     if (!next.description) delete next.description;
     if (!next.example || next.sensitive) delete next.example;
     type({ ...editor, item: next });

@@ -74,7 +74,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
 
   useEffect(() => {
     const closeByKey = (event: KeyboardEvent) => {
-      // An open list takes the key for itself.
+      // Open lists handle the key themselves.
       if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) editing.close();
     };
     window.addEventListener('keydown', closeByKey);

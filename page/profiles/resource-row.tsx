@@ -114,7 +114,7 @@ function describeResource(
   item: Resources[ResourceKind],
   { t, number, assignedCount }: Surroundings,
 ): Description {
-  // Both tell of the same entry.
+  // The kind and the item belong together.
   const entry = { kind, item } as {
     [Kind in ResourceKind]: { kind: Kind; item: Resources[Kind] };
   }[ResourceKind];

@@ -111,7 +111,7 @@ function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): Profil
     return () => {
       stopGuarding();
       window.removeEventListener('beforeunload', keepPage);
-      // The browser's own way back asks nobody.
+      // The browser's back button can't be held up.
       void draft.leave().then((isSaved) => {
         if (!isSaved) toast.error(translate('setting.failed-to-save-configuration'));
       });
@@ -122,7 +122,7 @@ function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): Profil
   return editing;
 }
 
-/** A Space that was only made in passing would go, together with its profile. */
+/** Marks a placeholder Space as used, so that it isn't removed together with its profile. */
 function useKeptSpace(spaceId: string, { store }: ProfileEditing['draft']): void {
   const hasProfile = useStore(store, ({ draft }) => draft?.persisted === true);
   useEffect(() => {

@@ -57,7 +57,7 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
   const label = t('layout.workspace-configuration-share-profile');
 
   const share = useCallback(async () => {
-    // The last letters may still wait to be saved.
+    // The last keystrokes may not be saved yet.
     if (!(await draft.flushSave())) return;
     setWasOpened(true);
     setIsOpen(true);

@@ -22,7 +22,7 @@ async function resolve(ask: (legacyId?: string) => Promise<string>): Promise<str
   try {
     localStorage.setItem(DESKTOP_INSTANCE_ID_KEY, id);
   } catch {
-    // Only a copy.
+    // The copy is optional.
   }
   return id;
 }

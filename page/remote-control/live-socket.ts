@@ -22,13 +22,13 @@ export interface LiveSocket {
   send(frame: Frame): boolean;
   /** The connection serves its purpose, so the next failure counts as the first. */
   succeeded(): void;
-  /** For good. */
+  /** Closes it permanently. */
   close(code?: number, reason?: string): void;
 }
 
 const PING_MS = 30_000;
 
-/** A socket to the cloud that comes back by itself. */
+/** A socket to the cloud that reconnects by itself. */
 export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
   const { name, address, subscribe, ping = () => ({ type: 'ping' }) } = options;
   let socket: WebSocket | null = null;

@@ -68,7 +68,7 @@ function usePreparedScreens(isAtHome: boolean): void {
       loadWorkspacePage().catch(() => {});
       return;
     }
-    // Where the user goes next.
+    // The screens that the user is likely to open next.
     const goOn = () => requestIdleCallback(() => void loadWorkspacePage().catch(() => {}));
     loadHomePage().then(goOn, () => {});
   }, []);

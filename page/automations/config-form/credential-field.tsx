@@ -35,7 +35,7 @@ export function CredentialField(props: ConfigFieldProps) {
       setTyped(null);
       setIsShown(false);
     } catch {
-      // The user has been told, and finds the text where it was.
+      // The user has been told, and the text stays in the field.
     } finally {
       setIsSaving(false);
     }
@@ -48,7 +48,7 @@ export function CredentialField(props: ConfigFieldProps) {
       autoComplete="off"
       spellCheck={false}
       value={shown}
-      // Whoever types means another text, not more of the mask.
+      // Typing replaces the mask instead of adding to it.
       onFocus={({ target }) => typed === null && target.select()}
       onChange={({ target }) => setTyped(target.value.replaceAll('•', ''))}
       onBlur={onTouch}

@@ -9,9 +9,9 @@ export interface ConfigFieldProps {
   onChange: (value: unknown) => void;
   disabled: boolean;
   isRequired: boolean;
-  /** Shown once the user has been there. */
+  /** Shown once the user has left the field. */
   fault: string | null;
-  /** For a text that isn't the value yet. */
+  /** Checks a text before it becomes the value. */
   check: (text: string) => string | null;
   onTouch: () => void;
   form: ReturnType<typeof useConfigForm>;

@@ -38,7 +38,7 @@ export function TriggerConfigForm({
   const form = useConfigForm(schema);
   const { saved, hasCredentials } = form;
   const sections = useMemo(() => sectionsOf(schema), [schema]);
-  /** Fields are judged once the user has been there. */
+  /** Fields are only marked as wrong once the user has left them. */
   const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
 
   useEffect(() => onChange((config) => withDefaults(config, schema)), [schema, onChange]);
@@ -96,7 +96,7 @@ export function TriggerConfigForm({
 interface SectionProps {
   title: string | false;
   hint?: string;
-  /** Under a line. */
+  /** Separated by a line. */
   isSetOff?: boolean;
   children: ReactNode;
 }

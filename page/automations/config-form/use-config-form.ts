@@ -41,7 +41,7 @@ export function useConfigForm(schema: TriggerConfigSchema) {
     combine: (results) => new Map(withOptions.map(([name], index) => [name, results[index]?.data])),
   });
 
-  /** Fails after it has told the user. */
+  /** Tells the user about a failure, then throws it. */
   async function saveCredential(name: string, text: string): Promise<void> {
     const group = schema.properties[name]?.config_group ?? 'default';
     const isKnown = saved.has(name);
@@ -61,7 +61,7 @@ export function useConfigForm(schema: TriggerConfigSchema) {
 
 export interface LoadedOptions {
   options: ConfigOption[];
-  /** Why the service has none. */
+  /** Why there are no options. */
   refusal?: string;
 }
 

@@ -40,7 +40,7 @@ interface AppSettingsProps {
   isSaving: boolean;
 }
 
-/** Chooses the service that starts an automation, and what it has to say for that. */
+/** Chooses the service that starts an automation, and the conditions for it. */
 export function AppSettings({ form, onChange, onFaults, trigger, isSaving }: AppSettingsProps) {
   const { t } = useTranslation();
   const app = APPS.find(({ type }) => type === form.type);

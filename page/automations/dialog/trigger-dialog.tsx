@@ -39,7 +39,7 @@ interface TriggerDialogProps {
 /** Creates or changes an automation. */
 export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: TriggerDialogProps) {
   const { t } = useTranslation();
-  /** A click beside the dialog must not cost what was typed. */
+  /** Whether a click outside would discard what was typed. */
   const hasInput = useRef(false);
   useEffect(() => {
     if (!isOpen) hasInput.current = false;

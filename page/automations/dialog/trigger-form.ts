@@ -75,7 +75,7 @@ export function buildTriggerCreateRequest(
   };
 }
 
-/** What the request leaves out stays as it was, so that whatever the user has emptied is sent as such. */
+/** Fields that are left out keep their values, so fields that the user has emptied are sent as empty. */
 export function buildTriggerUpdateRequest(
   form: TriggerFormData,
   schema: TriggerConfigSchema | undefined,
@@ -109,7 +109,7 @@ function limit(
   return value === null && trigger[name] == null ? {} : { [name]: value };
 }
 
-/** Every automation has an expression, also one that no schedule starts. */
+/** The API requires an expression even for automations without a schedule. */
 const NO_SCHEDULE = '0 0 * * *';
 
 function timesAndSettings(form: TriggerFormData, schema: TriggerConfigSchema | undefined) {
@@ -130,7 +130,7 @@ export function webhookPublicUrl(path: string): string {
   return `${cloudBaseUrl()}/api${path}`;
 }
 
-/** The service that calls it has to prove itself first. */
+/** Whether the service that calls it has yet to be verified. */
 export function needsVerification({ status, config }: CloudTrigger): boolean {
   return status === 'pending_verification' && Boolean(config?.authentication_required);
 }

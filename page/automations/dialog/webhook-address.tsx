@@ -9,7 +9,7 @@ import { webhookPublicUrl } from './trigger-form.ts';
 
 interface WebhookAddressProps {
   path: string;
-  /** Whoever calls it still has to prove itself. */
+  /** The caller has yet to be verified. */
   isUnverified?: boolean;
 }
 

@@ -24,7 +24,7 @@ interface WebhookCreatedDialogProps {
 /** Tells the address of a new automation, which its caller needs. */
 export function WebhookCreatedDialog({ trigger, onClose }: WebhookCreatedDialogProps) {
   const { t } = useTranslation();
-  // While it fades out it stays what it was.
+  // Keeps its content while it fades out.
   const shown = useRef(trigger);
   if (trigger) shown.current = trigger;
   return (

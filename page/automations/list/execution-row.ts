@@ -53,7 +53,7 @@ export function formatExecutionDuration(seconds: number | null | undefined): str
   return parts.join(' ');
 }
 
-/** In percent of those that have ended by themselves; null when none has. */
+/** In percent of the completed and failed ones; null if there are none. */
 export function successRate(executions: readonly TriggerExecution[]): number | null {
   const count = (status: Status) => executions.filter((one) => one.status === status).length;
   const ended = count('completed') + count('failed');

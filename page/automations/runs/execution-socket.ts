@@ -10,7 +10,7 @@ const FIRST_CONNECTION_MS = 100;
 const MANUAL_CONNECTION_MS = 200;
 const PING_MS = 120_000;
 const PONG_LIMIT_MS = 10_000;
-/** A connection that breaks often breaks again at once. */
+/** Connections that break tend to break again right away. */
 const SETTLING_MS = 5000;
 const FIRST_RETRY_MS = 1000;
 const QUICK_RETRIES = 5;
@@ -23,7 +23,7 @@ export interface ExecutionSocket {
   stop(): void;
 }
 
-/** Subscribes to the user's executions, for as long as it takes. */
+/** Subscribes to the user's executions, and reconnects for as long as necessary. */
 export function openExecutionSocket(
   token: string,
   take: (frame: ExecutionFrame) => void,

@@ -37,7 +37,7 @@ async function reportExecution(report: RunReport<'executionChanged'>): Promise<v
   if (known?.isSettled) return;
   const place = { ...(projectId && { projectId }), ...(taskId && { chatTaskId: taskId }) };
   if (FINAL.includes(change.status)) {
-    // The first report of the end holds, and reaches the cloud however long that takes.
+    // The first reported end counts, and is sent until the cloud has it.
     changeTriggerTask(executionId, { ...place, end: known?.end ?? change });
     await deliverEnds();
     return;
@@ -47,7 +47,7 @@ async function reportExecution(report: RunReport<'executionChanged'>): Promise<v
   await updateExecutionStatus(executionId, change, contextOf({ ...known, ...place }));
 }
 
-/** Never fails: what the cloud doesn't take now it is told later. */
+/** Never throws: what the cloud doesn't accept now is sent again later. */
 function deliverEnds(): Promise<void> {
   clearTimeout(retryTimer);
   return inTurn('quelix:execution-ends', async () => {

@@ -1,7 +1,7 @@
 import type { CreatedExecution, ExecutionInput } from '#api/automations.ts';
 import { TriggerType } from '../trigger-records.ts';
 
-/** What an outside service proves itself with is nothing for a model or a history. */
+/** Credentials of outside services must not reach a model or the history. */
 const CREDENTIAL_HEADER =
   /(^|-)(authorization|cookie2?|api-?key|auth-?key|access-?key|token|secret|signature|password|credentials?)(-|$)/i;
 

@@ -18,7 +18,7 @@ import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-
 
 const BACKEND_WAIT_MS = 60_000;
 
-/** Takes up what a reload has kept from its session. */
+/** Resumes executions that a reload has interrupted before they reached their session. */
 export function executeUnfinished(): void {
   for (const { event, end } of listTriggerTasks()) if (event && !end) void executeTask(event);
 }

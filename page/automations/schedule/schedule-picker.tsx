@@ -188,7 +188,7 @@ function Weekdays({ schedule, change }: FieldProps) {
         type="multiple"
         aria-label={t('triggers.schedule-weekdays')}
         value={schedule.weekdays}
-        // One day has to stay.
+        // At least one day must stay selected.
         onValueChange={(weekdays: string[]) => weekdays.length > 0 && change({ weekdays })}
         className="w-full"
       >

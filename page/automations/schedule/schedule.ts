@@ -14,7 +14,7 @@ export interface Schedule {
   /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. */
   date: string;
   expirationDate: string;
-  /** So many failures in a row switch the automation off. */
+  /** After this many failures in a row, the automation is switched off. */
   maxFailures: number | null;
 }
 

@@ -100,7 +100,7 @@ export function requireAccepted<Answer>(answer: Answer, otherwise?: string): Ans
   throw new Error(typeof text === 'string' && text ? text : otherwise);
 }
 
-/** Tells the user why a request failed. Services explain themselves; the browser's own words help nobody. */
+/** Returns why a request failed, for the user: the service's reason, but never the browser's own message. */
 export function reasonOf(error: unknown, otherwise: string): string {
   const isOfBrowser = error instanceof TypeError || error instanceof DOMException;
   const isWordless = error instanceof RequestError && error.message === statusText(error.status);

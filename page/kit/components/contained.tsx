@@ -10,7 +10,7 @@ interface Props {
   of?: unknown;
 }
 
-/** Keeps a part that can't be drawn from taking the whole page along. */
+/** Keeps an error in one part from breaking the whole page. */
 export class Contained extends Component<Props, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 

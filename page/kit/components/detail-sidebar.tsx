@@ -21,7 +21,7 @@ interface DetailSidebarProps {
   children: ReactNode;
 }
 
-/** Beside one of the user's things: all of them, with a search, and the ways back and to a new one. */
+/** The sidebar beside the details of one entry: lists them all, with a search and a button to add one. */
 export function DetailSidebar({
   label,
   onBack,

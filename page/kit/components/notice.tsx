@@ -14,7 +14,7 @@ interface NoticeProps {
   children?: ReactNode;
 }
 
-/** A box with something to know. An error is read out at once. */
+/** A box with important information. Errors are announced to screen readers. */
 export function Notice({ tone = 'neutral', title, children }: NoticeProps) {
   return (
     <div

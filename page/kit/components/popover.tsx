@@ -13,7 +13,7 @@ import { FLOATING_SURFACE_CLASS, useStackingLevel } from './surfaces.ts';
 
 export const Popover = PopoverPrimitive.Root;
 export const PopoverClose = PopoverPrimitive.Close;
-/** Where the panel is, when something else than its trigger opens it. */
+/** The element next to which the panel opens, if that isn't its trigger. */
 export const PopoverAnchor = PopoverPrimitive.Anchor;
 
 export interface PopoverTriggerProps

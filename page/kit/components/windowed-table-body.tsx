@@ -3,10 +3,10 @@ import { useListFocus } from '../use-list-focus.ts';
 import { useVisibleRows } from '../visible-rows.ts';
 import { TableBody } from './table.tsx';
 
-/** As high as most windows. */
+/** About the height of most windows, in pixels. */
 const FIRST_HEIGHT = 800;
 
-/** Belong on the element of the row. */
+/** To be set on the row's element. */
 export interface WindowedRowAttributes {
   'data-item': string;
   'aria-rowindex': number;
@@ -37,7 +37,7 @@ export function WindowedTableBody<Item>({
   const { focusedId, setFocusedId } = useListFocus(body, items, idOf);
   const nearIds = items.slice(first, end).map(idOf).join(' ');
   useEffect(() => onShow?.(nearIds), [onShow, nearIds]);
-  // What is below the edge of the window can come a moment later.
+  // Rows below the window's edge can be rendered a moment later.
   const isOpen = useDeferredValue(true, false);
   const drawnEnd = isOpen ? end : Math.ceil(FIRST_HEIGHT / rowHeight);
   let next = 0;

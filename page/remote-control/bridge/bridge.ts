@@ -22,7 +22,7 @@ const TRACE = '[RemoteControlBridge][RC-TRACE]';
 const POLICY_VIOLATION = 1008;
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
-/** Many desktops may have lost the cloud at the same moment. */
+/** Spreads the reconnections of desktops that lost the cloud at the same moment. */
 const SPREAD_MS = 1000;
 const LONGEST_REASON = 120;
 
@@ -129,7 +129,7 @@ export function startBridge({
     const onReceived = () => void socket.send({ type: 'command_delivered', command_id });
     const ack = await commands.handle(command, { isBacklog, onReceived });
     console.log(`${TRACE} sending ack`, { command_id, ...ack, result: undefined });
-    // When it is lost, the cloud delivers the command again and hears the same.
+    // If this gets lost, the cloud delivers the command again and gets the same answer.
     socket.send({ type: 'command_ack', command_id, ...ack });
   }
 

@@ -8,18 +8,18 @@ import type { ResultOutbox } from './result-outbox.ts';
 interface Surroundings {
   inbox: CommandInbox;
   outbox: ResultOutbox;
-  /** Carries the command out, and returns what its sender shall know. */
+  /** Carries the command out, and returns the result for its sender. */
   execute(command: RemoteCommand): Promise<Record<string, unknown> | undefined>;
   /** The message that a command has left with the backend. Fails as not found without one. */
   findMessage(commandId: string): Promise<FollowUpRequest>;
-  /** The user's other windows wait meanwhile. */
+  /** The user's other windows wait in the meantime. */
   inTurn<Value>(name: string, act: () => Promise<Value>): Promise<Value>;
 }
 
 interface Delivery {
   /** The command had to wait for the desktop, and waits until there is room for it. */
   isBacklog: boolean;
-  /** Called once the command can't be lost any more. */
+  /** Called once the command has been stored. */
   onReceived(): void;
 }
 
@@ -38,7 +38,7 @@ export class CommandHandler {
 
   constructor(private readonly surroundings: Surroundings) {}
 
-  /** Never fails: what went wrong is for the sender to know. */
+  /** Never throws: the sender gets any error in the answer. */
   async handle(command: RemoteCommand, delivery: Delivery): Promise<CommandAck> {
     const known = this.states.get(command.id);
     if (known?.ack) return replayed(known.ack);
@@ -72,9 +72,9 @@ export class CommandHandler {
       hasRoom = !isLimited(command) || (await this.limit.pass(delivery.isBacklog));
       await inbox.admit(command, { status: 'accepted', event_id });
     } catch (error) {
-      // Another window was admitted, and is gone now.
+      // Another window had started it, but is gone now.
       if ((error as { status?: unknown }).status === 409) return this.recover(command);
-      // Its sender hears that it failed, so it must not act later either.
+      // The sender is told that it failed, so it must not take effect later.
       return this.settle(command, failureOf(error));
     }
     return this.settle(
@@ -128,7 +128,7 @@ export class CommandHandler {
         const ack = success(describeMessage(message));
         return replayed(await this.settle(command, ack, `${command.id}:result`));
       } catch (error) {
-        // It may be there. Whoever asks again hears more.
+        // The message may exist; the next attempt will find out.
         if (!isNotFound(error)) return unknown;
       }
     }
@@ -143,7 +143,7 @@ export class CommandHandler {
     }
   }
 
-  /** Writes down what came of the command. */
+  /** Records the outcome of the command. */
   private async settle(
     command: RemoteCommand,
     ack: CommandAck,
@@ -167,7 +167,7 @@ export class CommandHandler {
   }
 }
 
-/** Commands that only change what the page shows may come in any number. */
+/** Commands that only change what the page shows aren't limited. */
 function isLimited({ type }: RemoteCommand): boolean {
   return type !== 'switch_project_view' && !type.startsWith('space_');
 }

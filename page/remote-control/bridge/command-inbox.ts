@@ -17,7 +17,7 @@ export interface CommandInbox {
   /** Fails with the status 409 when another page was admitted before. */
   admit(command: RemoteCommand, admission: CommandAdmission): Promise<unknown>;
   report(command: RemoteCommand, result: CommandResult): Promise<unknown>;
-  /** Commands of which nobody knows yet what came of them. */
+  /** Commands without a known outcome. */
   pending(): Promise<RemoteCommand[]>;
 }
 

@@ -1,7 +1,7 @@
 const MOST = 5;
 const WINDOW_MS = 1000;
 
-/** Lets through so many commands a second. */
+/** Limits the number of commands per second. */
 export class RateLimit {
   private times: number[] = [];
 

@@ -13,7 +13,7 @@ const KEY = 'quelix:remote-command-results:v1';
 const MOST = 200;
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 
-/** Keeps what came of each command until the backend has it. The first outcome of a command holds. */
+/** Keeps the outcome of each command until the backend has it. The first outcome counts. */
 export class ResultOutbox {
   constructor(private readonly inbox: Pick<CommandInbox, 'report'>) {}
 
@@ -21,7 +21,7 @@ export class ResultOutbox {
     return this.read().find(({ command }) => command.id === commandId)?.body ?? null;
   }
 
-  /** Returns the outcome that holds. When it can't be posted, it stays here and the promise is rejected. */
+  /** Rejects if the outcome can't be sent; it is kept for later then. */
   async post(command: RemoteCommand, body: CommandResult): Promise<void> {
     const kept = this.record(command, body);
     await this.inbox.report(kept.command, kept.body);

@@ -14,7 +14,7 @@ import { backendInbox } from './command-inbox.ts';
 import { ResultOutbox } from './result-outbox.ts';
 
 const outbox = new ResultOutbox(backendInbox);
-/** Outlasts the connections, because the cloud delivers again what it got no answer to. */
+/** Outlives the connections, because the cloud repeats commands that weren't answered. */
 const commands = new CommandHandler({
   inbox: backendInbox,
   outbox,

@@ -30,7 +30,7 @@ type Result = Record<string, unknown> | undefined;
 
 const LIMIT_MS = 10_000;
 
-/** Does to this desktop what another device has asked for. */
+/** Carries out another device's command on this desktop. */
 export async function executeCommand(command: RemoteCommand): Promise<Result> {
   try {
     return await inTime(execute(command));

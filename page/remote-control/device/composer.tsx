@@ -32,7 +32,7 @@ export function Composer({ session, isOnline }: Props) {
   const trouble = useStore(session.store, (state) => findTrouble(state.commands));
   const [text, setText] = useDraft();
   const [isSending, setIsSending] = useState(false);
-  // Keyboards on glass have no other way to a new line.
+  // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
   const question = findQuestion(tasks);
   const isApproval = question?.ask.interaction?.interaction_type === 'approval';
@@ -91,7 +91,7 @@ export function Composer({ session, isOnline }: Props) {
           placeholder={placeholder}
           onChange={(event) => setText(event.target.value)}
           onEnter={hasKeyboard ? send : undefined}
-          // Phones enlarge the page for smaller letters.
+          // Phones zoom in on fields with a smaller font.
           className="min-w-0 flex-1 resize-none text-[16px]!"
         />
         <IconButton
@@ -100,7 +100,7 @@ export function Composer({ session, isOnline }: Props) {
           size="xl"
           label={t('layout.send')}
           disabled={!isOnline || isSending || !text.trim()}
-          // The keyboard stays open for the next words.
+          // Keeps the on-screen keyboard open.
           onPointerDown={(event) => event.preventDefault()}
         >
           {isSending ? (
@@ -181,7 +181,7 @@ interface TroubleProps {
 function Trouble({ command, onResend, isDisabled }: TroubleProps) {
   const { t } = useTranslation();
   const { type, status } = command;
-  // Sent again, it might be done twice.
+  // Sending it again might carry it out twice.
   const isResendable = type === 'user_message' && status !== 'outcome_unknown';
   return (
     <div
@@ -212,7 +212,7 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
   return translate('layout.remote-control-send-error', { error: reason });
 }
 
-/** Phones load pages anew that were out of sight. */
+/** Phones reload pages that were in the background. */
 function useDraft(): [string, (text: string) => void] {
   const [text, setText] = useState(() => sessionStorage.getItem(DRAFT_KEY) ?? '');
   return [

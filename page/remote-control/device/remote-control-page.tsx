@@ -28,7 +28,7 @@ export default function RemoteControlPage() {
     if (!sessionId || !linkToken) return;
     const opened = openRemoteSession({ sessionId, linkToken });
     setSession(opened);
-    // Phones let pages sleep that nobody looks at.
+    // Phones suspend pages in the background.
     const wake = () => document.visibilityState === 'visible' && void opened.check();
     document.addEventListener('visibilitychange', wake);
     return () => {

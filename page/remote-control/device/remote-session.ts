@@ -31,7 +31,7 @@ import {
 import { SessionStory, type ToldTask } from './session-story.ts';
 
 export interface RemoteSessionState {
-  /** Null until the link has been opened, and once it is no more. */
+  /** Null until the link has been opened, and after it has ended. */
   session: RemoteControlSession | null;
   /** Why there is nothing to see. */
   problem?: string;
@@ -148,7 +148,7 @@ export function openRemoteSession(access: LinkAccess) {
     if (story) set({ tasks: story.tasks });
   }
 
-  /** Fetches what this device has missed. Calls of one moment share the work. */
+  /** Fetches what this device has missed. Simultaneous calls share the work. */
   function recover(): Promise<void> {
     const known = newest;
     recovery ??= readOn()

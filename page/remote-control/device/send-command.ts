@@ -5,7 +5,7 @@ import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { headersFor, type LinkAccess } from '../sessions-api.ts';
 
-/** Gives a command that is sent again the id that it had before. */
+/** Remembers the id of a command in case it is sent again. */
 interface CommandRequestFingerprint {
   fingerprint: string;
   requestId: string;
@@ -52,7 +52,7 @@ function read(): CommandRequestFingerprint[] {
     const saved: unknown = JSON.parse(sessionStorage.getItem(KEY) ?? '[]');
     if (Array.isArray(saved)) inMemory = saved;
   } catch {
-    // What is in memory holds.
+    // Use what is in memory.
   }
   inMemory = inMemory.filter(isValid).slice(-MOST);
   return inMemory;

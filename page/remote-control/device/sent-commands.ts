@@ -17,7 +17,7 @@ export interface RemoteCommandEntry {
 
 const FINAL_RANK = 5;
 
-/** Commands only move on to a higher one. */
+/** A command's rank never decreases. */
 const RANKS: Record<string, number> = {
   pending: 0,
   leased: 1,
@@ -73,7 +73,7 @@ export function findTrouble(
   return newest?.status === 'completed' ? undefined : newest;
 }
 
-/** Messages of this device that have become no task yet. */
+/** Messages from this device that haven't become a task yet. */
 export function findUnseenMessages(
   commands: readonly RemoteCommandEntry[],
   tasks: readonly ToldTask[],

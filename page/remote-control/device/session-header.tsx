@@ -22,7 +22,7 @@ interface Action {
   label: string;
   /** Asked before it is done. */
   question?: string;
-  /** Only of use while the desktop is there and works. */
+  /** Only enabled while the desktop is online and at work. */
   needsDesktop?: boolean;
   act(): Promise<void>;
   done: string;

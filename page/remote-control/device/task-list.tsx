@@ -9,7 +9,7 @@ import type { RemoteSession } from './remote-session.ts';
 import { findUnseenMessages } from './sent-commands.ts';
 import { TaskWork } from './task-work.tsx';
 
-/** A phone has to draw them all. */
+/** Kept low, because phones have to draw them all. */
 const TASKS_SHOWN = 10;
 const END_SLACK_PX = 80;
 

@@ -5,7 +5,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatTask, Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { isTaskAtWork, type WorkStep, workStepsOf } from './work-steps.ts';
 
-/** Of a task at work, the last steps are seen without a tap. */
+/** How many of the last steps of a running task are shown without a tap. */
 const LAST_STEPS = 3;
 
 /** The plan and what the agents do. Of a task that has ended, only on demand. */

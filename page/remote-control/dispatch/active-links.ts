@@ -97,7 +97,7 @@ if (typeof window !== 'undefined') {
   });
 }
 
-// Whoever signs out takes back what leads to this desktop. The links' own tokens are enough for that.
+// Signing out revokes the links to this desktop, for which their own tokens are enough.
 registerUserCache(async () => {
   const { activeRemoteControlSessions: links } = linkStore.getState();
   linkStore.setState(NONE);

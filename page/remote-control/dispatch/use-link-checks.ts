@@ -3,7 +3,7 @@ import { checkLink, linkStore, useLinkStore } from './active-links.ts';
 
 /** For a link that should have ended, while the cloud doesn't say so. */
 const RETRY_MS = 30_000;
-/** Browsers take a longer delay for none at all. */
+/** Browsers treat longer delays as zero. */
 const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
 /** Removes links that have ended: at once, and whenever one should expire. */

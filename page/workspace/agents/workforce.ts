@@ -16,7 +16,7 @@ export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): Ta
   );
 }
 
-/** Who could help, but isn't one of the task's agents. */
+/** The workers that aren't among the task's agents. */
 export function listOthers(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {
   const types = new Set(taskAgents.map(({ type }) => type));
   return [

@@ -27,12 +27,12 @@ export function useAgentBrowsers(): void {
 export function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => void) | undefined {
   if (!desktopApi || !desktopIpc) return undefined;
   const { invoke } = desktopIpc;
-  /** Where each view went whose agent hasn't been heard of yet. */
+  /** The addresses of views whose agent isn't known yet. */
   const unexplained = new Map<string, string>();
   const pictures = new Set<ReturnType<typeof setTimeout>>();
 
   function follow(viewId: string, address: string): void {
-    // A view begins at an address of its own, and returns there when nobody needs it any more.
+    // A view starts at an address of its own, and returns there when it is no longer needed.
     if (!/^https?:/i.test(address)) return;
     const { views } = getOpenViews();
     const atWork = openTasks().filter(isAtWork);
@@ -136,7 +136,7 @@ function isDoneWith(view: OpenView): boolean {
   return hasEnded && agent?.type !== SINGLE_AGENT_TYPE;
 }
 
-/** Who plays the task back later sees one picture of each page. */
+/** A task that is played back later shows one picture of each page. */
 function keepForHistory({ taskId, processTaskId, url, img }: OpenView): void {
   const found = openTasks().find((one) => one.taskId === taskId);
   if (!found || found.task.snapshotsTemp.some(({ browser_url }) => browser_url === url)) return;

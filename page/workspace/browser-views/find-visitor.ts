@@ -41,7 +41,7 @@ function agentOf({ taskAssigning }: ChatTask, subtaskId: string): string | undef
 /** The same page, the same site, or another one: many sites send their visitors elsewhere. */
 function likenessOf(planned: string, address: string): 0 | 1 | 2 {
   if (planned === address) return 2;
-  // Agents also write what is no address.
+  // Agents may write something that is no address.
   const isSameSite =
     URL.canParse(planned) &&
     URL.canParse(address) &&

@@ -30,7 +30,7 @@ const BOTTOM_INSET_GAP_PX = 8;
 const SCROLLING_MS = 1000;
 const FOCUS_DELAY_MS = 180;
 
-/** Either what the chat itself knows, or what the journals of the session's runs tell. */
+/** Shows either the chat's own messages, or the story told by the journals of the session's runs. */
 const Messages = settings.eventNativeTimelineEnabled
   ? shownWhenLoaded(() => import('../timeline/chat-timeline.tsx'))
   : ChatMessageList;

@@ -65,7 +65,7 @@ export function findSessionToShow(spaceId: string | null): ProjectMeta | undefin
 
 let hasReopened = false;
 
-/** For a user who left no session, but was about to begin one. */
+/** For a user who was about to begin a session. */
 export function stayAtStart(): void {
   hasReopened = true;
 }

@@ -138,7 +138,7 @@ function ShowSidePanel({ onClick }: { onClick: () => void }) {
 function WorkforceView() {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
-  // The workspace stays behind the home page, but what is above the window must go.
+  // The workspace stays mounted behind the home page, but its overlays must close.
   const { pathname } = useLocation();
   if (isOpen && isHomeOrSettingsPath(pathname)) setIsOpen(false);
   // Loaded when it is first opened; afterwards it fades out.

@@ -7,7 +7,7 @@ import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
 
 interface Props {
   title: string;
-  /** Those of both sections. */
+  /** The agents of both sections. */
   agents: SessionAgent[];
   subagent: boolean;
   /** While agents are at work, the section is open until the user closes it. */

@@ -32,7 +32,7 @@ export default function SessionSidePanel(props: Props) {
   return <Panel key={projectId} {...props} projectId={projectId} />;
 }
 
-/** Renders again with every change, but its sections only with their own. */
+/** Re-renders with every change, but each section only with its own. */
 function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: string }) {
   const { t } = useTranslation();
   const { hydration } = useProjectEvents();
@@ -59,7 +59,7 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
           ({ title, subagent, headerAction }) =>
             agents.some((one) => one.subagent === subagent) && (
               <AgentSection
-                // With a new run, the section follows it again.
+                // A new run resets the user's choice.
                 key={`${currentRunId}:${subagent}`}
                 {...{ title, agents, subagent, headerAction, isLive }}
                 onSelect={setSelectedId}

@@ -95,7 +95,7 @@ function useOverflow(viewport: RefObject<HTMLElement | null>) {
     if (!list) return;
     const measure = () => {
       const hidden = list.scrollWidth - list.clientWidth;
-      // It counts from where the list begins, which may be on the right.
+      // Counted from the start of the list, which may be on the right.
       const isMirrored = getComputedStyle(list).direction === 'rtl';
       const hiddenLeft = isMirrored ? hidden + list.scrollLeft : list.scrollLeft;
       // Allows for rounding errors.

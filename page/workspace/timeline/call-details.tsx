@@ -15,7 +15,7 @@ const IO_LABELS = {
 
 interface Props {
   call: TimelineCall;
-  /** There is still something to come. */
+  /** More output is expected. */
   isWaiting: boolean;
 }
 
@@ -23,7 +23,7 @@ export function CallDetails({ call, isWaiting }: Props) {
   const { t } = useTranslation();
   const { input, output, detail, notice, status, interactionFamily } = call;
   const [inputLabel, outputLabel] = IO_LABELS[interactionFamily ?? 'tool'];
-  // A question always says what became of it.
+  // Questions always show their outcome.
   const showEmptyOutput = !output && (isWaiting || interactionFamily !== undefined);
   const isEmpty = !input && !output && !showEmptyOutput;
   const emptyText = t(isFailureStatus(status) ? 'chat.no-failure-details' : 'chat.completed');

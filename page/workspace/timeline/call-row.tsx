@@ -41,7 +41,7 @@ interface Props {
   call: TimelineCall;
   /** The run is at work, and not paused. */
   runActive: boolean;
-  /** Of all calls at work, the one that began last. */
+  /** The latest of the calls that are still running. */
   isLatest: boolean;
   /** Shows the details of a call that is at work. Most calls are too short for that. */
   opensAtWork?: boolean;

@@ -16,7 +16,7 @@ import { TimelineState } from './timeline-state.tsx';
 import { TimelineTurn } from './timeline-turn.tsx';
 import { useStickToEnd } from './use-stick-to-end.ts';
 
-/** So much is shown at first, and added whenever the user asks for more. */
+/** How many are shown at first, and added each time that the user asks for more. */
 const TIMELINE_NODE_WINDOW = 250;
 
 interface Props {

@@ -8,7 +8,7 @@ interface Props {
   hasRuns: boolean;
 }
 
-/** Says how the loading of a conversation goes, where the user would wonder. */
+/** Shows how loading the conversation is going, where the user would otherwise see nothing. */
 export function TimelineState({ hydration, hasRuns }: Props) {
   const { t } = useTranslation();
   const { status, retry } = hydration;

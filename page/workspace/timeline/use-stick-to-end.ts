@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 
-/** So close to the end, the user counts as being there. */
+/** Within this distance, the user counts as being at the end. */
 const SCROLL_BOTTOM_SLACK_PX = 48;
 
 interface Scrolled {
@@ -8,7 +8,7 @@ interface Scrolled {
   column: RefObject<HTMLElement | null>;
   /** The height that the composer covers. */
   inset: number;
-  /** A new one is scrolled to the top, where it stays. */
+  /** A new one is scrolled to the top and kept there. */
   lastQueryId: string | undefined;
 }
 

@@ -38,9 +38,9 @@ export default function WorkforceOverlay({ open, onClose }: Props) {
         <DialogContent
           aria-describedby={undefined}
           overlayVariant="dimmed"
-          // A blur would be computed anew for each frame of what moves above it.
+          // No blur: it would be recomputed for every frame of the animations above it.
           overlayClassName="backdrop-blur-none"
-          // The canvas would scroll to its first button.
+          // Focusing its first button would scroll the canvas.
           onOpenAutoFocus={(event) => {
             event.preventDefault();
             (event.currentTarget as HTMLElement).focus();

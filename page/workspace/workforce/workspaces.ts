@@ -14,7 +14,7 @@ export function workspaceOf({ type }: TaskAgent): Workspace | undefined {
   return Object.hasOwn(WORKSPACES, type) ? WORKSPACES[type] : undefined;
 }
 
-/** Whether there is anything to be seen of the agent's work in a place of its own. */
+/** Whether the agent has a workspace of its own to show. */
 export function hasWorkspace(agent: TaskAgent): boolean {
   return agent.tasks.length > 0 && workspaceOf(agent) !== undefined;
 }

@@ -24,7 +24,7 @@ export interface WorkerDraft {
 export type NameFault =
   'workforce.worker-name-cannot-be-empty' | 'workforce.worker-name-already-exists';
 
-/** The name is all that tells a worker from the others, those built in included. */
+/** Workers are told apart by name only, so it must differ from the built-in ones' too. */
 export function findNameFault(name: string, others: OwnWorker[]): NameFault | null {
   const wanted = name.trim();
   if (!wanted) return 'workforce.worker-name-cannot-be-empty';
@@ -57,7 +57,7 @@ export async function saveWorker(draft: WorkerDraft, edited?: OwnWorker): Promis
     workerInfo,
   };
 
-  // As they are now: another window may have changed them meanwhile.
+  // Read them again: another window may have changed them in the meantime.
   const { email, workerListData, setWorkerList } = getAuthStore();
   const workers = workerListData[email ?? ''] ?? [];
   const isKnown = workers.some(({ type }) => type === edited?.type);
@@ -69,7 +69,7 @@ export async function saveWorker(draft: WorkerDraft, edited?: OwnWorker): Promis
   );
 }
 
-/** The agents' configuration of the chosen servers. What can't be read now stays as it was. */
+/** The agents' configuration of the chosen servers. Keeps the previous one if it can't be read now. */
 async function findServers(
   tools: SelectedTool[],
   edited: OwnWorker | undefined,
@@ -84,7 +84,7 @@ async function findServers(
   return Object.fromEntries(Object.entries(known).filter(([name]) => names.has(name)));
 }
 
-/** Nobody waits for it: the worker takes part in later tasks anyway. */
+/** Not awaited, because the worker takes part in later tasks anyway. */
 function announce(worker: WorkerInfo, model: ModelConfig | undefined): void {
   const { activeProjectId: projectId, getActiveChatStore } = getProjectStore();
   const task = activeTaskOf(getActiveChatStore());

@@ -173,7 +173,7 @@ interface ChosenProps {
 function ChosenTools({ tools, search, onSearch, onRemove }: ChosenProps) {
   const { t } = useTranslation();
   return (
-    // A click between the tools is meant for the field.
+    // Clicks between the tools focus the field.
     <label className="flex max-h-[120px] cursor-text flex-wrap items-center gap-1.5 overflow-y-auto rounded-field border border-ds-hairline-default-default bg-ds-neutral-default-default p-ds-8 focus-within:ring-1 focus-within:ring-ds-ring-focus">
       {tools.map((tool) => (
         <Badge key={`${tool.isLocal} ${tool.key}`} variant="secondary" size="sm">

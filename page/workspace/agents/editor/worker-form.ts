@@ -2,7 +2,7 @@ import type { OwnWorker, SelectedTool } from '#page/foundation/account/workers.t
 import type { WorkerDraft } from './save-worker.ts';
 import type { ModelOption, ModelPlatform } from './use-model-options.ts';
 
-/** What stands in the editor. */
+/** What the editor's fields hold. */
 export interface WorkerForm {
   name: string;
   description: string;

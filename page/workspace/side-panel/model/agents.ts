@@ -5,7 +5,7 @@ import { byCurrency, type SessionAgent } from './session-items.ts';
 import type { SessionRun } from './session-runs.ts';
 import type { SessionToolCall } from './tool-calls.ts';
 
-/** Only prepares questions to the user, who needn't know it. */
+/** Only prepares questions to the user, so it isn't listed. */
 const HIDDEN_AGENT = 'questionconfirmagent';
 const SUBAGENT_METHODS = new Set(['agentrunsubagent', 'runremotesubagent']);
 

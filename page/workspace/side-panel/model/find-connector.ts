@@ -3,7 +3,7 @@ import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { CONNECTOR_GATEWAY, normalizeToolkitName, toConnectorKey } from './names.ts';
 import type { SessionToolCall } from './tool-calls.ts';
 
-/** So much of a call's text is searched for names. */
+/** How much of a call's text is searched for names, in characters. */
 const SEARCHED_LENGTH = 2000;
 
 type Connectors = readonly GatewayProvider[];

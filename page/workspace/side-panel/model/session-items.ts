@@ -59,7 +59,7 @@ export function countCurrent(items: readonly SessionItem[]): number {
   return items.filter(({ historical }) => !historical).length;
 }
 
-/** Separates what earlier runs have left. */
+/** Separates the items of earlier runs. */
 export function splitByScope<Item extends SessionItem>(
   items: readonly Item[],
   order: 'newest' | 'source' = 'newest',

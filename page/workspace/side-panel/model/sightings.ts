@@ -92,7 +92,7 @@ function textsOf(node: TimelineNode): (string | undefined)[] {
   }
 }
 
-/** Without what only computers read. */
+/** Without the parts that mean nothing to people. */
 function urlLabel(url: string): string {
   const { hostname, pathname } = new URL(url);
   return hostname + pathname.replace(/\/$/, '');

@@ -6,7 +6,7 @@ import { type TimelineCall, toTimelineCall } from './timeline-call.ts';
 
 type Owner = Pick<TimelineSegment, 'agentId' | 'agentName' | 'taskId'>;
 
-/** Each time an agent says something, or another one goes on, a new part of the story begins. */
+/** A new part of the story begins whenever an agent says something or another one takes over. */
 export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[] {
   const items: NarrativeItem[] = [];
   let open: TimelineSegment | undefined;
@@ -83,6 +83,6 @@ function saidIn({ role, purpose, content }: MessageNode): string | undefined {
 
 function thoughtIn({ activityType, title, input }: ActivityNode): string | undefined {
   if (activityType === 'work_log') return title;
-  // What an agent says as it begins its turn.
+  // What an agent says at the start of its turn.
   return activityType === 'agent' ? input : undefined;
 }

@@ -64,7 +64,7 @@ export function containsCall(items: readonly NarrativeItem[], id: string | undef
   return id !== undefined && callsIn(items).some((call) => call.id === id);
 }
 
-/** Whether there is something that the user should see: work going on, or a failure. */
+/** Whether there is something to watch: work in progress, or a failure. */
 export function isNoteworthy(items: readonly NarrativeItem[]): boolean {
   const hasFailed = items.some((item) => item.kind === 'segment' && isFailureStatus(item.status));
   return (

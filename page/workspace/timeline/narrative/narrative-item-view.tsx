@@ -23,7 +23,7 @@ interface Shared {
   latestRunningCallId: string | undefined;
 }
 
-/** One part of a run's story. Plans are shown by whoever knows how to confirm them. */
+/** One part of a run's story. Plans are left to the component that lets the user confirm them. */
 export function NarrativeItemView({ item, ...shared }: Shared & { item: NarrativeItem }) {
   switch (item.kind) {
     case 'segment':

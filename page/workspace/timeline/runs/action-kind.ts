@@ -23,7 +23,7 @@ const BY_MEANING: [string, ActionKind][] = [
   ['git_integration', 'edit'],
 ];
 
-/** The first row that has a word of the tool's name, or a part of the name, says what it does. */
+/** The kind of action, by the first row that matches a word or a part of the tool's name. */
 const BY_NAME: [ActionKind, words: string, parts?: string][] = [
   ['message', 'message notify', 'send_message message_to_user'],
   ['plan', 'todo plan'],

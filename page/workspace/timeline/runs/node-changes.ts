@@ -3,7 +3,7 @@ import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timelin
 /** The nodes of one run. */
 export type RunNodes = readonly TimelineNode[];
 
-/** What takes the place of a node, or null if nothing does. */
+/** The replacement of a node; null removes it. */
 export type NodeChanges = Map<TimelineNode, TimelineNode | null>;
 
 export function applyChanges(nodes: RunNodes, changes: NodeChanges): RunNodes {
@@ -14,7 +14,7 @@ export function applyChanges(nodes: RunNodes, changes: NodeChanges): RunNodes {
   });
 }
 
-/** The fields of a later event that tell something, for laying over those of an earlier one. */
+/** The fields that a later event fills in, to be merged over an earlier one. */
 export function toldBy(
   node: ActivityNode,
   ...fields: (keyof ActivityNode)[]

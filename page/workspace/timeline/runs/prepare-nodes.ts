@@ -63,7 +63,7 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
   );
   for (const [messageId, pieces] of groupByKey(streamed, (node) => node.messageId ?? '')) {
     if (!messageId) {
-      // Nobody could tell to what a piece belongs.
+      // There is no way to tell what the piece belongs to.
       for (const node of pieces) if (node.eventType !== COMPLETED) changes.set(node, null);
       continue;
     }

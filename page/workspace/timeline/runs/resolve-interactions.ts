@@ -3,13 +3,13 @@ import { applyChanges, isChatStep, type NodeChanges, type RunNodes } from './nod
 
 interface Exchange {
   requests: InteractionNode[];
-  /** Answers, or news that nobody waits for one any more. */
+  /** Answers, and events that withdraw a question. */
   resolutions: InteractionNode[];
   /** Answers as the user's messages. */
   replies: MessageNode[];
 }
 
-/** Joins questions with their answers. Whatever contradicts itself stays as it was told. */
+/** Joins questions with their answers. Contradictory events stay separate. */
 export function resolveInteractionRequests(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
   for (const { requests, resolutions, replies } of exchangesIn(nodes)) {

@@ -3,17 +3,17 @@ import { isInProgressStatus, isTerminalRunStatus } from '../run-status.ts';
 import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
 
 interface Subagent {
-  /** The event that tells what the agent can be asked for by. */
+  /** The event with the ids under which the agent can be looked up. */
   anchor: ActivityNode;
   latest: ActivityNode;
   /** The place of the last event about it. */
   heardAt: number;
 }
 
-/** Lays what later calls learn of an agent over the call that started it. */
+/** Merges what later calls report about an agent into the call that started it. */
 export function linkSubagentStatuses(nodes: RunNodes): RunNodes {
   const subagents = new Map<string, Subagent>();
-  /** By what an agent is asked for; null if that could be several. */
+  /** The agents by each id and name; null where several share one. */
   const byLink = new Map<string, Subagent | null>();
   nodes.forEach((node, index) => {
     if (node.kind !== 'activity' || !node.subagentInvocation) return;

@@ -60,7 +60,7 @@ function isFinalAnswer(node: TimelineNode): node is MessageNode {
   return node.kind === 'message' && node.role === 'assistant' && node.purpose === 'final';
 }
 
-/** For a run whose begin and end nobody has told. */
+/** For a run whose journal has neither a start nor an end. */
 function deriveRunStatus(
   nodes: RunNodes,
   rows: readonly TraceRow[],

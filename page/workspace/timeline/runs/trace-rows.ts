@@ -74,7 +74,7 @@ function joinFragments(one: TimelineNode, next: TimelineNode): TimelineNode {
 
 const IDEOGRAPH = /[\u3400-\u9fff\uf900-\ufaff]/;
 
-/** Fragments that were trimmed on their way get the space back that most languages put between words. */
+/** Restores the spaces between fragments that were trimmed, for languages that need them. */
 function joinTextFragments(one: string, next: string, isExact: boolean): string {
   const [before, after] = [one.at(-1) ?? '', next.charAt(0)];
   const isJoined =

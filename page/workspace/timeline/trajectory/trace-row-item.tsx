@@ -22,7 +22,7 @@ export function TraceRowItem(props: Props) {
   const detailsId = useId();
   const [isOpen, toggle] = useDisclosure(autoExpanded);
   const [label, colors] = TRACE_CATEGORIES[category];
-  // What scrolls the chat looks for the user's messages.
+  // The chat's scrolling looks for the user's messages by these.
   const marks = category === 'user' && {
     'data-message-role': 'user',
     'data-user-query-anchor': '',

@@ -20,7 +20,7 @@ interface Props {
   isOpen: boolean;
 }
 
-/** What a browser agent sees, and the way to take one of its browsers over. */
+/** Shows what a browser agent sees, and lets the user take over one of its browsers. */
 export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
   const { t } = useTranslation();
   const { views, areOpen } = useAgentViews(task.taskId, agent);

@@ -35,7 +35,7 @@ export function useTakenBrowser(task: ShownTask | null, isOpen: boolean) {
     const next: Taken = {
       view,
       async release(wanted) {
-        // In this order, however long the first takes.
+        // Must run in this order, however long the first one takes.
         const isPaused = (await pausing) && (isRunning || wanted);
         const now = task.chat.getState().tasks[task.taskId];
         if (isPaused && now?.status === 'pause') await pauseOrResume(task, 'resume');

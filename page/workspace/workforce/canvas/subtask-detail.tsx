@@ -14,7 +14,7 @@ import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
 import { openOutside } from '../open-outside.ts';
 
 const ROW_HEIGHT = 52;
-/** Whoever is as near to the end follows what comes. */
+/** Within this distance of the end, the list follows new entries. */
 const AT_END_PX = 60;
 
 interface Props {
@@ -23,7 +23,7 @@ interface Props {
   isTaskRunning: boolean;
 }
 
-/** Which tools an agent used for a subtask, and what came of it. */
+/** The tools that an agent used for a subtask, and their results. */
 export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
   const { t } = useTranslation();
   const { toolkits = [], report } = subtask;

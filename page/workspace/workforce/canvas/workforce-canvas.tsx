@@ -93,7 +93,7 @@ function Strip({ taskAssigning, onPanActions }: Props) {
     return () => clearTimeout(timer);
   }, [activeAgentId, activePlace === undefined]);
 
-  /** Whoever moves by keyboard sees where they are. */
+  /** Scrolls the focused element into view for keyboard users. */
   function followFocus({ target }: FocusEvent): void {
     const id = target.closest<HTMLElement>('.react-flow__node')?.dataset.id;
     const index = agents.findIndex(({ agent_id }) => agent_id === id);
@@ -161,7 +161,7 @@ function usePanning(stripWidth: number, onPanActions: Props['onPanActions']) {
   useEffect(() => {
     const canvas = element.current;
     const onWheel = (event: WheelEvent) => {
-      // What scrolls by itself stays still when it has come to its end.
+      // Elements that scroll themselves keep the wheel, even at their end.
       if (event.target instanceof Element && event.target.closest('.nowheel')) return;
       event.preventDefault();
       const delta = event.deltaX || event.deltaY;

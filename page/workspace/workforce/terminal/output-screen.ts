@@ -5,7 +5,7 @@ const TAG = '[Quelix]';
 const grey = (text: string) => `\x1b[90m${text}\x1b[0m`;
 const yellow = (text: string) => `\x1b[33m${text}\x1b[0m`;
 const cyan = (text: string) => `\x1b[36m${text}\x1b[0m`;
-/** In the text itself, because earlier text may not have been drawn yet. */
+/** Part of the text itself, because earlier text may not have been drawn yet. */
 const RESET = '\x1bc';
 const CLEAR_ROW = '\r\x1b[K';
 const NEW_ROW = '\r\n';
@@ -18,7 +18,7 @@ export class OutputScreen {
 
   constructor(private readonly write: (text: string) => void) {}
 
-  /** Adds what is new, or begins anew with the output of something else. */
+  /** Appends new output, or starts over if the output is a different one. */
   show(lines: string[]): void {
     const { written } = this;
     this.written = lines;
@@ -56,7 +56,7 @@ export class OutputScreen {
         if (/\p{Cc}/u.test(text)) return;
         this.input = input.slice(0, cursor) + text + input.slice(cursor);
         this.cursor += text.length;
-        // A long line may have come to a second row.
+        // A long line may have wrapped.
         if (cursor === input.length) {
           this.write(text);
           return;

@@ -40,7 +40,7 @@ export function Fold({ id, open, className, children }: Props) {
   );
 }
 
-/** Points at the text, and down while what it belongs to is open. */
+/** Points sideways while the fold is closed, and down while it is open. */
 export function FoldChevron({ open, className }: { open: boolean; className?: string }) {
   return (
     <IconGlyph
