@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test';
+import { expect, test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
 import { Session, scriptNextRun, sentTo } from './session.ts';
-import { expect, test } from './web-application.ts';
+import { SignIn } from './sign-in.ts';
+import { test } from './web-application.ts';
 
 /** The automations of a session, as the user deals with them. */
 class Automations {
@@ -59,46 +62,66 @@ class Automations {
   }
 }
 
-test('a call from outside starts a task, which a reload neither stops nor repeats', async ({
-  quelix,
-  addresses,
-}) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
-  const session = new Session(quelix.page);
-  const end = { step: 'end', data: { message: 'All is well' } } as const;
-  await scriptNextRun(addresses.backend, [end]);
+const END = { step: 'end', data: { message: 'All is well' } } as const;
+
+/** Creates an automation that packs orders. Returns a function that orders something. */
+async function openShop(page: Page, backend: string): Promise<() => Promise<number>> {
+  await scriptNextRun(backend, [END]);
+  const session = new Session(page);
   await session.begin();
   await session.say('Look after the shop');
   await session.expectToSee('All is well');
 
-  const automations = new Automations(quelix.page);
+  const automations = new Automations(page);
   await automations.open();
   await automations.create('Orders', 'Pack the order');
   await automations.runWhenCalled();
   await automations.save();
   const address = await automations.readAddress();
   await automations.choose('Orders');
+  return async () => (await fetch(address, { method: 'POST', body: '{"order": 7}' })).status;
+}
 
-  await scriptNextRun(addresses.backend, [{ ...end, afterMs: 3000 }]);
-  const call = () => fetch(address, { method: 'POST', body: '{"order": 7}' });
-  expect((await call()).status).toBe(202);
+test('a call from outside starts a task, which a reload neither stops nor repeats', async ({
+  quelix,
+  addresses,
+}) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  const order = await openShop(quelix.page, addresses.backend);
+  const automations = new Automations(quelix.page);
+  await scriptNextRun(addresses.backend, [{ ...END, afterMs: 3000 }]);
+  expect(await order()).toBe(202);
   await automations.expectRuns('Execution in progress');
   await quelix.page.reload();
   await automations.open();
   await automations.choose('Orders');
   await automations.expectRuns('Execution completed successfully');
   const asked = await sentTo(addresses.backend, /^POST \/chat(\/[^/]+)?$/);
-  expect(asked.filter(({ body }) => String(body.question).includes('Pack the order'))).toHaveLength(
-    1,
-  );
+  const packed = asked.filter(({ body }) => String(body.question).includes('Pack the order'));
+  expect(packed).toHaveLength(1);
 
   await quelix.page.goto('about:blank');
-  await expect.poll(async () => (await call()).status).toBe(503);
+  await expect.poll(order).toBe(503);
   await quelix.open();
   await automations.open();
   await automations.choose('Orders');
   await automations.expectRuns('Execution was missed');
+});
+
+inWindow('so it does in the desktop window, also after a restart', async ({ quelix }) => {
+  await quelix.start();
+  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(quelix.page).pass();
+  const order = await openShop(quelix.page, await quelix.backend());
+  await quelix.quit();
+  await quelix.start();
+  const automations = new Automations(quelix.page);
+  await automations.open();
+  await automations.choose('Orders');
+  await scriptNextRun(await quelix.backend(), [END]);
+  await expect.poll(order).toBe(202);
+  await automations.expectRuns('Execution completed successfully');
 });
 
 test('a daily time is typed, and is there again when the user comes back to it', async ({
