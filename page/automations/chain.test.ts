@@ -9,11 +9,15 @@ const MINUTE = 60 * SECOND;
 const START = Date.parse('2026-03-10T08:59:30Z');
 const SESSIONS = ['tea', 'roses'];
 
-const EXPECTED_ENDS = [
+const ENDS = [
   { status: 'completed', runs: 1, reported: ['completed'] },
   { status: 'cancelled', runs: 0, reported: ['cancelled'] },
   { status: 'missed', runs: 0, reported: [] },
 ];
+/** A run ends with its session, or can't begin without it. */
+const ENDS_WITH_SESSION = ['cancelled', 'failed'].flatMap((status) =>
+  [0, 1].map((runs) => ({ status, runs, reported: [status] })),
+);
 
 let code: string;
 beforeAll(async () => {
@@ -42,6 +46,8 @@ async function createAutomation({ ask }: Chain, session: string): Promise<number
   return id;
 }
 
+const DELETION = 'a session is deleted';
+
 /** What can happen on the way, with a window or a number of messages that it happens to. */
 const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
   nothing() {},
@@ -57,6 +63,10 @@ const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
     if (chain.windows.length > 1) chain.closeWindow(count % chain.windows.length);
   },
   'the computer sleeps': (_chain, count) => vi.setSystemTime(Date.now() + count * 40 * SECOND),
+  [DELETION]: ({ windows }, count) => {
+    const id = SESSIONS[count % SESSIONS.length] ?? '';
+    windows[count % windows.length]?.page.deleteSession(id).catch(() => {});
+  },
   'the cloud repeats itself': (chain) => chain.repeat(),
   'answers of the backend get lost': (chain, count) => chain.loseAnswers(count),
   'the cloud does not hear the page': (chain, count) => chain.loseFrames(count),
@@ -109,9 +119,12 @@ test('whatever happens on the way, each execution starts one run and reports one
         ],
       }));
       chain.close();
-      for (const end of ends) expect(EXPECTED_ENDS).toContainEqual(end);
+      const isDeleted = steps.some(({ mishap }) => mishap === DELETION);
+      const expected = isDeleted ? [...ENDS, ...ENDS_WITH_SESSION] : ENDS;
+      for (const end of ends) expect(expected).toContainEqual(end);
       for (const id of removed) {
         expect(executions.find((one) => one.id === id)?.status).toBe('cancelled');
+        expect(chain.backend.begun.filter((runId) => runId.endsWith(id))).toEqual([]);
       }
     }),
     // What is left to shrink takes longer than it helps.

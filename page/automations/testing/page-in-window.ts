@@ -1,7 +1,11 @@
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
-import { removeQueuedMessage, startSending } from '#page/run-engine/control/index.ts';
+import {
+  deleteSession,
+  removeQueuedMessage,
+  startSending,
+} from '#page/run-engine/control/index.ts';
 import {
   getProjectStore,
   projectStore,
@@ -12,7 +16,10 @@ import { startAutomations } from '../start-automations.ts';
 export interface PageInWindow {
   start: typeof start;
   removeWaiting: typeof removeWaiting;
+  deleteSession: typeof deleteSession;
 }
+
+export { deleteSession };
 
 /** What the application does when it opens for a signed-in user, without its screens. */
 export function start(user: { token: string; user_id: number; email: string }): void {

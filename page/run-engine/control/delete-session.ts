@@ -10,6 +10,7 @@ import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
 import { deleteTaskFiles, deleteTaskHistory } from './delete-task.ts';
+import { removeQueuedMessage } from './message-queue.ts';
 import { stopSession } from './stop-work.ts';
 
 /**
@@ -23,6 +24,11 @@ export async function deleteSession(
 ): Promise<{ isHistoryGone: boolean }> {
   const { getProjectMeta, activeSpaceId } = getSpaceStore();
   const spaceId = getProjectMeta(projectId)?.spaceId ?? historySpaceId ?? activeSpaceId;
+  // First, because each would begin when the work before it has been stopped.
+  const { queuedMessages = [] } = projectStore.getState().projects[projectId] ?? {};
+  await Promise.allSettled(
+    queuedMessages.map(({ task_id }) => removeQueuedMessage(projectId, task_id)),
+  );
   await stopSession(projectId).catch((error) =>
     console.warn(`[SpaceSidebar] Failed to stop the work of ${projectId}:`, error),
   );
