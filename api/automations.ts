@@ -43,7 +43,7 @@ export interface ExecutionChange {
   completed_at?: string;
 }
 
-/** What the cloud says on the socket of the user's executions. */
+/** The frames that the cloud sends on the socket for the user's executions. */
 export type ExecutionFrame =
   | { type: 'connected'; session_id?: string }
   | ({ type: 'execution_created' } & CreatedExecution)
@@ -105,7 +105,7 @@ export interface TriggerConfigProperty {
   default?: unknown;
   /** It isn't shown, but checked all the same. */
   hidden?: boolean;
-  /** It is only for the form. */
+  /** Used by the form only, and never sent. */
   exclude?: boolean;
   config_group?: string;
   /** With a group: a credential, which the cloud keeps apart from the automation. */

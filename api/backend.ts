@@ -34,7 +34,7 @@ export interface BackendRequests
     answer: { code: 0 | 1; text?: string };
   };
   'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: Accepted };
-  // Only other devices ask for these three, and not every backend can do them.
+  // These three are only used by other devices, and not every backend supports them.
   'PUT /chat/{projectId}': { body: NextMessage; answer: Accepted };
   'POST /chat/{projectId}/add-task': { body: AddedTask; answer: Accepted };
   'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: Accepted };
@@ -161,12 +161,12 @@ export interface BackendRequests
 
   // Connectors
   'GET /mcp/list': { answer: { mcpServers: Record<string, McpServer> } };
-  /** What a server offers, or why it doesn't work. Not every backend can tell. */
+  /** What a server offers, or why it doesn't work. Not every backend supports this. */
   'GET /mcp/{name}/tools': {
     answer: {
       tools: { name: string; description: string }[];
       error?: string;
-      /** It is yet to be seen whether it works. */
+      /** It is still starting. */
       isStarting?: boolean;
     };
   };

@@ -47,7 +47,7 @@ export interface InstallProposal {
   install_plan: InstallPlan;
 }
 
-/** A value that only whoever installs the bundle can give. */
+/** A value that only the user who installs the bundle can supply. */
 export interface ValueRequirement {
   requirement_key: string;
   requirement_kind: 'environment' | 'mcp_secret';

@@ -451,7 +451,7 @@ export interface GatewayProvider {
   actions?: GatewayAction[];
   /** The ways to connect. */
   auth?: GatewayAuthOption[];
-  /** Read only without `auth`. */
+  /** Only used if `auth` is missing. */
   authTypes?: string[];
   connection?: GatewayConnection | null;
 }

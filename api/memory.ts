@@ -1,4 +1,4 @@
-/** Whose notes they are: the id is that of the user, the Space or the session. */
+/** Whom the notes belong to: the id names a user, a Space or a session. */
 export type MemoryScopeType = 'user' | 'space' | 'project';
 
 export interface MemoryScope {

@@ -33,11 +33,11 @@ export interface RemoteCommand {
   target_task_id?: string | null;
   target_brain_session_id?: string | null;
   brain_session_id?: string | null;
-  /** The id that the task of a message shall have. */
+  /** The id for the task that the message starts. */
   next_task_id?: string | null;
   space_id?: string | null;
   source_channel?: string;
-  /** From then on it may no longer begin. Not every cloud says so. */
+  /** The command must not start after this time. Not every cloud sets it. */
   expires_at?: string;
 }
 
@@ -194,6 +194,6 @@ export interface CommandResult {
 /** What the desktop tells the cloud of a command. */
 export interface CommandAck extends Partial<Omit<CommandResult, 'status' | 'event_id'>> {
   status: 'acknowledged' | 'failed';
-  /** It repeats what was known before. */
+  /** This answer repeats an earlier one. */
   replayed_from_cache?: true;
 }

@@ -124,7 +124,7 @@ export interface BundleReview {
   requirements: {
     environment_variables: Pick<VariableDeclaration, 'name' | 'sensitive' | 'required'>[];
     secret_slots: string[];
-    /** Needed, but not declared, or not as the secrets that they are. */
+    /** Needed, but not declared, or not declared as secret. */
     suggested_environment_variables: VariableDeclaration[];
     suggested_mcp_secret_slots: { mcp_id: string; secret_slots: string[] }[];
   };

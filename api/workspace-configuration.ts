@@ -45,7 +45,7 @@ export type ContextKind =
   | 'artifact_ref'
   | 'memory_scope';
 
-/** What it holds stands in one field, which depends on its kind. */
+/** Only the field that belongs to its kind is set. */
 export interface ContextItem {
   id: string;
   kind: ContextKind;

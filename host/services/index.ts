@@ -77,7 +77,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   const getCipher = shareCipher(openSecretCipher);
   const vault = createSecretVault(context, getCipher);
-  // Nobody should sign in for agents that can't use it.
+  // Don't offer a sign-in that the agents couldn't use.
   const canUseSubscription = settings.agentBackend ?? settings.subscriptionApiUrl;
   const subscription = createSubscription(context, {
     provider: {

@@ -1,7 +1,7 @@
 import type { Question } from '#host/platform/index.ts';
 import { texts } from '#host/texts/index.ts';
 
-/** Worded when it is shown, because the page brings its language with it. */
+/** A function, because the language is only known once the page is shown. */
 export type Problem = () => Pick<Question, 'title' | 'message' | 'detail'>;
 
 /** Explains problems that only the host knows about, as soon as there is a page to show them on. */

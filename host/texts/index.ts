@@ -9,7 +9,7 @@ export function setTexts(chosen: HostTexts): void {
   texts = chosen;
 }
 
-/** Puts the value into the text's one gap, such as "{name}". */
+/** Replaces the text's placeholder, such as "{name}", with the value. */
 export function fill(text: string, value: string): string {
   return text.replace(/\{\w+\}/, () => value);
 }

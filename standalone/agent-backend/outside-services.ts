@@ -1,4 +1,4 @@
-/** Services of others that agents use with the user's keys, and the settings that lead elsewhere. */
+/** Outside services that agents use with the user's keys, and the settings that change their addresses. */
 const SERVICES = {
   querit: { setting: 'QUELIX_QUERIT_URL', address: 'https://api.querit.ai' },
   google: { setting: 'QUELIX_GOOGLE_SEARCH_URL', address: 'https://customsearch.googleapis.com' },

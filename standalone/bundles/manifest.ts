@@ -53,7 +53,7 @@ export function assetReferences({ spec }: WorkspaceConfiguration): string[] {
   return [...new Set(named.filter(isBundleReference))];
 }
 
-/** Whether a profile has a use for the file. All that is beside a skill belongs to it. */
+/** Whether a profile uses the file. All files in a skill's folder belong to it. */
 export function isNamedAsset(path: string, references: readonly string[]): boolean {
   return references.map(stripBundleScheme).some((reference) => {
     const folder = /^(.+\/)SKILL\.md$/i.exec(reference)?.[1];

@@ -162,7 +162,7 @@ class Bundles {
     return published;
   }
 
-  /** Whoever may not see a private one doesn't learn that it exists. */
+  /** A private one looks like a missing one to everybody else. */
   published(
     caller: Account,
     { publisher, slug, version }: Record<'publisher' | 'slug' | 'version', string>,
@@ -276,7 +276,7 @@ export function bundleRoutes(records: Records, folder: string): Routes<CloudRequ
   };
 }
 
-/** Nobody has a team here. */
+/** This service has no teams. */
 function readVisibility(given: unknown): 'private' | 'public' {
   if (given === 'private' || given === 'public') return given;
   throw new Refused(422, 'A bundle is private or public');

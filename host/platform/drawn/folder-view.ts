@@ -81,7 +81,7 @@ export class FolderView {
       // The user has moved on in the meantime.
       if (request !== this.request) return false;
       this.fill(listing, selected);
-      // Whoever is typing a path by now goes on.
+      // Don't overwrite a path that the user has begun to type.
       if (this.path.value === written) this.path.value = listing.path;
       return true;
     } catch (error) {

@@ -65,7 +65,7 @@ export class LoginBrowser {
   }
 
   private async start(): Promise<Opened> {
-    // Left by a browser that this program didn't live to see closed.
+    // Left over from a browser that was open when this program ended.
     await rm(this.folder, { recursive: true, force: true });
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     const profile = await mkdtemp(join(this.folder, 'profile-'));
@@ -74,10 +74,10 @@ export class LoginBrowser {
     const { connect } = await import('puppeteer-core');
     const browser = await connect({
       browserURL: `http://127.0.0.1:${port}`,
-      // Sites must not notice that anybody watches their pages.
+      // Sites must not notice that the browser is being controlled.
       targetFilter: (target) => target.type() === 'browser',
     }).catch((error) => {
-      // Nobody else would ever close it.
+      // Otherwise it would never be closed.
       launched.kill();
       throw error;
     });

@@ -43,7 +43,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   return files;
 }
 
-/** Refuses what could not be laid down as it is on every computer. */
+/** Refuses files that couldn't be unpacked unchanged on every system. */
 export function checkFiles(files: PackedFile[]): void {
   if (files.length > MOST_FILES) throw tooManyFiles();
   const total = files.reduce((sum, { size }) => sum + size, 0);
@@ -54,7 +54,7 @@ export function checkFiles(files: PackedFile[]): void {
   checkNames([...folders, ...files.map(({ path }) => path)]);
 }
 
-/** Many file systems tell neither case nor the two spellings of an accented letter apart. */
+/** Many file systems ignore case and the two encodings of accented letters. */
 export function checkNames(names: string[]): void {
   const known = new Map<string, string>();
   for (const name of names) {

@@ -9,7 +9,7 @@ import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
 const NO_TOOLS = 'The agent backend that comes with Quelix has no such integration.';
 
-/** How long the user's look at a server waits for it to start. */
+/** How long a request for a server's tools waits for it to start. */
 const PATIENCE_MS = 500;
 
 interface ConnectorsFile {
@@ -33,7 +33,7 @@ export async function readConnectors(file: string): Promise<Record<string, McpSe
 
 type ServerLook = Answer<BackendRequests, 'GET /mcp/{name}/tools'>;
 
-/** What runs by the configuration of the connectors. */
+/** What depends on the configuration of the connectors. */
 interface RunningConnectors {
   describe(name: string, server: McpServer): Promise<{ name: string; description: string }[]>;
   end(name: string): void;
@@ -45,7 +45,7 @@ export function connectorRoutes(
   running: RunningConnectors,
 ): Routes<BackendRequests, null> {
   const inTurn = createTurns();
-  /** What comes of the servers that are being looked at, for whoever asks again. */
+  /** The pending results for servers that are starting, for repeated requests. */
   const looks = new Map<string, Promise<ServerLook>>();
 
   /** One change after the other, so that none is lost. */

@@ -11,7 +11,7 @@ export class SkillSwitches {
     this.configs = records.table<SkillConfig>('skill_configs');
   }
 
-  /** A user who was known by another id before keeps what was set then. */
+  /** Keeps the settings of users who were known by another id before. */
   of(user: Partial<SkillUser>): SkillConfig {
     const former = user.legacy_user_id ? this.configs.get(user.legacy_user_id) : undefined;
     return this.configs.get(requiredText(user, 'user_id')) ?? former ?? { skills: {} };

@@ -135,7 +135,7 @@ export class Skills {
     return join(this.folder, `.${randomUUID()}`);
   }
 
-  /** Its folder; a name that is a path names none. */
+  /** The skill's folder. Refuses names that are paths. */
   private pathOf(name: string): string {
     if (!name || name.startsWith('.') || /[\\/]/.test(name)) {
       throw new Refused(422, 'This is no name of a skill');

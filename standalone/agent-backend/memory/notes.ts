@@ -146,7 +146,7 @@ export class Notes {
   /** Archives notes that agents wrote and that say the same as another one. */
   consolidate(scope: MemoryScope, request_id: string): void {
     const kept = new Set<string>();
-    // What the user wrote or marked stands for the rest; among equals, the oldest.
+    // Keeps the note that the user wrote or marked, or else the oldest.
     const notes = this.list(scope)
       .reverse()
       .sort((a, b) => weightOf(b) - weightOf(a));
@@ -202,7 +202,7 @@ export class Notes {
     return toEntry(this.notes.put(note.memory_id, note));
   }
 
-  /** `former` is what the content takes the place of. */
+  /** `former` is the content that gets replaced. */
   private checkContent(scope: MemoryScope, content: string, former = ''): void {
     if (!content.trim()) throw new Refused(422, 'A note needs a text');
     if (content.length > LONGEST_NOTE) throw new Refused(422, 'This text is too long for a note');
@@ -236,7 +236,7 @@ export function plainText(content: string): string {
   return content.trim().replace(/\s+/g, ' ').toLowerCase();
 }
 
-/** About as many as models count. */
+/** An estimate of the number of tokens. */
 export function countTokens(text: string): number {
   return Math.ceil(Buffer.byteLength(text) / 4);
 }

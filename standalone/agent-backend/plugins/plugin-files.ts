@@ -4,7 +4,7 @@ import { isAbsolute, join, relative, sep } from 'node:path';
 import { Refused } from '../../http/routes.ts';
 import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
 
-/** Of a plugin's own folder. Some hold it in a hidden one. */
+/** The places of the manifest in a plugin's folder. */
 const MANIFEST = /^(.*\/)?(?:\.[\w-]*plugin\/)?plugin\.json$/;
 
 export interface PluginFile {
@@ -19,7 +19,7 @@ export interface PluginFiles {
   manifest: PluginFile | null;
 }
 
-/** Reads a plugin's folder or archive, and runs nothing of it. */
+/** Reads a plugin's folder or archive without running any of it. */
 export async function readPlugin(source: string): Promise<PluginFiles> {
   const packed = await readSource(source).catch((error: Error) => {
     throw error instanceof Refused ? error : new Refused(422, error.message);
@@ -70,7 +70,7 @@ export function digestOf(content: string | Buffer): string {
   return `sha256:${createHash('sha256').update(content).digest('hex')}`;
 }
 
-/** Of many files together, whatever their order was. */
+/** One digest for a set of files, independent of their order. */
 export function treeDigest(files: Pick<PluginFile, 'path' | 'digest'>[]): string {
   const lines = files.map(({ path, digest }) => `${path}\0${digest}\n`);
   return digestOf(lines.sort().join(''));

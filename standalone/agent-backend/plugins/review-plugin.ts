@@ -27,7 +27,7 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
       const value = JSON.parse(file.content.toString().replace(/^\uFEFF/, ''));
       if (isRecord(value)) return value;
     } catch {
-      // Told below, like any other text that isn't a record.
+      // Reported below, like any other text that isn't a record.
     }
     fail('invalid_json', 'This file is no JSON object.', file.path);
     return {};

@@ -221,7 +221,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         if (await secrets.isAvailable(proposals.placeOf(current, value))) continue;
         throw new Refused(409, "The value can't be found in this computer's secret store");
       }
-      // Something else may have been bound while the vault was asked.
+      // Other values may have been bound while the vault was being asked.
       const proposal = proposals.expect(proposalId, body.expected_version, ...OPEN);
       const isReplaced = ({ requirement_key }: { requirement_key: string }) =>
         added.some((value) => value.requirement_key === requirement_key);

@@ -11,7 +11,7 @@ import type { ProfileAssets } from './profile-assets.ts';
 import { type Proposals, type StoredProposal, skillAction } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
-/** Those that a task without a team is done for. */
+/** Stands for all agents, in tasks without a team. */
 const EVERYBODY = Symbol('everybody');
 /** The name of an agent in a run. */
 export type Holder = string | typeof EVERYBODY;
@@ -40,7 +40,7 @@ export interface ProfileAtWork {
   readable: string[];
   /** For the commands of the agents. */
   variables: Record<string, string>;
-  /** Never to be seen in what comes of the agents' work. */
+  /** Must never appear in the agents' results. */
   secrets: string[];
 }
 

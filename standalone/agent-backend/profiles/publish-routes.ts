@@ -30,7 +30,7 @@ export function publishRoutes({
     return { version, document, review: reviewed };
   };
 
-  /** Refuses what the user hasn't reviewed as it is now. */
+  /** Refuses unless the user has reviewed the current state. */
   async function reviewedBefore(
     spaceId: string,
     expected: {

@@ -45,7 +45,7 @@ export class CommandInbox {
     };
   }
 
-  /** Refuses everybody but the first one. */
+  /** Only admits the first page. */
   admit(id: string, { status }: CommandAdmission): void {
     const { command, state } = this.find(id);
     if (state !== 'received') throw new Refused(409, 'This command has been admitted before');
@@ -54,7 +54,7 @@ export class CommandInbox {
     else this.put(id, { command, state: 'accepted' });
   }
 
-  /** Also for a command that never arrived here: it must not act any more. */
+  /** Also records commands that never arrived here, so that they can't take effect later. */
   finish(id: string, result: CommandResult): void {
     const known = this.table.get(id);
     if (!known || OPEN.includes(known.state)) this.put(id, { state: result.status, result });

@@ -17,7 +17,7 @@ export class Configurations {
 
   constructor(
     records: Records,
-    /** What holds in a Space whose profile was never changed. */
+    /** The settings of Spaces without a profile of their own. */
     private readonly current: (spaceId: string, user?: User) => Shared = () => ({}),
   ) {
     this.drafts = records.table<WorkspaceConfigurationDraft>('workspace_configurations');
@@ -85,7 +85,7 @@ export class Configurations {
     });
   }
 
-  /** Whoever has an older version can't undo by mistake what was changed elsewhere. */
+  /** Keeps pages with an older version from undoing changes made elsewhere. */
   follow(spaceId: string, change: Shared): void {
     const { version, document, ...draft } = this.draft(spaceId);
     const spec = { ...document.spec, ...change };

@@ -27,7 +27,7 @@ export function approvalModeOf(permission: PermissionName): string {
 interface ProfilePlaces {
   configurations: Configurations;
   workspaces: Workspaces;
-  /** Keeps the versions of a Space's files from now on, or no longer. */
+  /** Turns the versioning of a Space's files on or off. */
   keepVersions(spaceId: string, user: User, isOn: boolean): Promise<void>;
 }
 

@@ -19,7 +19,7 @@ interface Binding {
   root: string;
 }
 
-/** What agents write is for their user, also where the home folder is open to others. */
+/** Private, because other users may have access to the home folder. */
 const PRIVATE = { recursive: true, mode: 0o700 };
 
 const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };

@@ -45,7 +45,7 @@ export class Appearance {
       wrote: (file_path) =>
         this.run.step('write_file', {
           ...{ agent_name, process_task_id, file_path },
-          // The journal is also read where this computer's folders mean nothing.
+          // The journal is also read on other devices, where local paths mean nothing.
           relative_path: relative(folder, file_path).replaceAll(sep, '/'),
         }),
     };

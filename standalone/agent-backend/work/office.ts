@@ -147,7 +147,7 @@ class Office {
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.earlier = place.earlier(run);
     this.integrations = findIntegrations(run, place.services);
-    // Whoever needs them hears of the failure.
+    // The failure is reported to the agents that need them.
     this.integrations.catch(() => {});
     this.memory = place.memoryOf(run.request);
   }
@@ -291,7 +291,7 @@ class Office {
     };
   }
 
-  /** As they are now: an agent before may have added some. */
+  /** Read for each agent, because an earlier one may have added notes. */
   private get notes(): string {
     return this.memory.brief().text;
   }
@@ -399,7 +399,7 @@ class Office {
     return run.unlessStopped(place.connectors.tools(all, (notice) => this.tell(notice)));
   }
 
-  /** Every agent that would use something meets the same. */
+  /** Reported only once, because every agent would run into the same problem. */
   private tell(notice: string): void {
     if (!this.told.has(notice)) this.run.step('notice', { process_task_id: '', notice });
     this.told.add(notice);

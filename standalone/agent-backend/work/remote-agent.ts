@@ -4,7 +4,7 @@ import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
-/** In a row, before the task is given up: the connection may be back soon. */
+/** How many failures in a row end the task: the connection may return soon. */
 const MOST_FAILURES = 5;
 
 type Access = Pick<RemoteSubAgentConfig['gemini_agents'], 'api_key' | 'base_url' | 'agent_name'>;

@@ -20,7 +20,7 @@ export interface StoredExecution extends TriggerExecution {
   isTaken?: boolean;
 }
 
-/** So long a page has to take an execution: it may have lost the connection for a moment. */
+/** How long a page has to take an execution, in case it has briefly lost the connection. */
 const TAKEN_WITHIN_MS = 60_000;
 /** A page that was closed and not reloaded by then was closed for good. */
 const RELOADED_WITHIN_MS = 5000;
@@ -49,7 +49,7 @@ export class Executions {
     this.table = records.table('executions');
   }
 
-  /** What no page had taken when this program ended has been missed. */
+  /** Marks executions that no page had taken when this program ended as missed. */
   resume(): void {
     for (const { id, status, isTaken } of this.table.all()) {
       if (status === 'pending' && !isTaken) this.change(id, { status: 'missed' });
@@ -94,7 +94,7 @@ export class Executions {
     return execution;
   }
 
-  /** Notes a run that came to nothing. */
+  /** Records a run that didn't take place. */
   miss(trigger: StoredTrigger, at = Date.now()): StoredExecution {
     const execution = this.add(trigger, {
       status: 'missed',
@@ -125,7 +125,7 @@ export class Executions {
     };
   }
 
-  /** Takes what a page says about a run. The first end holds. */
+  /** Takes a page's report about a run. The first reported end counts. */
   report(owner: number, id: string, change: ExecutionChange): StoredExecution {
     const execution = this.table.get(id);
     if (execution?.owner !== owner) throw new Refused(404, 'Execution not found');

@@ -2,13 +2,13 @@ import type { CloudTrigger } from '#api/automations.ts';
 import type { Table } from '#disk/records.ts';
 import { nextRun } from './run-times.ts';
 
-/** Timers stand still while the computer sleeps, so that none may be long. */
+/** Timers stop while the computer sleeps, so none may be long. */
 const LONGEST_WAIT_MS = 30_000;
 /** A run that is later than this was due while the computer slept or nothing ran here. */
 const LATE_MS = 15_000;
 const DAY_MS = 86_400_000;
 const REMEMBERED_MS = 31 * DAY_MS;
-/** So many runs the user sees of an automation. */
+/** How many runs of an automation the user sees. */
 const MOST_MISSED = 50;
 
 interface SchedulerOptions {

@@ -7,7 +7,7 @@ export async function answerAgents(
   account: Account,
   request: Request,
 ): Promise<Response> {
-  // Every request stands for itself: there is no session to go on with or to end.
+  // Requests are independent: there is no session to resume or end.
   if (request.method !== 'POST') return new Response(null, { status: 405 });
   const { McpServer } = await import('@modelcontextprotocol/sdk/server/mcp.js');
   const { WebStandardStreamableHTTPServerTransport } = await import(

@@ -22,7 +22,7 @@ interface StoredCommand {
   error?: string;
 }
 
-/** What a link may ask for, and the fields that go on to the desktop. Others could reach beyond its session. */
+/** The commands that links may send, and the fields to pass on: others could reach beyond the session. */
 const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
   user_message: ['content'],
   human_reply: ['agent', 'reply', 'interaction_id'],
@@ -39,10 +39,10 @@ const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
 };
 
 const MINUTE_MS = 60_000;
-/** Carried out much later, the others would hit another task than the one that was meant. */
+/** Short for the others, which might otherwise affect a later task than the one they were meant for. */
 const LIFE_MS = { message: 10 * MINUTE_MS, other: MINUTE_MS };
 
-/** So long a page may take to say that it has a command. */
+/** How long a page may take to confirm a command. */
 const ANSWER_MS = 5000;
 
 const FINAL: readonly RemoteCommandStatus[] = [
@@ -53,7 +53,7 @@ const FINAL: readonly RemoteCommandStatus[] = [
   'expired',
 ];
 
-/** Brings commands to the desktop that they are for, and hears what came of them. */
+/** Delivers commands to their desktop, and records their outcomes. */
 export class Commands {
   private readonly table;
   /** The pages of each desktop. The last one to register gets the commands. */
@@ -83,7 +83,7 @@ export class Commands {
     };
   }
 
-  /** `more` is what the desktop has to know besides. */
+  /** `more` is added to the payload for the desktop. */
   send(link: Link, sent: SentRemoteCommand, more: Record<string, unknown> = {}): StoredCommand {
     const fields = PAYLOADS[sent.type];
     if (!fields) throw new Refused(403, `A link can't send the command "${sent.type}"`);
@@ -141,7 +141,7 @@ export class Commands {
     return this.openOf((one) => one.link === link.id).map(describe);
   }
 
-  /** From now on nothing of it reaches the desktop. */
+  /** Drops its commands, so that none reaches the desktop any more. */
   forgetLink(link: Link): void {
     for (const { command, link: its } of this.table.all()) {
       if (its === link.id) this.table.remove(command.id);
@@ -158,7 +158,7 @@ export class Commands {
   }
 
   private deliver(stored: StoredCommand): StoredCommand {
-    // Whoever may have it already has to say what came of it.
+    // A page that may already have it must report the outcome.
     if (stored.status === 'pending' && isOver(stored)) return this.change(stored, 'expired');
     const page = this.pages.get(keyOf(stored))?.at(-1);
     if (!page) return stored;
@@ -167,7 +167,7 @@ export class Commands {
     return stored.status === 'pending' ? this.change(stored, 'sent') : stored;
   }
 
-  /** Browsers let pages sleep that nobody looks at. */
+  /** Browsers suspend pages in the background. */
   private deliverToOthers({ command }: StoredCommand, asleep: PageSocket): void {
     const stored = this.table.get(command.id);
     if (stored?.status !== 'sent') return;

@@ -16,7 +16,7 @@ export interface Link {
   project_id: string | null;
   brain_session_id: string | null;
   title: string;
-  /** Nobody who reads the records can use the link. */
+  /** Only a hash, so that the records don't reveal the link. */
   tokenHash: string;
   /** Epoch milliseconds. */
   expiresAt: number;
@@ -64,7 +64,7 @@ export class Links {
     return { link, token };
   }
 
-  /** Null for a wrong token as for a link that is no more. */
+  /** Null for a wrong token, and for a link that has ended. */
   find(id: string, token: string): Link | null {
     const link = this.table.get(id);
     const isValid = link && isSameSecret(link.tokenHash, hashOf(token));

@@ -7,7 +7,7 @@ import type { PageSocket, Subscription } from '../sockets.ts';
 const MOST_EVENTS = 10_000;
 /** In characters of JSON. */
 const MOST_CHARACTERS = 32 * 1024 * 1024;
-/** So long whoever opens a link waits for a backend that is slow to tell what went before. */
+/** How long a device that opens a link waits for the history from a slow backend. */
 const HISTORY_LIMIT_MS = 2000;
 
 interface SessionLog {
@@ -159,7 +159,7 @@ function add(log: SessionLog, event: RunEvent): CloudRunEvent | null {
   return added;
 }
 
-/** By a tenth, so that it isn't needed for each further event. */
+/** By a tenth at once, so that this isn't necessary for every event. */
 function shorten(log: SessionLog): void {
   const dropped = log.events.splice(0, Math.ceil(log.events.length / 10));
   for (const { length } of dropped) log.length -= length;

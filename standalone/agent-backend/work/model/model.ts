@@ -51,7 +51,7 @@ interface FailureDetails {
 
 /** A failure that no repetition helps; its message is for the user. */
 export class ModelFailed extends Error {
-  /** What the service can't take: a question of this length, or one like this at all. */
+  /** What the service refuses: a question of this length, or this kind of request. */
   readonly refused: 'length' | 'question' | null;
   /** Which settings would help. */
   readonly settings?: 'models';

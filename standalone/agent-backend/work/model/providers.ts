@@ -63,7 +63,7 @@ function withVersion(address: string): string {
   return url.href.replace(/\/+$/, '');
 }
 
-/** The address leads to a web site: often only the end of its path is missing. */
+/** The address answers with a web page: often, only the end of its path is missing. */
 export class WebPageAnswered extends Error {}
 
 function withoutWebPages(ask: typeof fetch): typeof fetch {

@@ -37,7 +37,7 @@ export function commandTools(
   };
 }
 
-/** Gets versions of files from elsewhere, or gives them away. */
+/** Git commands that exchange versions with other places. */
 const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b/;
 const LOOKING = /^\s*(ls|dir|cat|head|tail|wc|grep|pwd|file|stat|du|df|cut|tr|diff|cmp|echo)(\s|$)/;
 

@@ -15,7 +15,7 @@ type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
 
 interface Started {
   client: Client;
-  /** Anew each time: what a server offers may change. */
+  /** Asked each time, because a server's tools may change. */
   list(): Promise<Listed[]>;
 }
 

@@ -1,15 +1,15 @@
 import type { Tool, ToolResult } from './tool.ts';
 
 const HIDDEN = '•••';
-/** Shorter ones would also hide what is no secret. */
+/** Hiding shorter ones would also hide ordinary text. */
 const SHORTEST = 4;
 
-/** The same tools, but nobody reads secrets in what comes of them, neither the model nor the user. */
+/** Wraps tools so that their results show secrets neither to the model nor to the user. */
 export function hideSecrets(
   tools: Record<string, Tool>,
   secrets: readonly string[],
 ): Record<string, Tool> {
-  // What is printed comes line by line, so one of several lines is hidden that way too.
+  // Output arrives line by line, so each line of a longer secret is hidden by itself.
   const hidden = secrets
     .flatMap((secret) => [secret, ...secret.split(/\r?\n/)])
     .filter((text) => text.trim().length >= SHORTEST)

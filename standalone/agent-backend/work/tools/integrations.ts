@@ -86,7 +86,7 @@ function larkTools(
   async function send(path: string, signal: AbortSignal, more: object): Promise<Answer> {
     const address = `${service}/open-apis${path}`;
     const answer = await askOutside<Answer>({ service: 'Lark', address, signal, ...more });
-    // Its failures come with a status of success.
+    // It reports failures with a status of success.
     if (answer.code) throw new Error(`Lark refused: ${answer.msg ?? answer.code}`);
     return answer;
   }

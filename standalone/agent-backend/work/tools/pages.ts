@@ -35,7 +35,7 @@ export class Browsers {
 
   /** A page for one agent alone. */
   async take(): Promise<Page> {
-    // Whoever connects a browser wants it to be used.
+    // A browser that the user has connected is preferred.
     const page = (await this.openInOwn()) ?? (await this.takeView());
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
@@ -44,7 +44,7 @@ export class Browsers {
   private async openInOwn(): Promise<Page | null> {
     const first = this.turn++ % this.own.length;
     for (const own of [...this.own.slice(first), ...this.own.slice(0, first)]) {
-      // Whatever has its port now might never answer.
+      // Another program may have its port now, and never answer.
       if (!(await answersOn(own.port))) continue;
       const browser = await this.connect(own);
       const page = await browser?.newPage().catch(() => null);
