@@ -62,6 +62,19 @@ test('a run is resumed in its own task, and offered again when that fails', asyn
   });
 });
 
+test('a run is offered again when its stream is refused after all', async () => {
+  runs = [interrupted('r4', { updated_at: 4200 })];
+  const run = await offered();
+  services.answer('POST /runs/r4/resume', () => {
+    const latest_attempt = { attempt_number: 2, status: 'pending' };
+    runs = [interrupted('r4', { updated_at: 4300, status: 'pending', latest_attempt })];
+    return {};
+  });
+  services.answer('POST /chat', () => refusal('No'));
+  await expect(resumeRun(PROJECT, run)).rejects.toThrow('No');
+  expect((await offered()).runId).toBe('r4');
+});
+
 test('a resumed run whose stream got lost on the way is asked for again', async () => {
   runs = [interrupted('r3', { updated_at: 4500 })];
   const run = await offered();

@@ -127,14 +127,17 @@ export class RunProjectionStore {
 
 function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSummary {
   const { latest_attempt: attempt, origin } = record;
-  const isOver = record.status === 'interrupted' || ENDED.includes(record.status);
+  // Resuming it was granted, but nobody has opened its stream: it must be asked for again.
+  const isLeft = record.status === 'pending' && (attempt?.attempt_number ?? 1) > 1;
+  const listed = isLeft ? 'interrupted' : record.status;
+  const isOver = listed === 'interrupted' || ENDED.includes(listed);
   // The list may be older than events received since.
   const isStale = known !== undefined && record.version < known.runVersion;
   const hasEnded = !isOver && ENDED.includes(known?.status);
   return {
     resumeBlockedReason: record.resume_blocked_reason ?? null,
     runId: record.run_id,
-    status: known && (hasEnded || isStale) ? known.status : isOver ? record.status : 'running',
+    status: known && (hasEnded || isStale) ? known.status : isOver ? listed : 'running',
     lastSequence: known?.lastSequence ?? 0,
     runVersion: Math.max(known?.runVersion ?? 0, record.version),
     updatedAt: toIsoTime(record.updated_at),
