@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
 import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
 
 interface SubagentFields {
@@ -30,6 +30,7 @@ export function resolveSubagentIdentity(call: SubagentFields): {
 
 /** Runs know built-in agents by their type, such as "developer_agent". */
 export function shownAgentName(name: string): string {
+  if (name === SINGLE_AGENT_TYPE) return translate('chat.zarno-agent');
   const isType = /^[a-z]+(?:_[a-z]+)+$/.test(name);
   return findAgentType(name)?.name ?? (isType ? humanizeEventName(name) : name);
 }

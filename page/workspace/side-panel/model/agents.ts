@@ -1,5 +1,6 @@
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
+import { isChatStep } from '../../timeline/runs/node-changes.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionAgent } from './session-items.ts';
 import type { SessionRun } from './session-runs.ts';
@@ -48,10 +49,12 @@ export function deriveSessionAgents(
     if (tool && !agent.tools.includes(tool)) agent.tools.push(tool);
   }
 
+  const names = agentNamesById(runs);
   for (const run of runs) {
     for (const node of run.nodes) {
       if (node.kind !== 'activity') continue;
-      for (const mention of mentionsIn(node)) record(run, mention);
+      const agentName = node.agentName?.trim() || names.get(node.agentId ?? '');
+      for (const mention of mentionsIn(node, agentName)) record(run, mention);
     }
   }
   const runsById = new Map(runs.map((run) => [run.runId, run]));
@@ -69,13 +72,24 @@ export function deriveSessionAgents(
   );
 }
 
-function mentionsIn(node: ActivityNode): Mention[] {
+/** Some events tell only the id of an agent that others name. */
+function agentNamesById(runs: readonly SessionRun[]): Map<string, string> {
+  const names = new Map<string, string>();
+  for (const node of runs.flatMap((run) => run.nodes)) {
+    if (node.kind !== 'activity' || !node.agentId) continue;
+    const name = node.agentName?.trim();
+    if (name) names.set(node.agentId, name);
+  }
+  return names;
+}
+
+function mentionsIn(node: ActivityNode, agentName: string | undefined): Mention[] {
   const { activityType, agentId, agentProvider: provider, agentModel: model } = node;
-  const agentName = node.agentName?.trim();
   const mentions: Mention[] = [];
   if (activityType === 'agent') {
-    const name = agentName || node.title;
-    if (isHidden(name)) return [];
+    // The title of a chat's step says what happens, such as "Create agent".
+    const name = agentName || (isChatStep(node) ? '' : node.title);
+    if (isHidden(name) || (!name && !agentId)) return [];
     const subagent = /sub.?agent|remote/.test(
       `${node.eventType} ${node.title} ${name}`.toLowerCase(),
     );

@@ -146,6 +146,18 @@ test('subagents are listed by their calls, and internal helpers are not', () => 
   ]);
 });
 
+test('steps without the name of their agent add nobody', () => {
+  const { agents } = panelOf([
+    [
+      mirrored('create_agent', { agent_name: '', agent_id: 'a', tools: [] }),
+      mirrored('activate_agent', { agent_name: 'Ann', agent_id: 'a', message: 'Read' }),
+      mirrored('deactivate_agent', { agent_id: 'a', message: 'Done' }),
+      mirrored('activate_agent', { message: 'Write' }),
+    ],
+  ]);
+  expect(agents.map(({ name }) => name)).toEqual(['Ann']);
+});
+
 test('a file has one row, whatever tells of it, until it is deleted', () => {
   const written = (relative_path: string, more = {}) =>
     event('file.written', { relative_path, ...more });
