@@ -1,4 +1,5 @@
 import { AnimatePresence, motion } from 'motion/react';
+import { useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
@@ -22,6 +23,14 @@ export default function DispatchPanel() {
   const hasLinks = useLinkStore((state) => state.activeRemoteControlSessions.length > 0);
   const slide = useReducedMotionPreference() ? 0 : SLIDE_PX;
   useLinkChecks();
+  const wasShown = useRef(false);
+  // The button that brought this about, and had the keyboard's focus, went with what was there before.
+  const keepFocus = useCallback((content: HTMLElement | null) => {
+    if (!content) return;
+    const isLost = wasShown.current && document.activeElement === document.body;
+    if (isLost) content.querySelector('button')?.focus();
+    wasShown.current = true;
+  }, []);
   return (
     <div className={FILL_COLUMN_CLASS}>
       <RowHeader title={t('layout.workspace-work-with-title')} />
@@ -29,6 +38,7 @@ export default function DispatchPanel() {
         {hasLinks ? (
           <motion.div
             key="links"
+            ref={keepFocus}
             {...FADE}
             className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-4 lg:flex-row lg:overflow-hidden"
           >
@@ -43,7 +53,12 @@ export default function DispatchPanel() {
             </motion.div>
           </motion.div>
         ) : (
-          <motion.div key="channels" {...FADE} className="min-h-0 flex-1 overflow-y-auto p-4">
+          <motion.div
+            key="channels"
+            ref={keepFocus}
+            {...FADE}
+            className="min-h-0 flex-1 overflow-y-auto p-4"
+          >
             <div className="mx-auto max-w-[520px]">
               <ChannelList />
             </div>

@@ -1,5 +1,5 @@
 import { Link2, LoaderCircle } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -10,6 +10,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { formatUtcTime } from '#page/kit/components/time.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { copyText } from '#page/kit/copying.ts';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { parseRemoteControlLinkToken } from '../link-token.ts';
 import { isRevokedSessionError, revokeRemoteControlSession } from '../sessions-api.ts';
 import {
@@ -22,8 +23,11 @@ import {
 /** One card for each link that is still good. */
 export function LinkGrid() {
   const links = useLinkStore((state) => state.activeRemoteControlSessions);
+  const grid = useRef<HTMLDivElement>(null);
+  const { setFocusedId } = useListFocus(grid, links, ({ sessionId }) => sessionId);
   return (
     <div
+      ref={grid}
       className={joinClassNames(
         'grid min-h-0 flex-1 auto-rows-[minmax(220px,1fr)] gap-4 lg:overflow-y-auto',
         links.length > 2 && 'md:grid-cols-2',
@@ -32,13 +36,13 @@ export function LinkGrid() {
       )}
     >
       {links.map((link) => (
-        <LinkCard key={link.sessionId} link={link} />
+        <LinkCard key={link.sessionId} link={link} onFocus={() => setFocusedId(link.sessionId)} />
       ))}
     </div>
   );
 }
 
-function LinkCard({ link }: { link: ActiveLink }) {
+function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) {
   const { t } = useTranslation();
   const [isRevoking, setIsRevoking] = useState(false);
   const copy = async () => {
@@ -50,7 +54,13 @@ function LinkCard({ link }: { link: ActiveLink }) {
     void revokeLink(link).finally(() => setIsRevoking(false));
   };
   return (
-    <Card role="group" aria-label={link.title} className="flex min-h-0 flex-col">
+    <Card
+      role="group"
+      aria-label={link.title}
+      data-item={link.sessionId}
+      onFocus={onFocus}
+      className="flex min-h-0 flex-col"
+    >
       <div className="flex flex-wrap items-center gap-2 p-3">
         <Link2 aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
         <div className="min-w-24 flex-1">

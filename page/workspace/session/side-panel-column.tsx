@@ -1,5 +1,5 @@
 import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { type Ref, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import type { SessionMode } from '#api/backend.ts';
@@ -7,14 +7,12 @@ import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import {
   SIDE_PANEL_RAIL_WIDTH_CLASS,
   SIDE_PANEL_WIDTH_CLASS,
 } from '#page/kit/components/shell-layout.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
-import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { SessionSidePanel, WorkforceOverlay } from '../screens.ts';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
 
@@ -51,20 +49,29 @@ function SummarySidePanelFrame({
   const { t } = useTranslation();
   const [scope, setScope] = useState<'latest' | 'all'>('latest');
   const isTeam = mode === 'workforce';
+  const content = useRef<HTMLDivElement>(null);
+  const toggle = useRef<HTMLButtonElement>(null);
+  // What is hidden would take the keyboard's focus with it.
+  useLayoutEffect(() => {
+    if (!isVisible && content.current?.contains(document.activeElement)) toggle.current?.focus();
+  }, [isVisible]);
   return (
-    <div className="group/side-panel relative size-full">
+    <div className="relative size-full">
+      <SidePanelToggle ref={toggle} {...{ mode, isVisible, onToggle }} />
       <div
+        ref={content}
         inert={!isVisible}
         className={joinClassNames(
           // Keeps its width inside the rail, so that its content isn't laid out again.
           SIDE_PANEL_WIDTH_CLASS,
           'flex h-full flex-col transition-opacity duration-200',
-          !isVisible && 'opacity-40 group-hover/side-panel:opacity-80',
+          !isVisible && 'opacity-0',
         )}
       >
         <RowHeader
           border={false}
-          leading={<SidePanelToggle {...{ mode, isVisible, onToggle }} />}
+          // Beside the button that hides the panel.
+          className="ps-11"
           title={t('layout.session-summary')}
           actions={
             <ChoiceField
@@ -86,51 +93,47 @@ function SummarySidePanelFrame({
           />
         </div>
       </div>
-      {!isVisible && <ShowSidePanel onClick={onToggle} />}
     </div>
   );
 }
 
-function SidePanelToggle({ mode, isVisible, onToggle }: Omit<Props, 'projectId'>) {
+interface ToggleProps extends Omit<Props, 'projectId'> {
+  ref: Ref<HTMLButtonElement>;
+}
+
+/** Stays in its place; when only the rail is left, all of it can be clicked. */
+function SidePanelToggle({ ref, mode, isVisible, onToggle }: ToggleProps) {
   const { t } = useTranslation();
   const panel = mode === 'workforce' ? 'workforce-panel' : 'side-panel';
   const label = t(isVisible ? `layout.hide-${panel}` : `layout.show-${panel}`);
   const Icon = isVisible ? PanelRightClose : PanelRightOpen;
   return (
-    <TooltipButton
-      label={label}
-      tooltip={{
-        content: <ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />,
-      }}
-      aria-expanded={isVisible}
-      aria-controls={SESSION_SIDE_PANEL_ID}
-      onClick={onToggle}
+    <div
+      className={joinClassNames(
+        'absolute start-0 top-0 z-10 px-ds-8',
+        !isVisible && 'h-full w-full',
+      )}
     >
-      <Icon aria-hidden className="rtl:-scale-x-100" />
-    </TooltipButton>
-  );
-}
-
-/** The entire rail is a button that opens the panel. */
-function ShowSidePanel({ onClick }: { onClick: () => void }) {
-  const { t } = useTranslation();
-  const label = t('layout.show-side-panel');
-  return (
-    <TooltipSimple
-      content={<ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />}
-      side="left"
-    >
-      <button
-        type="button"
-        aria-label={label}
-        aria-expanded={false}
-        aria-controls={SESSION_SIDE_PANEL_ID}
-        onClick={onClick}
-        className="absolute inset-0 flex cursor-pointer items-center justify-center outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset"
-      >
-        <IconGlyph icon={PanelRightOpen} className="rtl:-scale-x-100" />
-      </button>
-    </TooltipSimple>
+      <div className="flex h-row-header items-center">
+        <TooltipButton
+          ref={ref}
+          label={label}
+          tooltip={{
+            side: isVisible ? 'bottom' : 'left',
+            content: (
+              <ShortcutTooltipContent label={label} shortcutId="toggle-session-side-panel" />
+            ),
+          }}
+          aria-expanded={isVisible}
+          aria-controls={SESSION_SIDE_PANEL_ID}
+          onClick={onToggle}
+          // Pressed, a scaled button would no longer reach over the rail.
+          className={isVisible ? undefined : 'after:absolute after:inset-0 active:scale-none'}
+        >
+          <Icon aria-hidden className="rtl:-scale-x-100" />
+        </TooltipButton>
+      </div>
+    </div>
   );
 }
 

@@ -5,6 +5,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { watchContentSize } from '#page/kit/components/content-size.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { type AgentActions, AgentCard } from './agent-card.tsx';
 
@@ -29,6 +30,7 @@ export function AgentStrip({
   const viewport = useRef<HTMLUListElement>(null);
   const { canScrollLeft, canScrollRight } = useOverflow(viewport);
   const isMotionReduced = useReducedMotionPreference();
+  const { setFocusedId } = useListFocus(viewport, sortedAgents, ({ agent_id }) => agent_id);
 
   function scroll(direction: 1 | -1): void {
     const list = viewport.current;
@@ -55,7 +57,12 @@ export function AgentStrip({
           )}
         >
           {sortedAgents.map((agent) => (
-            <li key={agent.agent_id} className="flex shrink-0">
+            <li
+              key={agent.agent_id}
+              data-item={agent.agent_id}
+              onFocus={() => setFocusedId(agent.agent_id)}
+              className="flex shrink-0"
+            >
               <AgentCard
                 agent={agent}
                 isActive={agent.agent_id === activeAgentId}

@@ -121,6 +121,7 @@ function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: Editor
   const options = useModelOptions();
   const model = shownModel(form, options, worker);
   const [fault, setFault] = useState<NameFault | null>(null);
+  const nameField = useRef<HTMLInputElement>(null);
   const isSaving = useRef(false);
 
   async function save(): Promise<void> {
@@ -128,7 +129,7 @@ function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: Editor
     const others = workers.filter(({ type }) => type !== worker?.type);
     const found = findNameFault(form.name, others);
     setFault(found);
-    if (found) return;
+    if (found) return nameField.current?.focus();
     isSaving.current = true;
     try {
       await saveWorker(draftOf(form, options, worker), worker);
@@ -144,6 +145,7 @@ function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: Editor
       <DialogContentSection className="flex flex-col gap-ds-16">
         <Input
           title={t('layout.name-your-agent')}
+          ref={nameField}
           placeholder={t('layout.add-an-agent-name')}
           autoFocus
           required
