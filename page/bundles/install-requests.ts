@@ -60,45 +60,25 @@ export function valueRequirementLabel(requirement: ValueRequirement): string {
   return slot_id || requirement_key.split(':').at(-1) || requirement_key;
 }
 
-/** These have English default texts in every language. */
-const RUNTIME_ISSUES: Record<string, [key: string, defaultValue: string]> = {
-  connector_runtime_adapter_unavailable: [
-    'connector-unavailable',
-    'A required connector cannot run in this Desktop version.',
-  ],
-  mcp_destination_confirmation_required: [
-    'mcp-review-required',
-    'One or more MCP servers require explicit destination review.',
-  ],
-  multi_agent_runtime_adapter_unavailable: [
-    'multi-agent-unavailable',
-    'This Bundle requires multi-agent runtime support that is not available.',
-  ],
-  registry_dependencies_unmaterialized: [
-    'registry-pending',
-    'A registry dependency has not been downloaded and pinned locally yet.',
-  ],
-  local_setup_incomplete: [
-    'local-setup-incomplete',
-    'Required local values, folders, connections, or approvals are incomplete.',
-  ],
-  workspace_bundle_not_materialized: [
-    'install-incomplete',
-    'Workspace files and configuration have not finished installing.',
-  ],
-};
+const RUNTIME_ISSUES = {
+  connector_runtime_adapter_unavailable: 'connector-unavailable',
+  mcp_destination_confirmation_required: 'mcp-review-required',
+  multi_agent_runtime_adapter_unavailable: 'multi-agent-unavailable',
+  registry_dependencies_unmaterialized: 'registry-pending',
+  local_setup_incomplete: 'local-setup-incomplete',
+  workspace_bundle_not_materialized: 'install-incomplete',
+} as const;
 
 function runtimeIssueText(code: string, t: Translate): string {
   if (code.startsWith('mcp_secret_stdio_runtime_adapter_unavailable:')) {
     return t('layout.workspace-bundle-runtime-secret-mcp-unavailable');
   }
-  const known = Object.hasOwn(RUNTIME_ISSUES, code) && RUNTIME_ISSUES[code];
-  if (!known) return t('layout.workspace-bundle-runtime-additional-requirement');
-  const [key, defaultValue] = known;
-  return t(`layout.workspace-bundle-runtime-${key}`, { defaultValue });
+  const issue = Object.hasOwn(RUNTIME_ISSUES, code)
+    ? RUNTIME_ISSUES[code as keyof typeof RUNTIME_ISSUES]
+    : 'additional-requirement';
+  return t(`layout.workspace-bundle-runtime-${issue}`);
 }
 
-/** Each text once, whatever the backend sent. */
 export function runtimeIssueTexts(issues: unknown, t: Translate): string[] {
   const codes = Array.isArray(issues) ? issues.filter((one) => typeof one === 'string') : [];
   return [...new Set(codes.map((code) => runtimeIssueText(code, t)))];

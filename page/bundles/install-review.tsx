@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type CatalogRevision, isBundleReference } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
@@ -111,7 +112,7 @@ function Details({ revision }: { revision: CatalogRevision }) {
           <div key={logical_path}>
             <p className="text-ds-ink-default-default">{logical_path}</p>
             <p>
-              SHA-256 {content_digest} · {size_bytes} bytes
+              SHA-256 {content_digest} · {formatFileSize(size_bytes, '—')}
             </p>
           </div>
         ))}

@@ -69,11 +69,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
         user,
       );
       if (answer.draft_version !== version) {
-        const defaultValue =
-          'The local configuration changed. Close this review and wait for it to save.';
-        throw new Error(
-          translate('layout.workspace-bundle-save-local-configuration-changed', { defaultValue }),
-        );
+        throw new Error(translate('layout.workspace-bundle-save-local-configuration-changed'));
       }
       const { review } = answer;
       const bundle = await resolveWorkspaceBundle(review.slug);
@@ -91,24 +87,14 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   ): Promise<Partial<PublishState>> {
     const { visibility } = bundle;
     if (bundle.workspace_id !== spaceId) {
-      const defaultValue = 'This Workspace Bundle slug belongs to a different Space.';
-      throw new Error(
-        translate('layout.workspace-bundle-save-slug-belongs-to-another-space', { defaultValue }),
-      );
+      throw new Error(translate('layout.workspace-bundle-save-slug-belongs-to-another-space'));
     }
     if (visibility !== 'private' && visibility !== 'public') {
-      const defaultValue =
-        'Team sharing is not available without team publishing authority. Choose a private or public Bundle instead.';
-      throw new Error(
-        translate('layout.workspace-bundle-save-team-sharing-unavailable', { defaultValue }),
-      );
+      throw new Error(translate('layout.workspace-bundle-save-team-sharing-unavailable'));
     }
     const published = await findPublished(bundle);
     if (published && !isPublishedRevisionFor(published, review)) {
-      const defaultValue = 'Cloud returned an invalid published revision.';
-      throw new Error(
-        translate('layout.workspace-bundle-save-invalid-published-revision', { defaultValue }),
-      );
+      throw new Error(translate('layout.workspace-bundle-save-invalid-published-revision'));
     }
     return { visibility, existingBundle: bundle, alreadyPublished: published };
   }

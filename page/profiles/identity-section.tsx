@@ -20,7 +20,7 @@ const REMOTE_POLICIES = ['deny', 'prompt', 'allow'] as const;
 const CHOICE_LOOK = {
   variant: 'secondary',
   size: 'sm',
-  wrapperClassName: 'w-72 max-w-full',
+  wrapperClassName: 'w-fit min-w-72 max-w-full',
 } as const;
 
 type Spec = WorkspaceConfiguration['spec'];

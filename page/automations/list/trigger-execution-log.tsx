@@ -66,7 +66,10 @@ export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
         )}
       </ul>
       <footer className="shrink-0 border-ds-hairline-subtle-default border-t px-ds-16 py-ds-8 text-ds-ink-muted-default text-ds-text-meta">
-        {t('triggers.last-run-label')}: {formatRelativeTime(last_executed_at)}
+        {t('common.label-value', {
+          label: t('triggers.last-run-label'),
+          value: formatRelativeTime(last_executed_at),
+        })}
       </footer>
     </div>
   );
