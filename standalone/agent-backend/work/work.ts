@@ -5,8 +5,9 @@ import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
 import { readCallInText } from './model/call-in-text.ts';
 import { type Answer, ModelFailed, type ToolCall } from './model/model.ts';
-import { openOffice, type Workplace } from './office.ts';
+import { openOffice } from './office.ts';
 import type { ToolResult } from './tools/tool.ts';
+import type { Workplace } from './workplace.ts';
 
 const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 /** What is no JSON comes as text. */

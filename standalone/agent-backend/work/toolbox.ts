@@ -1,0 +1,175 @@
+import type { McpServer, NewAgent, PoolBrowser, SkillSummary } from '#api/backend.ts';
+import type { McpDestination } from '#api/bundle-installs.ts';
+import type { TaskMemory } from '../memory/task-memory.ts';
+import type { Holder, ProfileAtWork } from '../profiles/profile-at-work.ts';
+import type { Run } from '../runs/run.ts';
+import type { EarlierRun } from '../runs/run-store.ts';
+import type { Permissions } from './permissions.ts';
+import { commandTools } from './tools/commands.ts';
+import { fileTools } from './tools/files.ts';
+import { hideSecrets } from './tools/hide-secrets.ts';
+import { findIntegrations } from './tools/integrations.ts';
+import { memoryTools } from './tools/memory.ts';
+import { Browsers, pageTools } from './tools/pages.ts';
+import { remoteAgentTools } from './tools/remote-agent.ts';
+import { skillTools } from './tools/skills.ts';
+import { createTool, type Tool } from './tools/tool.ts';
+import { searchTools } from './tools/web-search.ts';
+import { TOOLS_OF, type ToolName } from './tools.ts';
+import type { Workplace } from './workplace.ts';
+
+/** As the page names them. */
+export const ALL_KITS = ['Terminal Toolkit', 'File Toolkit', 'Browser Toolkit'];
+
+interface ToolboxParts {
+  run: Run;
+  place: Workplace;
+  folder: string;
+  profile: ProfileAtWork;
+  permissions: Permissions;
+  earlier: EarlierRun[];
+  memory: TaskMemory;
+}
+
+/** What the agents of one run can use. */
+export class Toolbox {
+  private readonly browsers;
+  private readonly integrations;
+  private readonly told = new Set<string>();
+  /** Whether servers of the profile may be started, by their ids. */
+  private readonly starts = new Map<string, Promise<boolean>>();
+
+  constructor(
+    private readonly parts: ToolboxParts,
+    poolBrowsers: PoolBrowser[],
+  ) {
+    const { run, place } = parts;
+    this.browsers = new Browsers(run.request, poolBrowsers);
+    this.integrations = findIntegrations(run, place.services);
+    // The failure is reported to the agents that need them.
+    this.integrations.catch(() => {});
+  }
+
+  /** `worker` is there for agents that the user added. */
+  async equip(agent: string, holder: Holder, worker?: NewAgent) {
+    const { run, profile } = this.parts;
+    const skills = await this.skillsOf(agent, holder);
+    const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
+    const servers = { ...(await this.profileServers(agent, holder)), ...connected?.mcpServers };
+    const tools = {
+      ...this.ownTools(agent, toolNamesOf(agent, worker), skills),
+      ...(await this.integrationTools(worker?.tools)),
+      ...(await this.connectorTools(servers, worker !== undefined)),
+    };
+    return { skills, tools: hideSecrets(tools, profile.secrets) };
+  }
+
+  close(): Promise<void> {
+    return this.browsers.leave();
+  }
+
+  private async skillsOf(agent: string, holder: Holder): Promise<SkillSummary[]> {
+    const { run, place, profile } = this.parts;
+    const own = await profile.skillsOf(holder);
+    return [...own, ...(await place.skillsOf(run.request, agent))];
+  }
+
+  private profileServers(agent: string, holder: Holder): Promise<Record<string, McpServer>> {
+    return this.parts.profile.serversOf(holder, {
+      tell: (notice) => this.tell(notice),
+      mayStart: (server) => {
+        // Several agents may want it at the same time.
+        const answer = this.starts.get(server.mcp_id) ?? this.askToStart(server, agent);
+        this.starts.set(server.mcp_id, answer);
+        return answer;
+      },
+    });
+  }
+
+  private async askToStart(server: McpDestination, agent: string): Promise<boolean> {
+    const { run, permissions } = this.parts;
+    const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
+    const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
+    const wish = {
+      title: 'Start an MCP server',
+      question: `Start ${mcp_id} of this Space?\n\n${target}`,
+      target,
+      key: `start ${mcp_id}`,
+      changesSomething: true,
+      isRoutine: false,
+    };
+    try {
+      await permissions.obtain(wish, agent);
+      return true;
+    } catch {
+      // The agents go on without it.
+      run.signal.throwIfAborted();
+      return false;
+    }
+  }
+
+  private ownTools(agent: string, names: ToolName[], skills: SkillSummary[]) {
+    const { browsers } = this;
+    const { run, place, folder, profile, earlier, memory } = this.parts;
+    const { attaches, search_config, remote_sub_agent_config } = run.request;
+    const attached = [...attaches, ...earlier.flatMap((one) => one.attaches)];
+    const readable = [...attached, place.skillFolder, ...profile.readable];
+    const all: Record<string, Tool> = {
+      ...commandTools(folder, profile.variables),
+      ...fileTools({ folder, readable }),
+      ...searchTools(search_config, place.services),
+      ...(browsers.isOffered && pageTools(browsers)),
+      ...(skills.length > 0 && skillTools(skills)),
+      ...memoryTools(memory, agent),
+      ...remoteAgentTools(remote_sub_agent_config),
+      ask_user: this.askTool(agent),
+    };
+    return Object.fromEntries(
+      names.flatMap((name): [string, Tool][] => (all[name] ? [[name, all[name]]] : [])),
+    );
+  }
+
+  /** `chosen` are those of a worker; the others have all that the user set up. */
+  private async integrationTools(chosen?: string[]): Promise<Record<string, Tool>> {
+    const kits = Object.entries(await this.integrations);
+    const own = kits.filter(([name]) => !chosen || chosen.includes(name));
+    return Object.assign({}, ...own.map(([, tools]) => tools));
+  }
+
+  /** Those of a worker are chosen one by one; the others have all that the user connected. */
+  private async connectorTools(servers: Record<string, McpServer>, areChosen: boolean) {
+    const { run, place } = this.parts;
+    const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
+    return run.unlessStopped(place.connectors.tools(all, (notice) => this.tell(notice)));
+  }
+
+  /** Reported only once, because every agent would run into the same problem. */
+  private tell(notice: string): void {
+    if (!this.told.has(notice)) this.parts.run.step('notice', { process_task_id: '', notice });
+    this.told.add(notice);
+  }
+
+  askTool(agent: string): Tool {
+    return createTool('ask_user', {
+      use: async ({ question }) => {
+        const { reply } = await this.parts.run.ask({
+          interaction_type: 'question',
+          agent,
+          question,
+        });
+        return reply || 'The user gave no answer.';
+      },
+      canBeginAgain: true,
+    });
+  }
+}
+
+function toolNamesOf(agent: string, worker: NewAgent | undefined): ToolName[] {
+  if (Object.hasOwn(TOOLS_OF, agent)) return TOOLS_OF[agent as keyof typeof TOOLS_OF];
+  const chosen = worker?.tools ?? ALL_KITS;
+  return TOOLS_OF.browser_agent.filter((tool) => {
+    if (tool === 'run_command') return chosen.includes('Terminal Toolkit');
+    if (TOOLS_OF.developer_agent.includes(tool)) return true;
+    return chosen.includes('Browser Toolkit');
+  });
+}
