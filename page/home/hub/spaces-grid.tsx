@@ -137,7 +137,7 @@ function SpaceCard({ space, name, figures }: ListedSpace) {
                 |
               </span>
             )}
-            {text}
+            <bdi>{text}</bdi>
           </span>
         ))}
       </p>

@@ -93,7 +93,7 @@ export function SettingsSectionHeader({ activeSection }: { activeSection: Settin
           ref={heading}
           tabIndex={-1}
           dir="auto"
-          className={joinClassNames(PAGE_TITLE_CLASS, onBack ? 'max-w-[208px]' : 'flex-1')}
+          className={joinClassNames(PAGE_TITLE_CLASS, onBack && 'max-w-[208px]')}
         >
           {headerOverride?.title || t(findSettingsNavItem(activeSection).labelKey)}
         </h1>
