@@ -27,8 +27,14 @@ export class ModelSettings {
   }
 
   async chooseModel(name: string): Promise<void> {
-    await this.page.getByRole('combobox', { name: 'Model Type' }).click();
-    await this.page.getByRole('option', { name }).click();
+    const option = this.page.getByRole('option', { name });
+    // The list closes when another window takes the focus.
+    await expect(async () => {
+      if (!(await option.isVisible())) {
+        await this.page.getByRole('combobox', { name: 'Model Type' }).click({ timeout: 2000 });
+      }
+      await option.click({ timeout: 2000 });
+    }).toPass();
   }
 
   async save(): Promise<void> {
