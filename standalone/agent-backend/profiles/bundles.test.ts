@@ -230,6 +230,12 @@ test('a published profile is installed by another user, and a task works by it',
   expect(result).toContain('a key of 11 letters, •••, and 200 degrees');
   expect((await everythingIn(folder)).includes(KEY)).toBe(false);
 
+  const team = await runTask('s2', 'workforce');
+  expect(team.told).toContain('cook: the worker of this Space, who knows bread, oven');
+  const cook = team.texts.filter((text) => text.includes('You are cook')).at(-1);
+  expect(cook).toContain('Always wear an apron.');
+  expect(cook).toContain('a key of 11 letters');
+
   // Whoever changes the server's program needs the user's approval again.
   const program = join(folder, 'home/backend/profile-assets/s2/mcp/oven.mjs');
   await writeFile(program, `${await readFile(program, 'utf8')}\n// changed`);
@@ -237,15 +243,23 @@ test('a published profile is installed by another user, and a task works by it',
 });
 
 /** What the model was told first, and what it got from the oven. */
-async function runTask(space_id: string) {
+async function runTask(
+  space_id: string,
+  session_mode: 'single-agent' | 'workforce' = 'single-agent',
+) {
   const models = await startModelServer();
   endings.push(models.close);
   const id = `task-${endings.length}`;
-  const api_url = models.play('cook', [
+  const work = [
     call('oven__unlock'),
     call('run_command', { command: 'echo "$PANTRY"' }),
     say('Done.'),
-  ]);
+  ];
+  const tasks = [{ id: '1', content: 'Bake the bread', agent: 'cook' }];
+  const coordinator = [call('make_plan', { title: 'Bread', tasks }), say('Eat.')];
+  const isTeam = session_mode === 'workforce';
+  const recording = isTeam ? { coordinator, 'Bake the bread': work } : work;
+  const api_url = models.play('cook', recording);
   const response = await fetch(`${backend}/chat`, {
     method: 'POST',
     headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
@@ -255,17 +269,23 @@ async function runTask(space_id: string) {
         email: 'bob@example.test',
         model_platform: 'openai-compatible-model',
         model_type: 'recorded',
-        session_mode: 'single-agent',
+        session_mode,
       }),
     ),
   });
   const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
   let steps = '';
+  let isStarted = false;
   const answered = new Set<string>();
   while (!steps.includes('"step":"end"')) {
     const { value, done } = (await reader?.read()) ?? { done: true };
     if (done) throw new Error(steps);
     steps += value;
+    if (isTeam && !isStarted && steps.includes('"step":"to_sub_tasks"')) {
+      isStarted = true;
+      const headers = { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' };
+      await fetch(`${backend}/task/${id}/start`, { method: 'POST', headers, body: '{}' });
+    }
     for (const [, asked = ''] of steps.matchAll(/"interaction_id":"([^"]+)"/g)) {
       if (answered.has(asked)) continue;
       answered.add(asked);
@@ -281,8 +301,8 @@ async function runTask(space_id: string) {
   }
   await reader?.cancel();
   const all = models.requestsTo('cook');
-  const texts = (index: number) => JSON.stringify(all.at(index)?.messages);
-  return { told: texts(0), result: texts(-1) };
+  const texts = all.map(({ messages }) => JSON.stringify(messages));
+  return { told: texts[0], result: texts.findLast((text) => text.includes('"tool"')), texts };
 }
 
 async function everythingIn(place: string): Promise<string> {
