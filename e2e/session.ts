@@ -1,6 +1,15 @@
 import { expect, type Page } from '@playwright/test';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
 
+const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
+const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' as const };
+
+/** An agent alone has begun to work. */
+export const AT_WORK: Script['steps'] = [
+  { step: 'create_agent', data: { ...WORKER, tools: [] } },
+  { step: 'todo_state', data: { agent_id: 'w', todos: [TODO] } },
+];
+
 /** What the team of the tests says about its work, in place of a real one. */
 export async function scriptNextRun(backend: string, steps: Script['steps']): Promise<void> {
   const answer = await fetch(`${backend}/__control/run`, {

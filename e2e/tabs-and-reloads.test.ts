@@ -1,16 +1,12 @@
 import type { Page } from '@playwright/test';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
-import { Session, scriptNextRun } from './session.ts';
+import { AT_WORK, Session, scriptNextRun } from './session.ts';
 import { expect, test } from './web-application.ts';
-
-const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
-const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' as const };
 
 /** An agent alone that works until it is told to stop. */
 const WORK_UNTIL_STOPPED: Script['steps'] = [
   { step: 'confirmed', data: { question: 'First' } },
-  { step: 'create_agent', data: { ...WORKER, tools: [] } },
-  { step: 'todo_state', data: { agent_id: 'w', todos: [TODO] } },
+  ...AT_WORK,
   { waitFor: 'skip' },
   { step: 'end', data: { message: 'The first answer.' } },
 ];

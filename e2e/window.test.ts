@@ -2,6 +2,9 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { AT_WORK, Session, scriptNextRun } from './session.ts';
+import { SignIn } from './sign-in.ts';
 
 /** With the host's script and none of the application, which would answer before the test does. */
 async function openEmptyPage(page: Page): Promise<void> {
@@ -198,6 +201,28 @@ test('the page can restart the application', async ({ quelix }) => {
   await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
   await quelix.page.evaluate(() => window.desktopApi.closeWindow());
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
+});
+
+test('a restart interrupts no task unasked', async ({ quelix }) => {
+  await quelix.start();
+  const { page } = quelix;
+  await new SignIn(page).signUp('ann@example.test', 'long enough');
+  await new FirstRun(page).pass();
+  await scriptNextRun(await quelix.backend(), [
+    { step: 'confirmed', data: { question: 'Wait' } },
+    ...AT_WORK,
+    { waitFor: 'skip' },
+  ]);
+  const session = new Session(page);
+  await session.begin();
+  await session.say('Wait');
+  await session.expectAtWork();
+  const question = page.getByRole('alertdialog', { name: 'Restart' });
+  await page.evaluate(() => desktopApi.restartApp());
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await session.expectAtWork();
+  await page.evaluate(() => desktopApi.restartApp());
+  await quelix.restartBy(() => question.getByRole('button', { name: 'Restart' }).click());
 });
 
 test('a crashed page is reloaded, but not forever', async ({ quelix }) => {
