@@ -1,12 +1,14 @@
-import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ActivityType, getActivityLogStore } from '../activity-log.ts';
-import { showTrigger } from '../trigger-queries.ts';
-import { createTrigger, updateTrigger } from '../triggers-api.ts';
+import { showTrigger, triggerKeys } from '../trigger-queries.ts';
+import { createTrigger, fetchProjectTriggers, updateTrigger } from '../triggers-api.ts';
 import {
   buildTriggerCreateRequest,
   buildTriggerUpdateRequest,
@@ -29,7 +31,7 @@ export async function saveTrigger(
   try {
     const saved = trigger
       ? await updateTrigger(trigger.id, buildTriggerUpdateRequest(form, schema, trigger))
-      : await createTrigger(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
+      : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
     const { id, name } = saved;
     getActivityLogStore().addLog({
@@ -47,5 +49,27 @@ export async function saveTrigger(
       description: reasonOf(error, ''),
     });
     return null;
+  }
+}
+
+/** When only the answer got lost, the automation is there: a second one would do everything twice. */
+async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
+  const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
+  const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];
+  try {
+    return await createTrigger(wanted);
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error;
+    const { answer: all } = await untilAnswered(() => fetchProjectTriggers(project_id));
+    const made = all.find(
+      (one) =>
+        !listed.some(({ id }) => id === one.id) &&
+        one.name === name &&
+        one.task_prompt === task_prompt &&
+        one.trigger_type === trigger_type &&
+        one.custom_cron_expression === custom_cron_expression,
+    );
+    if (!made) throw error;
+    return made;
   }
 }

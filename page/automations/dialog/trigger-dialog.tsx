@@ -82,6 +82,8 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
   const [fault, setFault] = useState<FormFault | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const configFaults = useRef<ConfigFault[]>([]);
+  const nameField = useRef<HTMLInputElement>(null);
+  const promptField = useRef<HTMLTextAreaElement>(null);
   const { data: schema } = useTriggerConfig(form.type);
 
   const change = useCallback((changed: Partial<TriggerFormData>) => {
@@ -93,10 +95,12 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
 
   async function save(): Promise<void> {
     if (isSaving) return;
-    const found = findFormFault(form);
+    const found = findFormFault(form, trigger);
     setFault(found);
-    if (found === 'prompt') toast.error(t('triggers.task-prompt-required'));
+    if (found === 'name') nameField.current?.focus();
+    if (found === 'prompt') promptField.current?.focus();
     if (found === 'schedule') toast.error(t('triggers.schedule-required-fields'));
+    if (found === 'passed') toast.error(t('triggers.date-passed'));
     if (found) return;
     if (configFaults.current.length > 0) {
       const errors = configFaults.current.map(({ message }) => message).join(', ');
@@ -113,6 +117,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
     <>
       <DialogContentSection className="flex flex-col gap-ds-16" onInput={onInput}>
         <Input
+          ref={nameField}
           title={t('triggers.name')}
           placeholder={t('triggers.name-placeholder')}
           required
@@ -127,6 +132,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
           }}
         />
         <Textarea
+          ref={promptField}
           variant="enhanced"
           title={t('triggers.task-prompt')}
           placeholder={t('triggers.task-prompt-placeholder')}
@@ -145,7 +151,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
           {...{ form, trigger, isSaving }}
           onChange={setForm}
           onFaults={noteFaults}
-          showErrors={fault === 'schedule'}
+          showErrors={fault === 'schedule' || fault === 'passed'}
         />
         {form.type !== TriggerType.Schedule && <RunLimits form={form} onChange={change} />}
       </DialogContentSection>

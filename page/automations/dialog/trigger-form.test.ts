@@ -33,6 +33,9 @@ test('a new automation runs daily at the time of its making, unless something is
   expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
   const named = { ...form, name: 'News', prompt: 'Read' };
   expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
+  const once = { ...form.schedule, frequency: 'one-time' as const };
+  expect(findFormFault({ ...named, schedule: once })).toBe('passed');
+  expect(findFormFault({ ...named, schedule: { ...once, minute: '38' } })).toBeNull();
   expect(findFormFault(named)).toBeNull();
   expect(buildTriggerCreateRequest(named, undefined, PLACE)).toEqual({
     ...{ name: 'News', description: '', space_id: 'garden', trigger_type: 'schedule' },

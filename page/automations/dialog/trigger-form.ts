@@ -3,6 +3,7 @@ import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import {
   isComplete,
   newSchedule,
+  nextScheduledRuns,
   readSchedule,
   type Schedule,
   writeSchedule,
@@ -42,13 +43,22 @@ export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
   };
 }
 
-export type FormFault = 'name' | 'prompt' | 'schedule';
+export type FormFault = 'name' | 'prompt' | 'schedule' | 'passed';
 
-/** Returns the first field that isn't filled in. */
-export function findFormFault({ name, prompt, type, schedule }: TriggerFormData): FormFault | null {
+/** Returns the first field that isn't filled in. `trigger`: the automation as it was. */
+export function findFormFault(form: TriggerFormData, trigger?: CloudTrigger): FormFault | null {
+  const { name, prompt, type, schedule } = form;
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
-  return type === TriggerType.Schedule && !isComplete(schedule) ? 'schedule' : null;
+  if (type !== TriggerType.Schedule) return null;
+  if (!isComplete(schedule)) return 'schedule';
+  // What has run can still get another name.
+  if (trigger && isSameSchedule(form, trigger)) return null;
+  return nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
+}
+
+function isSameSchedule({ schedule }: TriggerFormData, trigger: CloudTrigger): boolean {
+  return JSON.stringify(toTriggerFormData(trigger).schedule) === JSON.stringify(schedule);
 }
 
 export function buildTriggerCreateRequest(
@@ -81,10 +91,8 @@ export function buildTriggerUpdateRequest(
   schema: TriggerConfigSchema | undefined,
   trigger: CloudTrigger,
 ): Partial<NewTrigger> {
-  const before = toTriggerFormData(trigger);
-  const isSameSchedule = JSON.stringify(before.schedule) === JSON.stringify(form.schedule);
   const { expression, config } =
-    form.type === TriggerType.Schedule && isSameSchedule
+    form.type === TriggerType.Schedule && isSameSchedule(form, trigger)
       ? { expression: trigger.custom_cron_expression, config: trigger.config ?? {} }
       : timesAndSettings(form, schema);
   return {

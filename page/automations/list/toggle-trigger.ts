@@ -3,7 +3,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { ActivityType, getActivityLogStore } from '../activity-log.ts';
-import { showTrigger } from '../trigger-queries.ts';
+import { invalidateTriggers, showTrigger } from '../trigger-queries.ts';
 import { activateTrigger, deactivateTrigger } from '../triggers-api.ts';
 
 const AT_LIMIT = /Maximum number of (concurrent )?active triggers|active trigger limit/;
@@ -23,6 +23,8 @@ export async function toggleTrigger({ id, name, status, project_id }: CloudTrigg
       triggerName: name,
     });
   } catch (error) {
+    // Perhaps only the answer got lost.
+    void invalidateTriggers();
     const reason = reasonOf(error, '');
     if (isActivation && AT_LIMIT.test(reason)) {
       toast.error(translate('triggers.activation-limit-reached'));

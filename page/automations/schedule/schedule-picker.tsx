@@ -48,6 +48,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
   const { frequency, maxFailures } = schedule;
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
+  const isDateWrong = showErrors && nextScheduledRuns(schedule).length === 0;
   return (
     <div className="flex flex-col gap-ds-16">
       <Tabs
@@ -69,8 +70,12 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           required
           min={dayOf(new Date())}
           value={schedule.date}
-          state={showErrors && !schedule.date ? 'error' : undefined}
-          note={showErrors && !schedule.date ? t('triggers.date-required') : undefined}
+          state={isDateWrong ? 'error' : undefined}
+          note={
+            isDateWrong
+              ? t(schedule.date ? 'triggers.date-passed' : 'triggers.date-required')
+              : undefined
+          }
           onChange={({ target }) => change({ date: target.value })}
         />
       )}

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import type { CloudTrigger } from '#api/automations.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { startServices } from '#page/testing/services.ts';
+import { saveTrigger } from './save-trigger.ts';
+import { toTriggerFormData } from './trigger-form.ts';
+
+test('an automation whose answer got lost is not made twice', async () => {
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+  const failed = vi.spyOn(toast, 'error').mockReturnValue('');
+  const services = startServices();
+  getProjectStore().createProject({ id: 'p', name: 'Tea', spaceId: 's' });
+  const made: CloudTrigger[] = [];
+  let isArriving = false;
+  services.answer('GET /api/v1/trigger/', () => ({ items: made, total: made.length }));
+  services.answer('POST /api/v1/trigger/', ({ body }) => {
+    if (isArriving) made.push({ ...(body as unknown as CloudTrigger), id: 7 });
+    throw new TypeError('Failed to fetch');
+  });
+  const form = { ...toTriggerFormData(), name: 'News', prompt: 'Read' };
+
+  expect(await saveTrigger(form, undefined)).toBeNull();
+  expect(failed).toHaveBeenCalledTimes(1);
+  isArriving = true;
+  expect(await saveTrigger(form, undefined)).toMatchObject({ id: 7, name: 'News' });
+  expect(failed).toHaveBeenCalledTimes(1);
+});
