@@ -42,6 +42,9 @@ export async function saveTrigger(
       triggerName: name,
     });
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
+    // It won't run until another one is switched off.
+    const isOff = !trigger && saved.status === 'inactive';
+    if (isOff) toast.error(translate('triggers.activation-limit-reached'));
     return saved;
   } catch (error) {
     console.error('Failed to create trigger:', error);

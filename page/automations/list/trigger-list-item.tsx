@@ -20,6 +20,7 @@ export const TRIGGER_ROW_HEIGHT = 68;
 interface TriggerListItemProps {
   trigger: CloudTrigger;
   isSelected: boolean;
+  onFocus: () => void;
   onSelect: () => void;
   onEdit: () => void;
   onDelete: () => void;
@@ -29,6 +30,7 @@ interface TriggerListItemProps {
 export function TriggerListItem({
   trigger,
   isSelected,
+  onFocus,
   onSelect,
   onEdit,
   onDelete,
@@ -40,6 +42,8 @@ export function TriggerListItem({
   const hint = t('triggers.verification-required');
   return (
     <li
+      data-item={trigger.id}
+      onFocus={onFocus}
       className={joinClassNames(
         'group relative mb-ds-8 flex h-[60px] items-center gap-ds-12 rounded-card px-ds-12 transition-colors',
         isSelected
@@ -85,7 +89,10 @@ export function TriggerListItem({
         <span className="relative flex">
           <Switch
             size="sm"
-            aria-label={t('triggers.status.active')}
+            aria-label={t('common.label-value', {
+              label: name,
+              value: t('triggers.status.active'),
+            })}
             checked={status === 'active' || isUnverified}
             disabled={isUnverified}
             onCheckedChange={onToggle}
@@ -94,7 +101,7 @@ export function TriggerListItem({
       </TooltipSimple>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <IconButton label={t('layout.more-actions')} className="relative">
+          <IconButton label={t('layout.more-actions-for', { name })} className="relative">
             <MoreHorizontal aria-hidden />
           </IconButton>
         </DropdownMenuTrigger>

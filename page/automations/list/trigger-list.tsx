@@ -1,8 +1,10 @@
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { AutomationIcon } from '#page/kit/icons.ts';
 import { LongList } from '#page/kit/long-list.tsx';
+import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { toggleTrigger } from './toggle-trigger.ts';
 import { TRIGGER_ROW_HEIGHT, TriggerListItem } from './trigger-list-item.tsx';
 
@@ -27,8 +29,10 @@ export function TriggerList({
   onDelete,
 }: TriggerListProps) {
   const { t } = useTranslation();
+  const area = useRef<HTMLDivElement>(null);
+  const { setFocusedId } = useListFocus(area, triggers, ({ id }) => String(id));
   return (
-    <div className="min-w-0 flex-1 overflow-y-auto p-ds-16">
+    <div ref={area} className="min-w-0 flex-1 overflow-y-auto p-ds-16">
       {hasFailed && !isLoaded && (
         <p role="alert" className="text-ds-error-text text-ds-text-base">
           {t('triggers.failed-to-load')}
@@ -55,6 +59,7 @@ export function TriggerList({
                 key={trigger.id}
                 trigger={trigger}
                 isSelected={trigger.id === selectedTriggerId}
+                onFocus={() => setFocusedId(String(trigger.id))}
                 onSelect={() => onSelect(trigger)}
                 onEdit={() => onEdit(trigger)}
                 onDelete={() => onDelete(trigger)}

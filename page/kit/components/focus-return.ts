@@ -1,5 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { focusAtEnd } from '../focus-at-end.ts';
+
+/** Where the focus came from, for each surface that is open: a dialog may be followed by another. */
+const openSurfaces: HTMLElement[][] = [];
 
 /**
  * Remembers which element has the focus when the caller first renders, and returns a function that
@@ -7,7 +10,14 @@ import { focusAtEnd } from '../focus-at-end.ts';
  * place. It names an open menu in `aria-controls`, and a menu that is closing still names the button.
  */
 export function useFocusReturn(): () => void {
-  const [openers] = useState(() => [...openersFrom(document.activeElement)]);
+  const [openers] = useState(() => [
+    ...openersFrom(document.activeElement),
+    ...(openSurfaces.at(-1) ?? []),
+  ]);
+  useEffect(() => {
+    openSurfaces.push(openers);
+    return () => void openSurfaces.splice(openSurfaces.indexOf(openers), 1);
+  }, [openers]);
   return () => {
     const opener = openers.find(({ isConnected }) => isConnected);
     if (opener?.isContentEditable) focusAtEnd(opener);
@@ -25,7 +35,7 @@ export function useFocusReturnIfFree(): () => void {
 
 function* openersFrom(focused: Element | null): Generator<HTMLElement> {
   let element = focused;
-  while (element instanceof HTMLElement) {
+  while (element instanceof HTMLElement && element !== document.body) {
     yield element;
     element = openerOf(element.closest('[role="menu"], [role="dialog"]'));
   }
