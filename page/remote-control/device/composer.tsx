@@ -85,7 +85,6 @@ export function Composer({ session, isOnline }: Props) {
           rows={2}
           dir="auto"
           value={text}
-          disabled={!isOnline}
           readOnly={isSending}
           aria-label={placeholder}
           placeholder={placeholder}

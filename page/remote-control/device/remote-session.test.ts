@@ -126,6 +126,17 @@ test('an answer that the desktop refuses leaves the question open', async () => 
   ]);
 });
 
+test('a message whose answer got lost is sent once more, as the same one', async () => {
+  services.answer(COMMANDS, () => {
+    if (services.requestsTo(COMMANDS).length === 1) throw new TypeError('Failed to fetch');
+    return { command_id: 'c', status: 'sent' };
+  });
+  await session.say('Add prices');
+  const [first, second] = services.requestsTo(COMMANDS).map(({ body }) => body?.client_request_id);
+  expect(second).toBe(first);
+  expect(session.store.getState().commands).toMatchObject([{ id: 'c', content: 'Add prices' }]);
+});
+
 test.each<[string, () => unknown]>([
   ['the cloud says so', () => receive({ type: 'session_revoked' })],
   ['the socket is refused', () => StubSocket.last.onclose({ code: 1008, reason: '' })],
