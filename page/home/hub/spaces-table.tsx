@@ -49,7 +49,8 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     },
     {
       header: t('layout.workspace-action'),
-      width: 136,
+      // The button needs more room in some languages.
+      width: Math.max(136, 24 + 7 * t('layout.open-workspace').length),
       isAtEnd: true,
       isHeaderHidden: true,
       show: ({ space }) => (

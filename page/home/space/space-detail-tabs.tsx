@@ -1,5 +1,5 @@
 import { motion } from 'motion/react';
-import { type KeyboardEvent, useId, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -18,6 +18,13 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
   const list = useRef<HTMLDivElement>(null);
   const isMotionReduced = useReducedMotionPreference();
   const barId = useId();
+
+  // Some languages need more room than there is.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab or language moves it.
+  useEffect(() => {
+    const active = list.current?.querySelector('[aria-selected=true]');
+    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [activeTab, t]);
 
   function handleKey(event: KeyboardEvent): void {
     const forward = document.documentElement.dir === 'rtl' ? 'ArrowLeft' : 'ArrowRight';

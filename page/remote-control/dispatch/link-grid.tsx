@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Card } from '#page/kit/components/card.tsx';
@@ -45,6 +46,7 @@ export function LinkGrid() {
 function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) {
   const { t } = useTranslation();
   const [isRevoking, setIsRevoking] = useState(false);
+  const title = spaceDisplayName(link.title, t);
   const copy = async () => {
     if (await copyText(link.url)) toast.success(t('layout.dispatch-link-copied'));
     else toast.error(t('layout.dispatch-copy-failed'));
@@ -56,7 +58,7 @@ function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) 
   return (
     <Card
       role="group"
-      aria-label={link.title}
+      aria-label={title}
       data-item={link.sessionId}
       onFocus={onFocus}
       className="flex min-h-0 flex-col"
@@ -65,7 +67,7 @@ function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) 
         <Link2 aria-hidden className="size-icon-md shrink-0 text-ds-ink-muted-default" />
         <div className="min-w-24 flex-1">
           <p dir="auto" className="truncate font-semibold text-ds-text-body-large">
-            {link.title}
+            {title}
           </p>
           {isLoopbackHost(new URL(link.url).host) && (
             <p className="text-ds-ink-muted-default text-ds-text-meta">
@@ -122,7 +124,7 @@ function ActivityLog() {
               {formatUtcTime(time)}
             </time>
             <span dir="auto" className="min-w-0 flex-1 truncate">
-              {name}
+              {spaceDisplayName(name, t)}
             </span>
             <span className={STATUS_CLASSES[status]}>
               {t(`layout.dispatch-log-status-${status}`)}
