@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
 import { buildForWindows } from '#page/testing/windows.ts';
-import { openChain } from './testing/chain.ts';
+import { openChain, SPACES } from './testing/chain.ts';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -38,10 +38,11 @@ afterEach(() => {
 
 type Chain = Awaited<ReturnType<typeof openChain>>;
 
-async function createAutomation({ ask }: Chain, session: string): Promise<number> {
+async function createAutomation({ ask }: Chain, index: number): Promise<number> {
   const { id } = await ask<CloudTrigger>('POST', '/trigger/', {
     ...{ name: 'News', description: '', trigger_type: 'schedule', task_prompt: 'Read the news' },
-    ...{ space_id: 'space', project_id: session, custom_cron_expression: '* * * * *' },
+    ...{ space_id: SPACES[index], project_id: SESSIONS[index] },
+    custom_cron_expression: '* * * * *',
   });
   return id;
 }
@@ -92,7 +93,7 @@ test('whatever happens on the way, each execution starts one run and reports one
       });
       chain.openWindow();
       const triggerIds = [];
-      for (const session of SESSIONS) triggerIds.push(await createAutomation(chain, session));
+      for (const index of SPACES.keys()) triggerIds.push(await createAutomation(chain, index));
       const removed: string[] = [];
       for (const { mishap, count, seconds } of steps) {
         await MISHAPS[mishap]?.(chain, count);
@@ -128,6 +129,6 @@ test('whatever happens on the way, each execution starts one run and reports one
       }
     }),
     // What is left to shrink takes longer than it helps.
-    { numRuns: 20, endOnFailure: true },
+    { numRuns: Number(process.env.COURSES ?? 20), endOnFailure: true },
   );
 });

@@ -11,6 +11,7 @@ export const triggerKeys = {
   all: ['triggers'],
   /** Those of all sessions. */
   ofUser: ['triggers', 'user'],
+  lists: ['triggers', 'list'],
   list: (projectId: string) => ['triggers', 'list', projectId],
   one: (triggerId: number) => ['triggers', 'one', triggerId],
   executions: (triggerId: number) => ['triggers', 'executions', triggerId],
@@ -74,17 +75,16 @@ export function showTrigger(trigger: CloudTrigger): void {
   void invalidateTriggers();
 }
 
-/** An execution has begun or ended. */
-export function refreshExecutions(triggerId: number): void {
+/** Call this when one of its executions has begun or ended, which may also have switched it off. */
+export async function refreshTrigger(triggerId: number): Promise<void> {
   void queryClient.invalidateQueries({ queryKey: triggerKeys.executions(triggerId) });
-}
-
-/** Changes the automation in every list at once. */
-export function patchTrigger(
-  triggerId: number,
-  change: (trigger: CloudTrigger) => Partial<CloudTrigger>,
-): void {
-  queryClient.setQueriesData<CloudTrigger[]>({ queryKey: ['triggers', 'list'] }, (list) =>
-    list?.map((one) => (one.id === triggerId ? { ...one, ...change(one) } : one)),
+  const lists = { queryKey: triggerKeys.lists };
+  const isListed = queryClient
+    .getQueriesData<CloudTrigger[]>(lists)
+    .some(([, list]) => list?.some(({ id }) => id === triggerId));
+  const trigger = isListed && (await fetchTrigger(triggerId).catch(() => null));
+  if (!trigger) return;
+  queryClient.setQueriesData<CloudTrigger[]>(lists, (list) =>
+    list?.map((one) => (one.id === triggerId ? trigger : one)),
   );
 }

@@ -1,7 +1,7 @@
 import { measureMemory } from 'node:vm';
 import { install } from '@sinonjs/fake-timers';
 import type { CloudTrigger } from '#api/automations.ts';
-import { openChain } from '#page/automations/testing/chain.ts';
+import { openChain, SPACES } from '#page/automations/testing/chain.ts';
 import { buildForWindows } from '#page/testing/windows.ts';
 import type { Bench } from '../bench.mjs';
 
@@ -22,7 +22,7 @@ export async function measure({ figure }: Bench): Promise<void> {
     triggers.push(
       await chain.ask('POST', '/trigger/', {
         ...{ name: `Order ${count}`, description: '', trigger_type: 'webhook' },
-        ...{ task_prompt: 'Pack it', space_id: 'space' },
+        ...{ task_prompt: 'Pack it', space_id: SPACES[0] },
         project_id: `session-${count % SESSIONS}`,
       }),
     );

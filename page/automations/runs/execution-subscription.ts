@@ -2,12 +2,7 @@ import type { CreatedExecution, ExecutionFrame } from '#api/automations.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { ActivityType, getActivityLogStore } from '../activity-log.ts';
-import {
-  invalidateTriggers,
-  patchTrigger,
-  prefetchTriggerConfig,
-  refreshExecutions,
-} from '../trigger-queries.ts';
+import { invalidateTriggers, prefetchTriggerConfig, refreshTrigger } from '../trigger-queries.ts';
 import { openExecutionSocket } from './execution-socket.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { executeTask, executeUnfinished } from './trigger-task-executor.ts';
@@ -24,7 +19,7 @@ export function subscribeToExecutions(token: string): () => void {
         takeExecution(frame);
         break;
       case 'execution_updated':
-        refreshExecutions(frame.trigger_id);
+        void refreshTrigger(frame.trigger_id);
         void showEnd(frame);
         break;
       case 'trigger_activated':
@@ -43,11 +38,7 @@ export function subscribeToExecutions(token: string): () => void {
     socket.send({ type: 'ack', execution_id: executionId });
     void executeTask(event);
     void logStart(triggerId, executionId);
-    refreshExecutions(triggerId);
-    patchTrigger(triggerId, ({ execution_count }) => ({
-      last_executed_at: new Date().toISOString(),
-      execution_count: execution_count + 1,
-    }));
+    void refreshTrigger(triggerId);
   }
 
   return socket.stop;

@@ -7,20 +7,31 @@ import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
-import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
+import { isLostConnection, untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { createFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
 import { findTrigger } from '../trigger-queries.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { buildTriggerPrompt } from './trigger-prompt.ts';
-import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-task-store.ts';
+import {
+  changeTriggerTask,
+  findTriggerTask,
+  followUpIdOf,
+  listTriggerTasks,
+} from './trigger-task-store.ts';
 
 const BACKEND_WAIT_MS = 60_000;
+const TRY_AGAIN_MS = 15_000;
 
 /** Resumes executions that a reload has interrupted before they reached their session. */
 export function executeUnfinished(): void {
-  for (const { event, end } of listTriggerTasks()) if (event && !end) void executeTask(event);
+  for (const { event, triggerId, chatTaskId, end } of listTriggerTasks()) {
+    if (end || chatTaskId) continue;
+    if (event) void executeTask(event);
+    // It waits in a session, which may be in a Space that nobody has opened since.
+    else if (triggerId) void listSessionsBeside(triggerId);
+  }
 }
 
 /**
@@ -46,6 +57,11 @@ export function executeTask(event: CreatedExecution): Promise<void> {
       });
     } catch (error) {
       console.error('[TriggerTaskExecutor] Task queueing failed:', error);
+      // The backend may have taken the task. Asked again, it says so.
+      if (isLostConnection(error)) {
+        setTimeout(() => void executeTask(event), TRY_AGAIN_MS);
+        return;
+      }
       const reason = reasonOf(error, translate('layout.unknown-error'));
       toast.error(translate('triggers.execution-failed-toast', { name }), { description: reason });
       const change = { status: 'failed', error_message: reason } as const;
@@ -64,7 +80,7 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   const { answer: message } = await untilAnswered(() =>
     createFollowUpRequest({
       projectId,
-      requestId: `scheduled:${executionId}`,
+      requestId: followUpIdOf(executionId),
       content: buildTriggerPrompt(event, triggerName),
       attachmentPaths: [],
       source: 'scheduled',
@@ -91,11 +107,9 @@ async function findSession(event: CreatedExecution, triggerName: string): Promis
   const isListed = () => projectId !== undefined && projectId in getProjectStore().projects;
   if (projectId && isListed()) return projectId;
 
-  const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
-  const spaceId = (await findTrigger(trigger_id))?.space_id ?? activeSpaceId;
-  if (!spaceId) throw new Error(translate('layout.space-unavailable'));
-  await syncProjectsFromServer(spaceId);
+  const spaceId = await listSessionsBeside(trigger_id);
   if (projectId && isListed()) return projectId;
+  if (!spaceId) throw new Error(translate('layout.space-unavailable'));
 
   const created = await createProjectInSpace({
     id: projectId,
@@ -109,4 +123,12 @@ async function findSession(event: CreatedExecution, triggerName: string): Promis
   await proxyUpdateSpaceProject(spaceId, projectId, { status: 'active' });
   getProjectStore().setHistoryLoadIncomplete(projectId, true);
   return projectId;
+}
+
+/** Lists the sessions of the automation's Space, and returns the Space's id. */
+async function listSessionsBeside(triggerId: number): Promise<string | null> {
+  const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
+  const spaceId = (await findTrigger(triggerId))?.space_id ?? activeSpaceId;
+  if (spaceId) await syncProjectsFromServer(spaceId);
+  return spaceId;
 }

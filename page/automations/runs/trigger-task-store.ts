@@ -22,6 +22,11 @@ export interface TriggerTask {
 /** Of the settled ones. The cloud may announce them once more. */
 const MOST_REMEMBERED = 200;
 
+/** Of the message by which the task waits in its session. */
+export function followUpIdOf(executionId: string): string {
+  return `scheduled:${executionId}`;
+}
+
 const storageKey = (userId = getAuthStore().user_id) => `quelix:trigger-tasks:v1:${userId ?? 0}`;
 
 /** All windows share them, and none may miss what another has noted a moment ago. */

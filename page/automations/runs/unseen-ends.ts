@@ -1,8 +1,13 @@
 import type { ExecutionChange } from '#api/automations.ts';
 import type { RunRecord } from '#api/backend.ts';
+import { ignoreGone } from '#page/foundation/requests/service-response.ts';
+import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
-import { listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
+import { cancelFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { findTrigger } from '../trigger-queries.ts';
+import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
 
 const LOOK_AGAIN_MS = 15_000;
 /** A page that was closed too early begins the task within this time. */
@@ -19,7 +24,13 @@ export function watchUnseenEnds(
   let seenEnded = new Set<string>();
 
   async function look(): Promise<void> {
-    const atWork = listTriggerTasks().filter(({ chatTaskId, end }) => chatTaskId && !end);
+    const open = listTriggerTasks().filter(({ event, end }) => !event && !end);
+    for (const task of open) {
+      if (task.chatTaskId || !(await isSessionGone(task))) continue;
+      await withdraw(task);
+      await report(task.executionId, { status: 'cancelled' });
+    }
+    const atWork = open.filter(({ chatTaskId }) => chatTaskId);
     const ended = new Set<string>();
     for (const projectId of new Set(atWork.map((task) => task.projectId ?? ''))) {
       const runs = await fetchProjectRuns(projectId).then(
@@ -48,6 +59,19 @@ export function watchUnseenEnds(
       });
   }, LOOK_AGAIN_MS);
   return () => clearInterval(timer);
+}
+
+/** Another window may have deleted the session at the moment when the task came to wait there. */
+async function isSessionGone({ projectId, triggerId }: TriggerTask): Promise<boolean> {
+  if (!projectId || !triggerId || projectId in getProjectStore().projects) return false;
+  const { space_id: spaceId } = (await findTrigger(triggerId)) ?? {};
+  if (!spaceId) return false;
+  const sessions = await proxyFetchSpaceProjects(spaceId);
+  return !sessions.some(({ id, status }) => id === projectId && status !== 'archived');
+}
+
+async function withdraw({ projectId = '', executionId }: TriggerTask): Promise<void> {
+  await cancelFollowUpRequest(projectId, followUpIdOf(executionId)).catch(ignoreGone);
 }
 
 function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): ExecutionChange | null {

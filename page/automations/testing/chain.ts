@@ -15,6 +15,8 @@ import type { PageInWindow } from './page-in-window.ts';
 
 const CLOUD = 'http://cloud.test';
 const BACKEND = 'http://backend.test';
+/** The page shows one of them. */
+export const SPACES = ['garden', 'house'] as const;
 const MOST_REPEATED = 100;
 const ENDS = ['completed', 'failed', 'cancelled'];
 
@@ -116,7 +118,7 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
   const account = { email: 'ann@example.test', password: 'long enough' };
   const user = await ask<{ token: string; user_id: number }>('POST', '/user/sign-up', account);
   token = user.token;
-  await ask('POST', '/spaces', { id: 'space', name: 'Garden' });
+  for (const id of SPACES) await ask('POST', '/spaces', { id, name: id });
 
   return {
     ask,

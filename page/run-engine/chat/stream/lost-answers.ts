@@ -20,6 +20,6 @@ export async function untilAnswered<Answer>(
 }
 
 /** The browser has no other sign for it. */
-function isLostConnection(error: unknown): boolean {
+export function isLostConnection(error: unknown): boolean {
   return error instanceof TypeError;
 }
