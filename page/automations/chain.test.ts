@@ -98,11 +98,12 @@ test('whatever happens on the way, each execution starts one run and reports one
       for (const { mishap, count, seconds } of steps) {
         await MISHAPS[mishap]?.(chain, count);
         if (mishap === 'the user removes a waiting task') {
-          const before = [...chain.backend.begun];
           // The answer may take its time.
-          void chain.windows[count % chain.windows.length]?.page.removeWaiting().then((id) => {
-            if (id && !before.some((runId) => runId.endsWith(id))) removed.push(id);
-          });
+          void chain.windows[count % chain.windows.length]?.page
+            .removeWaiting()
+            .then((id) => id && removed.push(id))
+            // What could not be removed stays.
+            .catch(() => {});
         }
         await chain.wait(seconds * SECOND);
       }
@@ -129,6 +130,6 @@ test('whatever happens on the way, each execution starts one run and reports one
       }
     }),
     // What is left to shrink takes longer than it helps.
-    { numRuns: Number(process.env.COURSES ?? 20), endOnFailure: true },
+    { numRuns: 20, endOnFailure: true },
   );
 });

@@ -4,7 +4,10 @@ import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
-import { cancelFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
+import {
+  cancelFollowUpRequest,
+  listProjectFollowUps,
+} from '#page/run-engine/follow-ups/follow-ups.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { findTrigger } from '../trigger-queries.ts';
 import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
@@ -25,11 +28,6 @@ export function watchUnseenEnds(
 
   async function look(): Promise<void> {
     const open = listTriggerTasks().filter(({ event, end }) => !event && !end);
-    for (const task of open) {
-      if (task.chatTaskId || !(await isSessionGone(task))) continue;
-      await withdraw(task);
-      await report(task.executionId, { status: 'cancelled' });
-    }
     const atWork = open.filter(({ chatTaskId }) => chatTaskId);
     const ended = new Set<string>();
     for (const projectId of new Set(atWork.map((task) => task.projectId ?? ''))) {
@@ -44,6 +42,13 @@ export function watchUnseenEnds(
         if (seenEnded.has(task.executionId)) await report(task.executionId, end);
         else ended.add(task.executionId);
       }
+    }
+    for (const task of open) {
+      if (task.chatTaskId || !(await isForgotten(task))) continue;
+      if (seenEnded.has(task.executionId)) {
+        await withdraw(task);
+        await report(task.executionId, { status: 'cancelled' });
+      } else ended.add(task.executionId);
     }
     seenEnded = ended;
   }
@@ -61,9 +66,20 @@ export function watchUnseenEnds(
   return () => clearInterval(timer);
 }
 
-/** Another window may have deleted the session at the moment when the task came to wait there. */
-async function isSessionGone({ projectId, triggerId }: TriggerTask): Promise<boolean> {
-  if (!projectId || !triggerId || projectId in getProjectStore().projects) return false;
+/**
+ * Whether nothing is left of a task that was to wait in its session. The page may have been closed while the
+ * user removed it, or another window has deleted the session at the same moment.
+ */
+async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): Promise<boolean> {
+  if (!projectId || !triggerId) return false;
+  const project = getProjectStore().projects[projectId];
+  if (project) {
+    if (project.queuedMessages.some((one) => one.executionId === executionId)) return false;
+    const waiting = await listProjectFollowUps(projectId);
+    if (waiting.some(({ request_id }) => request_id === followUpIdOf(executionId))) return false;
+    const { runs = [] } = await fetchProjectRuns(projectId);
+    return !runs.some(({ run_id }) => run_id.endsWith(executionId));
+  }
   const { space_id: spaceId } = (await findTrigger(triggerId)) ?? {};
   if (!spaceId) return false;
   const sessions = await proxyFetchSpaceProjects(spaceId);

@@ -11,6 +11,7 @@ import {
   projectStore,
   startProjects,
 } from '#page/run-engine/projects/project-store.ts';
+import { findTriggerTask } from '../runs/trigger-task-store.ts';
 import { startAutomations } from '../start-automations.ts';
 
 export interface PageInWindow {
@@ -34,16 +35,17 @@ export function start(user: { token: string; user_id: number; email: string }): 
   void getSpaceStore().hydrateFromServer();
 }
 
-/** The user removes the last automation that waits in a session. Returns its execution's id. */
+/**
+ * The user removes the last automation that waits in a session. Returns its execution's id, unless it had
+ * begun a moment before.
+ */
 export async function removeWaiting(): Promise<string | undefined> {
   for (const { id, queuedMessages } of Object.values(getProjectStore().projects)) {
     const waiting = queuedMessages.findLast((one) => one.executionId && !one.processing);
     if (!waiting) continue;
     await removeQueuedMessage(id, waiting.task_id);
-    const isGone = !getProjectStore().projects[id]?.queuedMessages.some(
-      ({ task_id }) => task_id === waiting.task_id,
-    );
-    return isGone ? waiting.executionId : undefined;
+    const end = findTriggerTask(waiting.executionId ?? '')?.end;
+    return end?.status === 'cancelled' ? waiting.executionId : undefined;
   }
   return undefined;
 }

@@ -7,7 +7,7 @@ import {
   listProjectFollowUps,
 } from '../follow-ups/follow-ups.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { isTaskRecorded } from '../transcript/task-records.ts';
+import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../transcript/task-records.ts';
 
 // What an automation asks for waits with the backend as a message, until a page has begun it or the user
 // has removed it. All of this happens in the session's turn, so that only one page does it.
@@ -26,15 +26,17 @@ export async function isStillWaiting(projectId: string, queued: QueuedMessage): 
   );
 }
 
-/** Whether a page of this browser has begun it. */
-export function isBegunHere(projectId: string, queued: QueuedMessage): Promise<boolean> {
-  return isTaskRecorded(projectId, executionTaskId(queued));
-}
-
-export async function isBegunAnywhere(projectId: string, queued: QueuedMessage): Promise<boolean> {
-  if (await isBegunHere(projectId, queued)) return true;
+/**
+ * Whether the task has begun, or the user has ended it before. A page that was closed too early leaves a
+ * record of a task that the backend has never heard of: that one is still to be begun.
+ */
+export async function isBegun(projectId: string, queued: QueuedMessage): Promise<boolean> {
+  const taskId = executionTaskId(queued);
+  await loadTaskRecord(projectId, taskId);
+  const record = getTaskRecord(taskId);
+  if (isTaskDeleted(taskId) || record?.stoppedAt || record?.notice) return true;
   const { runs = [] } = await fetchProjectRuns(projectId);
-  return runs.some(({ run_id }) => run_id === executionTaskId(queued));
+  return runs.some(({ run_id }) => run_id === taskId);
 }
 
 /** Left with the backend, it would come back with the next page. */

@@ -7,7 +7,7 @@ import { reportRun } from '../reports.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
 import {
   executionTaskId,
-  isBegunAnywhere,
+  isBegun,
   isStillWaiting,
   withdrawExecution,
 } from './execution-message.ts';
@@ -19,7 +19,7 @@ import { beginNextTask } from './send-message.ts';
  */
 export async function startExecution(projectId: string, queued: QueuedMessage): Promise<void> {
   if (!(await isStillWaiting(projectId, queued))) return;
-  if (!(await isBegunAnywhere(projectId, queued))) await begin(projectId, queued);
+  if (!(await isBegun(projectId, queued))) await begin(projectId, queued);
   await withdrawExecution(projectId, queued).catch((error) =>
     console.warn(`The backend keeps the message ${queued.task_id}:`, error),
   );

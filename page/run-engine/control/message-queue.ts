@@ -11,7 +11,7 @@ import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
 import { deleteTaskRecord, getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
-import { isBegunHere, withdrawExecution } from './execution-message.ts';
+import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './skip-task.ts';
@@ -138,9 +138,10 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
 /** In the session's turn, because another tab may be about to begin it. */
 function cancelExecution(projectId: string, queued: QueuedMessage, executionId: string) {
   return inTurn(sendingTo(projectId), async () => {
-    if (await isBegunHere(projectId, queued)) return;
+    if (await isBegun(projectId, queued)) return;
     // First, because left with the backend it would come back and run.
     await withdrawExecution(projectId, queued);
+    void deleteTaskRecord(executionTaskId(queued));
     await reportRun('executionChanged', {
       executionId,
       projectId,

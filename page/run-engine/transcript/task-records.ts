@@ -71,14 +71,14 @@ export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> 
     .sort((one, other) => one.createdAt - other.createdAt);
 }
 
-/** Of one task, without the others of its session. A deleted task counts too. */
-export async function isTaskRecorded(projectId: string, taskId: string): Promise<boolean> {
-  if (entries.has(taskId)) return true;
+/** Reads one task's record, without those of the whole session. */
+export async function loadTaskRecord(projectId: string, taskId: string): Promise<void> {
+  if (entries.has(taskId)) return;
   try {
-    const key: Key = [userId(), projectId, taskId];
-    return (await (await openDatabase()).count('tasks', key)) > 0;
-  } catch {
-    return false;
+    const entry = await (await openDatabase()).get('tasks', [userId(), projectId, taskId]);
+    if (entry && !entries.has(taskId)) entries.set(taskId, entry);
+  } catch (error) {
+    console.warn(`Could not read the record of task ${taskId}:`, error);
   }
 }
 
