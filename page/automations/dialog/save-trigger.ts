@@ -6,7 +6,6 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { ActivityType, getActivityLogStore } from '../activity-log.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
 import { createTrigger, fetchProjectTriggers, updateTrigger } from '../triggers-api.ts';
 import {
@@ -33,14 +32,6 @@ export async function saveTrigger(
       ? await updateTrigger(trigger.id, buildTriggerUpdateRequest(form, schema, trigger))
       : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
-    const { id, name } = saved;
-    getActivityLogStore().addLog({
-      type: trigger ? ActivityType.TriggerUpdated : ActivityType.TriggerCreated,
-      message: translate(`triggers.activity-${trigger ? 'updated' : 'created'}`, { name }),
-      projectId,
-      triggerId: id,
-      triggerName: name,
-    });
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
     // It won't run until another one is switched off.
     const isOff = !trigger && saved.status === 'inactive';

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { ActivityType, getActivityLogStore } from '../activity-log.ts';
 import { invalidateTriggers } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
 
@@ -22,19 +21,12 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
 
   async function confirm(): Promise<void> {
     if (!trigger || isBusy.current) return;
-    const { id, name, project_id: projectId } = trigger;
+    const { id } = trigger;
     isBusy.current = true;
     setIsDeleting(true);
     try {
       await deleteTrigger(id);
       await invalidateTriggers();
-      getActivityLogStore().addLog({
-        type: ActivityType.TriggerDeleted,
-        message: t('triggers.activity-deleted', { name }),
-        projectId,
-        triggerId: id,
-        triggerName: name,
-      });
       toast.success(t('triggers.deleted'));
       onDeleted(id);
       onClose();

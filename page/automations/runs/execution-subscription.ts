@@ -1,7 +1,6 @@
 import type { CreatedExecution, ExecutionFrame } from '#api/automations.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { ActivityType, getActivityLogStore } from '../activity-log.ts';
 import { invalidateTriggers, prefetchTriggerConfig, refreshTrigger } from '../trigger-queries.ts';
 import { openExecutionSocket } from './execution-socket.ts';
 import { triggerNameOf } from './trigger-name.ts';
@@ -37,40 +36,19 @@ export function subscribeToExecutions(token: string): () => void {
     if (isNew) changeTriggerTask(executionId, { triggerId, event });
     socket.send({ type: 'ack', execution_id: executionId });
     void executeTask(event);
-    void logStart(triggerId, executionId);
     void refreshTrigger(triggerId);
   }
 
   return socket.stop;
 }
 
-async function logStart(triggerId: number, executionId: string): Promise<void> {
-  const name = await triggerNameOf(triggerId);
-  log('TriggerExecuted', 'started', { triggerId, triggerName: name, executionId });
-}
-
 async function showEnd({
   trigger_id: triggerId,
-  execution_id: executionId,
   status,
 }: Extract<ExecutionFrame, { type: 'execution_updated' }>): Promise<void> {
   if (status !== 'completed' && status !== 'failed') return;
   const name = await triggerNameOf(triggerId);
-  const about = { triggerId, triggerName: name, executionId };
   if (status === 'completed') {
-    log('ExecutionSuccess', 'completed', about);
     toast.success(translate('triggers.execution-completed-toast', { name }));
-  } else {
-    log('ExecutionFailed', 'failed', about);
-    toast.error(translate('triggers.execution-failed-toast', { name }));
-  }
-}
-
-function log(
-  type: 'TriggerExecuted' | 'ExecutionSuccess' | 'ExecutionFailed',
-  event: 'started' | 'completed' | 'failed',
-  about: { triggerId: number; triggerName: string; executionId: string },
-): void {
-  const message = translate(`triggers.execution-log-${event}`, { name: about.triggerName });
-  getActivityLogStore().addLog({ type: ActivityType[type], message, ...about });
+  } else toast.error(translate('triggers.execution-failed-toast', { name }));
 }

@@ -1,14 +1,10 @@
 import type { ExecutionChange } from '#api/automations.ts';
+import { cloudPut } from '#page/foundation/requests/cloud.ts';
+import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
 import { onRunReport, type RunReport } from '#page/run-engine/reports.ts';
-import { updateExecutionStatus } from './executions.ts';
-import {
-  changeTriggerTask,
-  findTriggerTask,
-  listTriggerTasks,
-  type TriggerTask,
-} from './trigger-task-store.ts';
+import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-task-store.ts';
 import { watchUnseenEnds } from './unseen-ends.ts';
 
 const FIRST_RETRY_MS = 5000;
@@ -44,7 +40,7 @@ async function reportExecution(report: RunReport<'executionChanged'>): Promise<v
   }
   if (known?.end || (taskId && known?.chatTaskId === taskId)) return;
   changeTriggerTask(executionId, place);
-  await updateExecutionStatus(executionId, change, contextOf({ ...known, ...place }));
+  await tellCloud(executionId, change);
 }
 
 /** Never throws: what the cloud doesn't accept now is sent again later. */
@@ -54,7 +50,7 @@ function deliverEnds(): Promise<void> {
     let isComplete = true;
     for (const task of listTriggerTasks()) {
       if (task.end && !task.isSettled)
-        isComplete = (await deliverEnd(task, task.end)) && isComplete;
+        isComplete = (await deliverEnd(task.executionId, task.end)) && isComplete;
     }
     if (isComplete) {
       retryMs = FIRST_RETRY_MS;
@@ -66,10 +62,9 @@ function deliverEnds(): Promise<void> {
   });
 }
 
-async function deliverEnd(task: TriggerTask, end: ExecutionChange): Promise<boolean> {
-  const { executionId } = task;
+async function deliverEnd(executionId: string, end: ExecutionChange): Promise<boolean> {
   try {
-    await updateExecutionStatus(executionId, end, contextOf(task));
+    await tellCloud(executionId, end);
   } catch (error) {
     // An automation that was deleted meanwhile has no executions.
     if (!isNotFound(error)) return false;
@@ -78,6 +73,11 @@ async function deliverEnd(task: TriggerTask, end: ExecutionChange): Promise<bool
   return true;
 }
 
-function contextOf({ triggerId, triggerName, projectId }: Partial<TriggerTask>) {
-  return { triggerId, triggerName, projectId };
+async function tellCloud(executionId: string, change: ExecutionChange): Promise<void> {
+  try {
+    await cloudPut(at('/api/v1/execution/{executionId}', { executionId }), change);
+  } catch (error) {
+    console.error('Failed to update trigger execution:', error);
+    throw error;
+  }
 }

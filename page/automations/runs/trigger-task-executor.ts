@@ -86,7 +86,7 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
       source: 'scheduled',
     }),
   );
-  changeTriggerTask(executionId, { event: undefined, projectId, triggerName });
+  changeTriggerTask(executionId, { event: undefined, projectId });
   // Another page has begun it, or the user has removed it.
   if ((message.status ?? 'pending') !== 'pending') return;
   getProjectStore().restoreQueuedMessage(projectId, {

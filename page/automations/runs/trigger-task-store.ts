@@ -8,7 +8,6 @@ export interface TriggerTask {
   /** Epoch milliseconds. */
   takenAt: number;
   triggerId?: number;
-  triggerName?: string;
   /** What is to be done; absent once it waits in its session. */
   event?: CreatedExecution;
   projectId?: string;
