@@ -298,9 +298,12 @@ export function createBundleInstall({
       await run(action_id, () => change('script-approvals', { action_id }), { reloads: true });
     },
     async chooseFolder(slot_id: string): Promise<void> {
-      const picked = await desktopApi
-        ?.selectFile?.({ properties: ['openDirectory'] })
-        .catch(() => null);
+      const selectFile = desktopApi?.selectFile;
+      if (!selectFile) {
+        setState({ error: translate('layout.workspace-folder-binding-local-only') });
+        return;
+      }
+      const picked = await selectFile({ properties: ['openDirectory'] }).catch(() => null);
       const local_path = picked?.success ? picked.files[0]?.filePath : undefined;
       if (!local_path) return;
       await run(slot_id, () => change('local-path-bindings', { slot_id, local_path }), {

@@ -8,10 +8,10 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { type BundleInstall, createBundleInstall, isOpenForSetup } from './bundle-install.ts';
+import { FailureNotice } from './failure-notice.tsx';
 import { BusyButton, ImportAnother } from './install-controls.tsx';
 import { InstallReview } from './install-review.tsx';
 import { InstallSetup } from './install-setup.tsx';
@@ -65,8 +65,7 @@ function Failure({ install }: { install: BundleInstall }) {
   const { error, retryAction, seed } = useStore(install.store);
   if (!error) return null;
   return (
-    <Notice tone="error">
-      <p>{error}</p>
+    <FailureNotice text={error}>
       {retryAction === 'start' && seed && (
         <p>{t('layout.workspace-bundle-draft-kept-for-recovery')}</p>
       )}
@@ -75,7 +74,7 @@ function Failure({ install }: { install: BundleInstall }) {
           {t('layout.retry')}
         </Button>
       )}
-    </Notice>
+    </FailureNotice>
   );
 }
 

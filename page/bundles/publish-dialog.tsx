@@ -12,7 +12,7 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
-import { Notice } from '#page/kit/components/notice.tsx';
+import { FailureNotice } from './failure-notice.tsx';
 import { createBundlePublish } from './publish.ts';
 import { PublishReview } from './publish-review.tsx';
 import { isReadyToPublish } from './publish-state.ts';
@@ -94,7 +94,7 @@ function Publishing(props: PublishingProps) {
             {t('layout.workspace-bundle-save-preparing-review')}
           </p>
         )}
-        {state.error && <Notice tone="error">{state.error}</Notice>}
+        {state.error && <FailureNotice text={state.error} />}
         {review && (
           <PublishReview
             publish={publish}
