@@ -193,6 +193,15 @@ test.each(['7 4 * * *', '30 22 * * 6,5', '59 23 31 * *', '0 0 29 2 *', '*/20 3-5
   },
 );
 
+test('a header pattern that is not valid is refused', async () => {
+  const withPattern = (header_match: string) =>
+    ({ trigger_type: 'webhook', config: { header_match } }) as const;
+  await expect(create(withPattern('X-Event: *'))).rejects.toMatchObject({ status: 422 });
+  const { id } = await create(withPattern('X-Event: .*'));
+  const change = ask('PUT /api/v1/trigger/{triggerId}', { triggerId: id }, withPattern('.*'));
+  await expect(change).rejects.toMatchObject({ status: 422 });
+});
+
 test('a webhook starts the automation that it belongs to, with what was sent', async () => {
   const app = new Hono();
   automations.addWebhooks(app);

@@ -9,6 +9,7 @@ import type { Executions } from './executions.ts';
 import { findActivationLimit, hasFailedTooOften } from './limits.ts';
 import { findFault } from './run-times.ts';
 import type { Scheduler } from './scheduler.ts';
+import { readHeaderMatch } from './webhook-filter.ts';
 
 interface Parts {
   triggers: ReturnType<typeof ownTable<CloudTrigger>>;
@@ -38,6 +39,7 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
       requiredText(body, 'name');
       requiredText(body, 'project_id');
       checkSchedule(body);
+      checkConfig(body);
       const now = new Date().toISOString();
       const trigger = triggers.add(caller, {
         ...body,
@@ -58,6 +60,7 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
       const { trigger_type: _, space_id: _space, project_id: _project, ...rest } = body;
       const { triggerId } = parameters;
       checkSchedule({ ...triggers.find(caller, triggerId), ...rest });
+      checkConfig(rest);
       return change(caller, triggerId, rest);
     },
     'DELETE /api/v1/trigger/{triggerId}': ({ caller, parameters }) => {
@@ -101,6 +104,13 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
 function checkSchedule(trigger: NewTrigger): void {
   const fault = trigger.trigger_type === 'schedule' && findFault(trigger);
   if (fault) throw new Refused(422, `The schedule is not valid: ${fault}`);
+}
+
+function checkConfig({ config }: Partial<NewTrigger>): void {
+  const match = config?.header_match;
+  if (typeof match === 'string' && match && !readHeaderMatch(match)) {
+    throw new Refused(422, `The header pattern is not valid: ${match}`);
+  }
 }
 
 /** Returns why the automation can't be switched on; null if it can. */

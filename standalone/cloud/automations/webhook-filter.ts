@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm';
 import type { CloudTrigger, ExecutionInput } from '#api/automations.ts';
 
 /** A request as it came to the address of an automation. */
@@ -6,6 +7,19 @@ export interface WebhookCall {
   query: Record<string, string>;
   headers: Record<string, string>;
   text: string;
+}
+
+const MATCHING_MS = 100;
+
+/** Reads "Header-Name: pattern". Returns null when there is no name or no valid pattern. */
+export function readHeaderMatch(text: string): { name: string; pattern: RegExp } | null {
+  const [, name, pattern = ''] = /^\s*([^:\s]+)\s*:(.*)$/s.exec(text) ?? [];
+  if (!name) return null;
+  try {
+    return { name, pattern: new RegExp(pattern.trim()) };
+  } catch {
+    return null;
+  }
 }
 
 /** Returns why the call doesn't concern the automation; null if it does. */
@@ -19,11 +33,20 @@ export function findMismatch({ config }: CloudTrigger, call: WebhookCall): strin
       return `The header ${name} is missing`;
   }
   if (typeof match !== 'string' || !match) return null;
-  const [name = '', ...pattern] = match.split(':');
-  const value = call.headers[name.trim().toLowerCase()] ?? '';
-  return new RegExp(pattern.join(':').trim()).test(value)
-    ? null
-    : `The header ${name} does not match`;
+  const header = readHeaderMatch(match);
+  if (!header) return `The header pattern "${match}" is not valid`;
+  const { name, pattern } = header;
+  const value = call.headers[name.toLowerCase()] ?? '';
+  return matches(pattern, value) ? null : `The header ${name} does not match`;
+}
+
+/** Some patterns would otherwise hold up the whole service. */
+function matches(pattern: RegExp, value: string): boolean {
+  try {
+    return runInNewContext('pattern.test(value)', { pattern, value }, { timeout: MATCHING_MS });
+  } catch {
+    return false;
+  }
 }
 
 /** What the automation's task is told about the call. */
