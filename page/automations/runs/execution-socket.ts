@@ -1,13 +1,12 @@
 import type { ExecutionFrame } from '#api/automations.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
+import { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { type ConnectionStatus, triggerStore } from '../trigger-store.ts';
 
 const PATH = '/api/v1/execution/subscribe';
-const FIRST_CONNECTION_MS = 100;
-const MANUAL_CONNECTION_MS = 200;
 const PING_MS = 120_000;
 const PONG_LIMIT_MS = 10_000;
 /** Connections that break tend to break again right away. */
@@ -19,7 +18,7 @@ const CLOSED_BY_PAGE = 1000;
 const REFUSED = 1008;
 
 export interface ExecutionSocket {
-  send(frame: object): void;
+  send(frame: Record<string, unknown>): void;
   stop(): void;
 }
 
@@ -29,71 +28,50 @@ export function openExecutionSocket(
   take: (frame: ExecutionFrame) => void,
 ): ExecutionSocket {
   const sessionId = uniqueId();
-  let socket: WebSocket | null = null;
-  let retries = 0;
   let isRefused = false;
-  let connectTimer: ReturnType<typeof setTimeout> | undefined;
-  let pingTimer: ReturnType<typeof setInterval> | undefined;
   let pongTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const setStatus = (wsConnectionStatus: ConnectionStatus) =>
-    triggerStore.setState({ wsConnectionStatus });
-  const send = (frame: object) => {
-    if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(frame));
-  };
-
-  function connectIn(delay: number): void {
-    clearTimeout(connectTimer);
-    connectTimer = setTimeout(connect, delay);
-  }
-
-  async function connect(): Promise<void> {
-    const timer = connectTimer;
-    setStatus('connecting');
-    const address = await cloudSocketAddress(PATH);
-    if (timer !== connectTimer) return;
-    const opened = new WebSocket(address);
-    socket = opened;
-    opened.onopen = () => {
-      retries = 0;
-      isRefused = false;
-      send({ type: 'subscribe', session_id: sessionId, auth_token: token });
-      pingTimer = setInterval(ping, PING_MS);
-    };
-    opened.onmessage = ({ data }) => receive(data);
-    opened.onerror = () => setStatus('unhealthy');
-    opened.onclose = ({ code, reason }) => {
-      forget();
-      if (code === REFUSED || /auth/i.test(reason) || isRefused) {
-        toast.error(translate('triggers.listener-sign-in-failed'));
-      } else retry();
-    };
-  }
-
-  function ping(): void {
-    // Nothing has come since the last one: the connection is dead, whatever the browser believes.
-    if (triggerStore.getState().wsConnectionStatus === 'unhealthy') {
-      reconnect();
-      return;
-    }
-    send({ type: 'ping' });
+  const setStatus = (wsConnectionStatus: ConnectionStatus) => {
     clearTimeout(pongTimer);
-    pongTimer = setTimeout(() => setStatus('unhealthy'), PONG_LIMIT_MS);
-  }
+    triggerStore.setState({ wsConnectionStatus });
+  };
+  const getStatus = () => triggerStore.getState().wsConnectionStatus;
 
-  function receive(data: unknown): void {
-    let frame: ExecutionFrame;
-    try {
-      frame = JSON.parse(String(data));
-    } catch (error) {
-      console.error('[ExecutionSubscription] Failed to parse message:', error);
-      return;
-    }
-    switch (frame?.type) {
+  const socket = openLiveSocket({
+    name: 'ExecutionSubscription',
+    address() {
+      setStatus('connecting');
+      return cloudSocketAddress(PATH);
+    },
+    subscribe: () => ({ type: 'subscribe', session_id: sessionId, auth_token: token }),
+    pingMs: PING_MS,
+    ping() {
+      // Nothing has come since the last one: the connection is dead, whatever the browser believes.
+      if (getStatus() === 'unhealthy') reconnect();
+      else pongTimer = setTimeout(() => setStatus('unhealthy'), PONG_LIMIT_MS);
+      return { type: 'ping' };
+    },
+    onFrame: (frame) => receive(frame as unknown as ExecutionFrame),
+    onClose({ code, reason }) {
+      setStatus('disconnected');
+      const isFinal = code === REFUSED || /auth/i.test(reason);
+      if (isFinal) refused();
+      return isFinal;
+    },
+    retryDelay(failures) {
+      if (failures === QUICK_RETRIES) toast.error(translate('triggers.listener-connection-lost'));
+      return failures < QUICK_RETRIES
+        ? SETTLING_MS + FIRST_RETRY_MS * 2 ** failures
+        : SLOW_RETRY_MS;
+    },
+  });
+
+  function receive(frame: ExecutionFrame): void {
+    switch (frame.type) {
       case 'connected':
       case 'heartbeat':
       case 'pong':
-        clearTimeout(pongTimer);
+        socket.succeeded();
         setStatus('connected');
         break;
       case 'error': {
@@ -101,58 +79,39 @@ export function openExecutionSocket(
         console.error('[ExecutionSubscription] Server error:', message);
         toast.error(translate('triggers.listener-error', { message }));
         if (!/authentication/i.test(message)) break;
-        isRefused = true;
-        socket?.close();
+        disconnect();
+        refused();
       }
     }
-    if (frame?.type) take(frame);
+    take(frame);
   }
 
-  function retry(): void {
-    if (retries === QUICK_RETRIES) toast.error(translate('triggers.listener-connection-lost'));
-    connectIn(
-      retries < QUICK_RETRIES ? SETTLING_MS + FIRST_RETRY_MS * 2 ** retries : SLOW_RETRY_MS,
-    );
-    retries += 1;
-  }
-
-  function forget(): void {
-    socket = null;
-    clearInterval(pingTimer);
-    clearTimeout(pongTimer);
-    setStatus('disconnected');
+  /** Only the user can help. */
+  function refused(): void {
+    isRefused = true;
+    toast.error(translate('triggers.listener-sign-in-failed'));
   }
 
   function disconnect(): void {
-    clearTimeout(connectTimer);
-    connectTimer = undefined;
-    if (socket) {
-      socket.onclose = null;
-      socket.onerror = null;
-      socket.onmessage = null;
-      socket.close(CLOSED_BY_PAGE, 'Client disconnect');
-    }
-    retries = 0;
-    forget();
+    socket.close(CLOSED_BY_PAGE, 'Client disconnect');
+    setStatus('disconnected');
   }
 
   function reconnect(): void {
-    disconnect();
-    connectIn(MANUAL_CONNECTION_MS);
+    isRefused = false;
+    socket.reconnect();
   }
 
-  /** The network is back. */
-  const comeBack = () => {
-    if (!socket && !isRefused) reconnect();
+  const networkIsBack = () => {
+    if (getStatus() === 'disconnected' && !isRefused) reconnect();
   };
 
   triggerStore.setState({ reconnect });
-  window.addEventListener('online', comeBack);
-  connectIn(FIRST_CONNECTION_MS);
+  window.addEventListener('online', networkIsBack);
   return {
-    send,
+    send: socket.send,
     stop() {
-      window.removeEventListener('online', comeBack);
+      window.removeEventListener('online', networkIsBack);
       triggerStore.setState({ reconnect: null });
       disconnect();
     },

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { openLiveSocket } from '../live-socket.ts';
+import type { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { startBridge } from './bridge.ts';
 import type { CommandHandler } from './command-handler.ts';
 import { getLastBridgeError, waitForRemoteControlBridge } from './readiness.ts';
 
 let options: Parameters<typeof openLiveSocket>[0];
-const socket = { send: vi.fn(() => true), succeeded: vi.fn(), close: vi.fn() };
+const socket = { send: vi.fn(() => true), succeeded: vi.fn(), reconnect: vi.fn(), close: vi.fn() };
 
 beforeEach(() => {
   vi.clearAllMocks();

@@ -11,6 +11,7 @@ import {
   type RemoteCommandStatus,
 } from '#api/remote-control.ts';
 import { Records } from '#disk/records.ts';
+import type { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { settle } from '#page/testing/services.ts';
@@ -20,7 +21,6 @@ import type { Account } from '../../../standalone/cloud/accounts.ts';
 import { createRemoteControl } from '../../../standalone/cloud/remote-control/remote-control.ts';
 import type { Subscription } from '../../../standalone/cloud/sockets.ts';
 import { addRoutes, Refused } from '../../../standalone/http/routes.ts';
-import type { openLiveSocket } from '../live-socket.ts';
 import { startBridge } from './bridge.ts';
 import { CommandHandler } from './command-handler.ts';
 import type { CommandInbox } from './command-inbox.ts';
@@ -275,6 +275,7 @@ class DesktopWindow {
         return subscription !== null;
       },
       succeeded() {},
+      reconnect() {},
       close() {},
     };
   }

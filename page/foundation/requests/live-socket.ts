@@ -10,6 +10,7 @@ interface LiveSocketOptions {
   /** The first frame: it says who connects. */
   subscribe(): Frame;
   ping?(): Frame;
+  pingMs?: number;
   onFrame(frame: Frame): void;
   /** The connection was lost, or refused. Returns whether that is final. */
   onClose(event: Pick<CloseEvent, 'code' | 'reason'>): boolean;
@@ -22,7 +23,9 @@ export interface LiveSocket {
   send(frame: Frame): boolean;
   /** The connection serves its purpose, so the next failure counts as the first. */
   succeeded(): void;
-  /** Closes it permanently. */
+  /** Begins anew, also after a final end. */
+  reconnect(): void;
+  /** Closes it until somebody asks for a new connection. */
   close(code?: number, reason?: string): void;
 }
 
@@ -30,19 +33,21 @@ const PING_MS = 30_000;
 
 /** A socket to the cloud that reconnects by itself. */
 export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
-  const { name, address, subscribe, ping = () => ({ type: 'ping' }) } = options;
+  const { name, address, subscribe, ping = () => ({ type: 'ping' }), pingMs = PING_MS } = options;
   let socket: WebSocket | null = null;
   let pings: ReturnType<typeof setInterval> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  let isOver = false;
+  /** Changes when whatever is under way no longer counts. */
+  let attempt = {};
 
   async function connect(): Promise<void> {
+    const current = attempt;
     try {
       const url = await address();
-      if (isOver) return;
-      follow(new WebSocket(url));
+      if (current === attempt) follow(new WebSocket(url));
     } catch (error) {
+      if (current !== attempt) return;
       console.error(`[${name}] websocket setup failed`, error);
       retryLater();
     }
@@ -52,25 +57,26 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
     socket = opened;
     opened.onopen = () => {
       send(subscribe());
-      pings = setInterval(() => send(ping()), PING_MS);
+      pings = setInterval(() => send(ping()), pingMs);
     };
     opened.onmessage = ({ data }) => {
+      if (socket !== opened) return;
       const frame = parse(data);
       if (frame) options.onFrame(frame);
       else console.warn(`[${name}] Invalid message`);
     };
     opened.onerror = () => opened.close();
     opened.onclose = ({ code, reason }) => {
+      if (socket !== opened) return;
       clearInterval(pings);
-      if (isOver || socket !== opened) return;
       socket = null;
-      isOver = options.onClose({ code, reason });
-      retryLater();
+      const current = attempt;
+      const isFinal = options.onClose({ code, reason });
+      if (!isFinal && current === attempt) retryLater();
     };
   }
 
   function retryLater(): void {
-    if (isOver) return;
     retry = setTimeout(connect, options.retryDelay(failures));
     failures += 1;
   }
@@ -81,19 +87,27 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
     return true;
   }
 
+  function close(code?: number, reason?: string): void {
+    attempt = {};
+    clearInterval(pings);
+    clearTimeout(retry);
+    const closing = socket;
+    socket = null;
+    closing?.close(code, reason);
+  }
+
   void connect();
   return {
     send,
     succeeded: () => {
       failures = 0;
     },
-    close(code, reason) {
-      isOver = true;
-      clearInterval(pings);
-      clearTimeout(retry);
-      socket?.close(code, reason);
-      socket = null;
+    reconnect() {
+      close();
+      failures = 0;
+      void connect();
     },
+    close,
   };
 }
 
