@@ -1,5 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { groupToolCalls, type PairSign } from '../../timeline/runs/group-tool-calls.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';
@@ -30,38 +31,9 @@ const SEQUENCE_ONLY = { createdAt: 0 };
 
 /** Returns the calls from the oldest to the newest. */
 export function deriveToolCalls(runs: readonly SessionRun[]): SessionToolCall[] {
-  const calls: SessionToolCall[] = [];
-  const byId = new Map<string, SessionToolCall>();
-  /** Calls without an id end in the order in which they began. */
-  const open = new Map<string, SessionToolCall[]>();
-
-  const begin = (node: ActivityNode) => {
-    const call = toSessionToolCall(node);
-    calls.push(call);
-    return call;
-  };
-  for (const { nodes } of runs.toReversed()) {
-    for (const node of nodes) {
-      if (node.kind !== 'activity' || node.activityType !== 'tool') continue;
-      const { runId, toolCallId, status } = node;
-      if (toolCallId) {
-        const key = `${runId}:${toolCallId}`;
-        const known = byId.get(key);
-        if (known) mergeToolCallNode(known, node);
-        else byId.set(key, begin(node));
-        continue;
-      }
-      const waiting = open.get(toolCallPairKey(node)) ?? [];
-      if (OPEN_TOOL_STATUSES.has(status)) {
-        open.set(toolCallPairKey(node), waiting);
-        waiting.push(begin(node));
-        continue;
-      }
-      const begun = CLOSING_TOOL_STATUSES.has(status) ? waiting.shift() : undefined;
-      if (begun) mergeToolCallNode(begun, node);
-      else begin(node);
-    }
-  }
+  const calls = runs.flatMap(({ nodes }) =>
+    [...groupToolCalls(nodes.filter(isToolNode), readPairSign).values()].map(toSessionToolCall),
+  );
   for (const call of calls) {
     if (skillCallKind(call) !== 'load') continue;
     call.skillNames = parseSkillNames([call.input, call.output].filter(Boolean).join('\n'));
@@ -69,6 +41,10 @@ export function deriveToolCalls(runs: readonly SessionRun[]): SessionToolCall[] 
   return calls.sort(
     (one, other) => one.createdAt - other.createdAt || (one.id < other.id ? -1 : 1),
   );
+}
+
+function isToolNode(node: TimelineNode): node is ActivityNode {
+  return node.kind === 'activity' && node.activityType === 'tool';
 }
 
 /** Agents load skills and list them by calls of their own. */
@@ -87,52 +63,47 @@ export function skillCallKind({
   return undefined;
 }
 
-function toSessionToolCall(node: ActivityNode): SessionToolCall {
-  const { toolCallId, eventId, toolkitName, methodName, toolName, title, runId } = node;
-  const isOpen = OPEN_TOOL_STATUSES.has(node.status);
-  const text = toolCallNodeText(node, isOpen);
-  const time = timeOfNode(node, SEQUENCE_ONLY);
+function toSessionToolCall(nodes: [ActivityNode, ...ActivityNode[]]): SessionToolCall {
+  const [{ toolCallId, eventId, toolkitName, methodName, toolName, title, runId }] = nodes;
+  const inputs = nodes.filter(isOpen).map(toolCallNodeText);
+  const outputs = nodes.filter((node) => !isOpen(node)).map(toolCallNodeText);
+  const times = nodes.map((node) => timeOfNode(node, SEQUENCE_ONLY));
   return {
     id: toolCallId || `tool-call:${eventId}`,
     toolkitName: toolkitName?.trim() || toolName?.trim() || translate('chat.timeline-tool'),
     method: methodName?.trim() || toolName?.trim() || title.trim(),
-    input: isOpen ? text : '',
-    output: isOpen ? '' : text,
+    input: inputs.find(Boolean) ?? '',
+    output: outputs.filter(Boolean).join('\n\n'),
     taskId: runId,
-    agentName: node.agentName?.trim() ?? '',
-    createdAt: time,
-    updatedAt: time,
+    agentName: nodes.map(({ agentName }) => agentName?.trim()).find(Boolean) ?? '',
+    createdAt: times[0] ?? 0,
+    updatedAt: times.reduce((one, other) => Math.max(one, other)),
     skillNames: [],
-    nodes: [node],
+    nodes,
   };
 }
 
-function mergeToolCallNode(call: SessionToolCall, node: ActivityNode): void {
-  const isOpen = OPEN_TOOL_STATUSES.has(node.status);
-  const text = toolCallNodeText(node, isOpen);
-  if (isOpen) call.input ||= text;
-  else call.output = [call.output, text].filter(Boolean).join('\n\n');
-  call.updatedAt = Math.max(call.updatedAt, timeOfNode(node, SEQUENCE_ONLY));
-  call.agentName ||= node.agentName?.trim() ?? '';
-  call.nodes.push(node);
+function isOpen({ status }: ActivityNode): boolean {
+  return OPEN_TOOL_STATUSES.has(status);
 }
 
-function toolCallNodeText(node: ActivityNode, isOpen: boolean): string {
+function toolCallNodeText(node: ActivityNode): string {
   const isToolkitStep =
     node.legacyStep === 'activate_toolkit' || node.legacyStep === 'deactivate_toolkit';
   return (
-    (isOpen ? node.input : node.output)?.trim() ||
+    (isOpen(node) ? node.input : node.output)?.trim() ||
     node.detail?.trim() ||
     (isToolkitStep ? node.title.trim() : '')
   );
 }
 
-const toolCallPairKey = perNode((node: ActivityNode) => {
-  const { runId, agentId, agentName, toolkitName, toolName, methodName, title } = node;
+const readPairSign = perNode((node: ActivityNode): PairSign | null => {
+  if (!isOpen(node) && !CLOSING_TOOL_STATUSES.has(node.status)) return null;
+  const { agentId, agentName, toolkitName, toolName, methodName, title } = node;
   const names = [
     agentId || agentName,
     toolkitName || toolName || 'tool',
     methodName || toolName || title,
   ];
-  return JSON.stringify([runId, ...names.map(normalizeToolkitName)]);
+  return { kind: JSON.stringify(names.map(normalizeToolkitName)), isBegin: isOpen(node) };
 });

@@ -2,6 +2,7 @@ import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
+import type { PairSign } from './group-tool-calls.ts';
 import { isSettled, lettersOf } from './merge-activities.ts';
 import { isChatStep, type RunNodes } from './node-changes.ts';
 
@@ -40,54 +41,36 @@ export interface ToolInvocation
   notice?: NoticeNode;
 }
 
-/** Tells which events belong to the same call. Those without an id end in the order of their begin. */
-export function assignToolInvocationKeys(nodes: RunNodes): Map<ActivityNode, string> {
-  const keys = new Map<ActivityNode, string>();
-  const open = new Map<string, string[]>();
-  for (const node of nodes) {
-    if (!isToolNode(node)) continue;
-    const { runId, id, toolCallId, legacyStep } = node;
-    if (toolCallId) {
-      keys.set(node, `tool-call:${runId}:${toolCallId}`);
-      continue;
-    }
-    const pair = getLegacyToolkitPairKey(node);
-    const begun = open.get(pair) ?? [];
-    if (pair && legacyStep === 'activate_toolkit') {
-      const key = `legacy-tool-call:${runId}:${id}`;
-      open.set(pair, [...begun, key]);
-      keys.set(node, key);
-    } else {
-      keys.set(node, (pair && begun.shift()) || `tool-event:${id}`);
-    }
-  }
-  return keys;
-}
-
 export function isToolNode(node: RunNodes[number]): node is ActivityNode {
   return (
     node.kind === 'activity' && (node.activityType === 'tool' || node.activityType === 'terminal')
   );
 }
 
-function getLegacyToolkitPairKey(node: ActivityNode): string {
+/** Toolkits that the chat tells of are switched on for a call, and off after it. */
+export function readToolkitSign(node: ActivityNode): PairSign | null {
   const { legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } = node;
-  if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return '';
+  if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return null;
   const [toolkit, method] = [toolkitName, methodName || toolName].map(lettersOf);
-  if (!toolkit && !method) return '';
-  return [lettersOf(agentId || agentName), lettersOf(taskId), toolkit, method].join(':');
+  if (!toolkit && !method) return null;
+  const kind = [lettersOf(agentId || agentName), lettersOf(taskId), toolkit, method].join(':');
+  return { kind, isBegin: legacyStep === 'activate_toolkit' };
 }
 
 /** By the last event, with the number of events. */
 const known = new WeakMap<ActivityNode, { count: number; invocation: ToolInvocation }>();
 
 /** Takes the events of one call, in order. As long as none is new, the call is the same object. */
-export function buildToolInvocation(id: string, all: readonly ActivityNode[]): ToolInvocation {
+export function buildToolInvocation(all: readonly ActivityNode[]): ToolInvocation {
+  const [first] = all;
   const last = all.at(-1);
-  const before = last && known.get(last);
+  if (!first || !last) throw new Error('A tool call needs an event');
+  const { runId, toolCallId } = first;
+  const id = toolCallId ? `tool-call:${runId}:${toolCallId}` : `tool-event:${first.id}`;
+  const before = known.get(last);
   if (before?.count === all.length && before.invocation.id === id) return before.invocation;
   const invocation = readInvocation(id, all);
-  if (last) known.set(last, { count: all.length, invocation });
+  known.set(last, { count: all.length, invocation });
   return invocation;
 }
 

@@ -3,11 +3,12 @@ import type {
   NoticeNode,
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
-import { groupByKey, type RunNodes } from './node-changes.ts';
+import { groupToolCalls } from './group-tool-calls.ts';
+import type { RunNodes } from './node-changes.ts';
 import {
-  assignToolInvocationKeys,
   buildToolInvocation,
   isToolNode,
+  readToolkitSign,
   type ToolInvocation,
 } from './tool-invocation.ts';
 
@@ -18,8 +19,7 @@ export type TraceRow =
 
 /** Takes the prepared nodes of one run. A call stands where it began. */
 export function buildTraceRows(nodes: RunNodes): TraceRow[] {
-  const keys = assignToolInvocationKeys(nodes);
-  const calls = groupByKey(nodes.filter(isToolNode), (node) => keys.get(node) ?? '');
+  const calls = groupToolCalls(nodes.filter(isToolNode), readToolkitSign);
   const notices = new Map<string, NoticeNode>();
   for (const node of nodes) {
     if (node.kind === 'notice' && node.toolCallId) notices.set(node.toolCallId, node);
@@ -39,13 +39,11 @@ export function buildTraceRows(nodes: RunNodes): TraceRow[] {
       rows.push({ kind: 'node', id: node.id, node });
       continue;
     }
-    const key = keys.get(node) ?? '';
-    const events = calls.get(key);
+    const events = calls.get(node);
     if (!events) continue;
-    calls.delete(key);
-    const invocation = buildToolInvocation(key, events);
+    const invocation = buildToolInvocation(events);
     const notice = notices.get(invocation.toolCallId ?? '');
-    const row = { kind: 'tool', id: key } as const;
+    const row = { kind: 'tool', id: invocation.id } as const;
     rows.push({ ...row, invocation: notice ? { ...invocation, notice } : invocation });
   }
   return rows;
