@@ -5,7 +5,7 @@ import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.t
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { refusal, startServices } from '#page/testing/services.ts';
 import { createPluginImport, type PluginTargetMode } from './plugin-import.ts';
-import { escapeControlCharacters, formatPluginFileSize } from './plugin-texts.ts';
+import { escapeControlCharacters } from './plugin-texts.ts';
 
 vi.hoisted(() => {
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
@@ -121,9 +121,3 @@ test.each([
   ['a\tb\u202ec\nd', 'a\\u0009b\\u202ec\\u000ad'],
   ['plain “text”', 'plain “text”'],
 ])('%j can hide nothing', (text, shown) => expect(escapeControlCharacters(text)).toBe(shown));
-
-test.each([
-  [1023, '1023 B'],
-  [1536, '1.5 KB'],
-  [1024 ** 2, '1.0 MB'],
-])('%i bytes are %s', (bytes, text) => expect(formatPluginFileSize(bytes)).toBe(text));

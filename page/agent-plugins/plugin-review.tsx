@@ -7,13 +7,10 @@ import type {
   PublicValue,
   SkippedItem,
 } from '#api/agent-plugins.ts';
+import { formatByteSize } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import {
-  escapeControlCharacters,
-  formatPluginFileSize,
-  pluginAuthorLabel,
-} from './plugin-texts.ts';
+import { escapeControlCharacters, pluginAuthorLabel } from './plugin-texts.ts';
 
 /** Everything that the user should know of a plugin before it is converted. */
 export function PluginReview({ review }: { review: AgentPluginReview }) {
@@ -84,7 +81,7 @@ export function PluginReview({ review }: { review: AgentPluginReview }) {
                     <span className="wrap-anywhere text-ds-ink-default-default">
                       {logical_path}
                     </span>{' '}
-                    {formatPluginFileSize(size_bytes)} <Code>{content_digest}</Code>
+                    {formatByteSize(size_bytes, 'familiar')} <Code>{content_digest}</Code>
                   </li>
                 ))}
               </ul>

@@ -1,5 +1,4 @@
 import type { PluginMetadata } from '#api/agent-plugins.ts';
-import { formatDecimal } from '#page/foundation/texts/formats.ts';
 
 /** Line breaks and characters that turn the text around could hide what a command does. */
 export function escapeControlCharacters(text: string): string {
@@ -8,14 +7,6 @@ export function escapeControlCharacters(text: string): string {
     /[\u0000-\u001f\u007f-\u009f\u202a-\u202e\u2066-\u2069]/g,
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
-}
-
-export function formatPluginFileSize(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  const kilobytes = bytes / 1024;
-  return kilobytes < 1024
-    ? `${formatDecimal(kilobytes, 1)} KB`
-    : `${formatDecimal(kilobytes / 1024, 1)} MB`;
 }
 
 export function pluginAuthorLabel(author: PluginMetadata['author']): string | undefined {

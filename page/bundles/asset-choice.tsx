@@ -2,7 +2,7 @@ import { FileUp } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { type BundleAsset, type BundleReview, stripBundleScheme } from '#api/workspace-bundles.ts';
-import { formatDecimal } from '#page/foundation/texts/formats.ts';
+import { formatByteSize } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
@@ -147,12 +147,4 @@ function describeAsset(asset: BundleAsset, t: Translate): string {
     provenance,
     `sha256:${content_digest.slice(0, 12)}…`,
   ].join(' · ');
-}
-
-const KIB = 1024;
-
-export function formatByteSize(bytes: number): string {
-  if (bytes < KIB) return `${bytes} B`;
-  if (bytes < KIB * KIB) return `${formatDecimal(bytes / KIB, 1)} KiB`;
-  return `${formatDecimal(bytes / KIB / KIB, 1)} MiB`;
 }

@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { canonicalJson } from '#api/canonical-json.ts';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
 import { refusal, type Services, startServices } from '#page/testing/services.ts';
-import { formatByteSize } from './asset-choice.tsx';
 import { type BundlePublish, createBundlePublish } from './publish.ts';
 import { sha256Hex } from './sha256.ts';
 
@@ -151,12 +150,4 @@ test.each<[string, object]>([
   answer(`GET ${BUNDLES}:resolve`, { ...bundle, ...change });
   await publish.loadReview();
   expect(state()).toMatchObject({ review: null, error: expect.stringContaining(message) });
-});
-
-test.each([
-  [512, '512 B'],
-  [1536, '1.5 KiB'],
-  [3_145_728, '3.0 MiB'],
-])('%s bytes are %s', (bytes, text) => {
-  expect(formatByteSize(bytes)).toBe(text);
 });

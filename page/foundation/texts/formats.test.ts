@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import {
+  formatByteSize,
   formatCompactNumber,
   formatElapsed,
   formatFileSize,
@@ -44,6 +45,19 @@ test.each([
   [Number.NaN, 'Unknown size'],
 ])('%s bytes are shown as %s', (bytes, text) => {
   expect(formatFileSize(bytes, 'Unknown size')).toBe(text);
+});
+
+test.each([
+  [512, 'exact', '512 B'],
+  [1536, 'exact', '1.5 KiB'],
+  [3 * MIB, 'exact', '3.0 MiB'],
+  [1023, 'familiar', '1023 B'],
+  [1536, 'familiar', '1.5 KB'],
+  [MIB, 'familiar', '1.0 MB'],
+  [512, 'kilobytes', '0.5 KB'],
+  [2 * MIB, 'kilobytes', '2048.0 KB'],
+] as const)('%s bytes in %s units are %s', (bytes, system, text) => {
+  expect(formatByteSize(bytes, system)).toBe(text);
 });
 
 test('figures are written as in the language of the page', async () => {

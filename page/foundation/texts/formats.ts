@@ -74,22 +74,39 @@ export function formatElapsed(milliseconds: number): string {
 
 const KIB = 1024;
 
+/** Each unit is 1024 of the one before. */
+const SIZE_UNITS = {
+  exact: ['B', 'KiB', 'MiB', 'GiB', 'TiB'],
+  familiar: ['B', 'KB', 'MB', 'GB', 'TB'],
+  /** Whatever the size. */
+  kilobytes: ['', 'KB'],
+};
+
+/** 1,536 as "1.5 KiB". Sizes below ten of a unit can have more digits. */
+export function formatByteSize(
+  bytes: number,
+  system: keyof typeof SIZE_UNITS = 'exact',
+  digitsBelowTen = 1,
+): string {
+  const units = SIZE_UNITS[system];
+  let value = bytes;
+  let step = 0;
+  while (!units[step] || (value >= KIB && step < units.length - 1)) {
+    value /= KIB;
+    step += 1;
+  }
+  if (step === 0) return `${bytes} B`;
+  return `${formatDecimal(value, value >= 10 ? 1 : digitsBelowTen)} ${units[step]}`;
+}
+
 /** `unknownSize` is the text for a size that nobody knows. */
 export function formatFileSize(bytes: number | null, unknownSize: string): string {
   if (bytes === null || !Number.isFinite(bytes)) return unknownSize;
-  if (bytes < KIB) return `${bytes} B`;
-  let value = bytes / KIB;
-  let unit = 'KiB';
-  for (const larger of ['MiB', 'GiB', 'TiB']) {
-    if (value < KIB) break;
-    value /= KIB;
-    unit = larger;
-  }
-  return `${formatDecimal(value, value >= 10 ? 1 : 2)} ${unit}`;
+  return formatByteSize(bytes, 'exact', 2);
 }
 
 /** 1.5 as "1.50", for two digits. */
-export function formatDecimal(value: number, digits: number): string {
+function formatDecimal(value: number, digits: number): string {
   return formatNumber(value, {
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,

@@ -1,7 +1,7 @@
 import { File as FileIcon, LoaderCircle, SquarePen, Upload, X } from 'lucide-react';
 import { type DragEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatDecimal } from '#page/foundation/texts/formats.ts';
+import { formatByteSize } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { DialogContentSection } from '#page/kit/components/dialog.tsx';
@@ -122,7 +122,7 @@ function DropZone({ file, isOtherType, isAdding, onChoose, onClear }: DropZonePr
   const picker = useRef<HTMLInputElement>(null);
   const [isDragging, setIsDragging] = useState(false);
   const Icon = isAdding ? LoaderCircle : file ? FileIcon : Upload;
-  const size = file && `${formatDecimal(file.size / 1024, 1)} KB`;
+  const size = file && formatByteSize(file.size, 'kilobytes');
 
   function drag(event: DragEvent, isOver: boolean): void {
     event.preventDefault();
