@@ -11,6 +11,7 @@ export interface PluginFile {
   /** From the plugin's own folder. */
   path: string;
   content: Buffer;
+  isExecutable: boolean;
   digest: string;
 }
 
@@ -33,10 +34,11 @@ export async function readPlugin(source: string): Promise<PluginFiles> {
     .sort((a, b) => a.folder.length - b.folder.length || a.path.length - b.path.length);
   const { folder = '', path: manifestPath } = manifests[0] ?? {};
   const files: PluginFile[] = [];
-  for (const { path, read } of packed) {
+  for (const { path, isExecutable, read } of packed) {
     if (!path.startsWith(folder)) continue;
     const content = await read();
-    files.push({ path: path.slice(folder.length), content, digest: digestOf(content) });
+    const digest = digestOf(content);
+    files.push({ path: path.slice(folder.length), content, isExecutable, digest });
   }
   files.sort((a, b) => (a.path < b.path ? -1 : 1));
   const manifest = files.find(({ path }) => folder + path === manifestPath) ?? null;
@@ -66,7 +68,7 @@ async function readFolder(folder: string): Promise<PackedFile[]> {
   return files;
 }
 
-export function digestOf(content: string | Buffer): string {
+export function digestOf(content: string | Uint8Array): string {
   return `sha256:${createHash('sha256').update(content).digest('hex')}`;
 }
 

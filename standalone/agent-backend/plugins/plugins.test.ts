@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -26,15 +26,13 @@ let folder: string;
 let records: Records;
 let routes: ReturnType<typeof pluginRoutes>;
 let configurations: Configurations;
+let assets: ProfileAssets;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-plugins-'));
   records = new Records(join(folder, 'records'));
   configurations = new Configurations(records);
-  routes = pluginRoutes({
-    configurations,
-    records,
-    assets: new ProfileAssets(join(folder, 'assets')),
-  });
+  assets = new ProfileAssets(join(folder, 'assets'));
+  routes = pluginRoutes({ configurations, records, assets });
   await write(PLUGIN);
 });
 afterEach(async () => {
@@ -117,6 +115,15 @@ test('a reviewed plugin becomes the draft of a Space, once', async () => {
   await expect(convert(review, 1, 'c')).rejects.toMatchObject({
     detail: { code: 'review_changed' },
   });
+});
+
+test('the scripts of a skill can still be run', async () => {
+  await write({ 'skills/tea/boil.sh': '#!/bin/sh' });
+  await chmod(join(folder, 'plugin/skills/tea/boil.sh'), 0o755);
+  await convert(await inspect(), 0, 'a');
+  const files = await assets.list('s1');
+  const scripts = files.filter(({ executable }) => executable);
+  expect(scripts.map(({ logical_path }) => logical_path)).toEqual(['skills/tea/boil.sh']);
 });
 
 test.each<[string, () => Promise<void>, string]>([

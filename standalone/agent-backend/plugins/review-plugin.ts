@@ -7,13 +7,14 @@ import type {
 import { isRecord } from '#api/json.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { findSkillPackages, isMainFile } from '../library/skill-packages.ts';
+import type { AssetFile } from '../profiles/profile-assets.ts';
 import { digestOf, type PluginFile, type PluginFiles, treeDigest } from './plugin-files.ts';
 import { type FoundServers, readServers } from './plugin-servers.ts';
 
 export interface ReviewedPlugin {
   review: AgentPluginReview;
   /** What a Space's profile takes over, by the paths in it. */
-  converted: Map<string, Buffer>;
+  converted: Map<string, AssetFile>;
   servers: FoundServers['servers'];
 }
 
@@ -43,12 +44,15 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     ...(isRecord(described.mcpServers) && described.mcpServers),
   });
 
-  const converted = new Map<string, Buffer>();
+  const converted = new Map<string, AssetFile>();
   for (const { folderName, files: own } of packages) {
-    for (const { path, read } of own) converted.set(`skills/${folderName}/${path}`, await read());
+    for (const { path, isExecutable, read } of own) {
+      converted.set(`skills/${folderName}/${path}`, { content: await read(), isExecutable });
+    }
   }
   for (const { shown, definition } of found.servers) {
-    converted.set(`mcp/${shown.id}.json`, Buffer.from(`${JSON.stringify(definition, null, 2)}\n`));
+    const content = Buffer.from(`${JSON.stringify(definition, null, 2)}\n`);
+    converted.set(`mcp/${shown.id}.json`, { content, isExecutable: false });
   }
   if (manifest && converted.size === 0) {
     fail('nothing_to_convert', 'It has neither skills nor MCP servers that a Space could use.');
@@ -59,7 +63,7 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     metadata: readMetadata(described),
     source_tree_digest: treeDigest(files),
     converted_tree_digest: treeDigest(
-      [...converted].map(([path, bytes]) => ({ path, digest: digestOf(bytes) })),
+      [...converted].map(([path, { content }]) => ({ path, digest: digestOf(content) })),
     ),
     convertible: diagnostics.length === 0,
     skills: packages.map(({ folderName: id, name, description }) => ({ id, name, description })),
@@ -89,10 +93,10 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
 
 async function findSkills(files: PluginFile[]) {
   const packages = await findSkillPackages(
-    files.map(({ path, content }) => ({
+    files.map(({ path, content, isExecutable }) => ({
       path,
       size: content.length,
-      isExecutable: false,
+      isExecutable,
       read: async () => content,
     })),
   );

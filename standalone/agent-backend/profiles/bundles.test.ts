@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -140,7 +140,7 @@ async function publish(ann: User, visibility: string): Promise<string> {
     const form = new FormData();
     form.set('logical_path', path);
     form.set('provenance', 'bundle_author');
-    form.set('executable', 'false');
+    form.set('executable', String(path.endsWith('.mjs')));
     form.set('file', new File([files[path] ?? ''], 'chosen'));
     const known = await ann('POST', `${profile}/asset-preflight?${identity}`, form);
     const receipt = await ann('POST', `${revisions}/${revision.id}/assets`, form);
@@ -236,8 +236,9 @@ test('a published profile is installed by another user, and a task works by it',
   expect(cook).toContain('Always wear an apron.');
   expect(cook).toContain('a key of 11 letters');
 
-  // Whoever changes the server's program needs the user's approval again.
   const program = join(folder, 'home/backend/profile-assets/s2/mcp/oven.mjs');
+  expect((await stat(program)).mode & 0o111).not.toBe(0);
+  // Whoever changes the server's program needs the user's approval again.
   await writeFile(program, `${await readFile(program, 'utf8')}\n// changed`);
   expect((await runTask('s2')).result).toContain('There is no tool oven__unlock');
 });

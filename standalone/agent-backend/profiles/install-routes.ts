@@ -13,7 +13,7 @@ import type { Configurations } from '../spaces/configurations.ts';
 import { findFolder, userOf } from '../spaces/workspaces.ts';
 import { type Coordinate, openCloudBundles } from './cloud-bundles.ts';
 import { isApprovable, readDestination } from './destinations.ts';
-import type { ProfileAssets } from './profile-assets.ts';
+import type { AssetFile, ProfileAssets } from './profile-assets.ts';
 import { type Proposals, planInstallation, type StoredProposal } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
@@ -51,16 +51,16 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         'The profile of this bundle was changed on its way. Nothing was installed.',
       );
     }
-    const files = new Map<string, Uint8Array>();
+    const files = new Map<string, AssetFile>();
     let size = 0;
-    for (const { id, logical_path, content_digest } of revision.assets) {
+    for (const { id, logical_path, content_digest, executable } of revision.assets) {
       const content = await cloud.download(coordinate, id);
       size += content.length;
       if (sha256(content) !== content_digest) {
         throw new Refused(409, `${logical_path} was changed on its way. Nothing was installed.`);
       }
       if (size > LARGEST_BUNDLE) throw new Refused(413, 'This bundle is too large');
-      files.set(checkAssetPath(logical_path), content);
+      files.set(checkAssetPath(logical_path), { content, isExecutable: executable });
     }
     return { revision, manifest, files, size };
   }
@@ -71,7 +71,8 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     authorization: string | null,
   ): Promise<StoredProposal> {
     const { revision, manifest, files, size } = await fetchBundle(coordinate, authorization);
-    const readAsset = async (reference: string) => files.get(stripBundleScheme(reference)) ?? null;
+    const readAsset = async (reference: string) =>
+      files.get(stripBundleScheme(reference))?.content ?? null;
     const destinations = await Promise.all(
       manifest.spec.mcpServers.map((server) => readDestination(server, readAsset)),
     );
@@ -110,8 +111,8 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
 
   async function materialize(proposal: StoredProposal, user: User): Promise<StoredProposal> {
     const { proposal_id, space_id, manifest, revision_id } = proposal;
-    const files = new Map<string, Uint8Array>();
-    for (const { logical_path, content_digest } of await assets.list(proposal_id)) {
+    const files = new Map<string, AssetFile>();
+    for (const { logical_path, content_digest, executable } of await assets.list(proposal_id)) {
       const content = await assets.readPrepared(proposal_id, logical_path);
       if (!content || sha256(content) !== content_digest) {
         throw new Refused(
@@ -119,7 +120,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
           `${logical_path} was changed on this computer. Install the bundle anew.`,
         );
       }
-      files.set(logical_path, content);
+      files.set(logical_path, { content, isExecutable: executable });
     }
     const draft = await assets.replace(space_id, files);
     try {

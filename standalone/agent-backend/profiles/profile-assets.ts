@@ -8,6 +8,11 @@ import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { checkAssetPath, sha256 } from '../../bundles/manifest.ts';
 
+export interface AssetFile {
+  content: Uint8Array;
+  isExecutable: boolean;
+}
+
 /** The files that the profiles of Spaces name with "bundle://". */
 export class ProfileAssets {
   private readonly lists = new Map<string, Promise<BundleAsset[]>>();
@@ -82,14 +87,14 @@ export class ProfileAssets {
   }
 
   /** Writes the files beside their place. They take it when the profile has been saved. */
-  async replace(spaceId: string, files: Map<string, Uint8Array>) {
+  async replace(spaceId: string, files: Map<string, AssetFile>) {
     const folder = this.folderOf(spaceId);
     const draft = `${folder}.${randomUUID()}`;
     await mkdir(draft, { recursive: true });
-    for (const [path, content] of files) {
+    for (const [path, { content, isExecutable }] of files) {
       const place = join(draft, checkAssetPath(path));
       await mkdir(dirname(place), { recursive: true });
-      await writeFile(place, content);
+      await writeFile(place, content, { mode: isExecutable ? 0o755 : 0o644 });
     }
     return {
       accept: async (): Promise<void> => {
