@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { ProjectEventStore } from './project-event-store.ts';
-import { legacyStepToRunEvent, normalizeLocalRunEvent } from './run-event.ts';
+import { normalizeLocalRunEvent } from './run-event.ts';
 
 /** What an agent does between the beginning and the end of a run, some of it the same every time. */
 const work = fc.oneof(
@@ -65,8 +65,6 @@ const connection = fc.record({
   length: fc.nat(20),
   lost: fc.option(fc.nat(20)),
   late: fc.option(fc.nat(20)),
-  /** How much of the chat's own stream has come before it. */
-  chatSteps: fc.nat(15),
   isFlushed: fc.boolean(),
   /** How much of each journal a recovery finds. */
   written: fc.double({ min: 0, max: 1, noNaN: true }),
@@ -84,26 +82,14 @@ test('whatever happens on the way, a session shows every run once and whole', as
         undisturbed.flush();
 
         const session = new Session(journals);
-        for (const {
-          run,
-          from,
-          length,
-          lost,
-          late,
-          chatSteps,
-          isFlushed,
-          written,
-        } of connections) {
+        for (const { run, from, length, lost, late, isFlushed, written } of connections) {
           const journal = journals[run % journals.length] ?? [];
-          session.takeChatSteps(run % journals.length, chatSteps);
           const start = Math.floor(from * journal.length);
           const sent = journal.slice(start, start + length).filter((_, index) => index !== lost);
           const delayed = late === null ? [] : sent.splice(late, 1);
           for (const event of [...sent, ...delayed]) session.take(event);
           if (isFlushed) await session.recover(written);
         }
-        for (const index of journals.keys()) session.takeChatSteps(index, Number.POSITIVE_INFINITY);
-        await session.recover();
         for (const event of journals.flat()) session.take(event);
         await session.recover();
 
@@ -116,30 +102,14 @@ test('whatever happens on the way, a session shows every run once and whole', as
   );
 });
 
-/** A project's store with the two streams that feed it, and the journal from which it recovers. */
+/** A project's store, and the journals from which it recovers. */
 class Session {
   readonly store = new ProjectEventStore(PROJECT);
-  private readonly chatPositions: number[];
 
-  constructor(private readonly journals: RunEvent[][]) {
-    this.chatPositions = journals.map(() => 0);
-  }
+  constructor(private readonly journals: RunEvent[][]) {}
 
   take(event: RunEvent): void {
     this.store.enqueue(normalizeLocalRunEvent(event, PROJECT));
-  }
-
-  /** The next steps of the chat's stream, which tells in its own way what the journal repeats. */
-  takeChatSteps(run: number, count: number): void {
-    const steps = (this.journals[run] ?? []).filter((event) => event.legacy_step !== null);
-    const position = this.chatPositions[run] ?? 0;
-    for (const [index, event] of steps.entries()) {
-      if (index < position || index >= position + count) continue;
-      const { legacy_step: step, payload: data, created_at: createdAt, run_id: runId } = event;
-      const context = { projectId: PROJECT, runId, sourceId: 's', sequence: index + 1, createdAt };
-      this.store.enqueue(legacyStepToRunEvent({ step, data }, context));
-    }
-    this.chatPositions[run] = position + count;
   }
 
   flush(): void {

@@ -27,11 +27,6 @@ export class NewestLog<Entry, Place extends Slot<Entry> = Slot<Entry>> {
     this.published = null;
   }
 
-  exchange(slot: Place, entry: Entry): void {
-    slot.entry = entry;
-    this.published = null;
-  }
-
   remove(slot: Place): void {
     this.slots.splice(this.slots.indexOf(slot), 1);
     this.bytes -= slot.bytes;

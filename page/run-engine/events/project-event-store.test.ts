@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { ProjectEventStore } from './project-event-store.ts';
-import { type CanonicalRunEvent, legacyStepToRunEvent, normalizeRunEvent } from './run-event.ts';
+import { type CanonicalRunEvent, normalizeRunEvent } from './run-event.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
 
 let tasks: (() => void)[];
@@ -104,17 +104,6 @@ test('a reset interrupts whoever loads the history', async () => {
   expect(store.getSnapshot()).toMatchObject({ hasHydratedSnapshot: false, chat: { nodes: [] } });
 });
 
-test('a chat that reaches an unknown run asks for its history', async () => {
-  const token = store.beginSnapshotReplacement();
-  if (!token) throw new Error('Busy');
-  await store.commitSnapshotReplacement(token, snapshotOf([]));
-  expect(store.getSnapshot().hasHydratedSnapshot).toBe(true);
-  const context = { projectId: PROJECT, runId: 'new', sourceId: 's', sequence: 1 };
-  store.enqueue(legacyStepToRunEvent({ step: 'confirmed', data: { question: 'q' } }, context));
-  settle();
-  expect(store.getSnapshot().hasHydratedSnapshot).toBe(false);
-});
-
 test('more open questions than anybody can answer overrun it, too', () => {
   const ask = { event_type: 'interaction.requested' };
   enqueueAll(events(129, ask));
@@ -133,8 +122,6 @@ test('a long run keeps its newest part', () => {
   }
   settle();
   const { view, chat } = store.getSnapshot();
-  expect(view.legacySteps).toHaveLength(2000);
-  expect(view.legacySteps[0]?.runSequence).toBe(601);
   expect(chat.nodes).toHaveLength(200);
   expect(view.runs.get('s')?.lastSequence).toBe(2100);
 });

@@ -2,7 +2,7 @@ import { scheduleNextTask } from '#page/foundation/next-task.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
 import { interactionRecordBytes } from './interactions/projection.ts';
 import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts';
-import { CANONICAL_SOURCE, type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
+import { type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
 import { forgetJournals } from './run-journals.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
 
@@ -97,17 +97,13 @@ export class ProjectEventStore {
   flushNow(): void {
     if (this.isDisposed || this.replacement || this.snapshot.overflowed) return;
     this.stopFlush();
-    let { hasHydratedSnapshot } = this.snapshot;
     // Larger batches keep a long replay from overrunning the queue.
     const batch = Math.max(MAX_BATCH_EVENTS, this.queue.size / 3);
     let count = 0;
     const start = performance.now();
     for (const { event, bytes } of this.queue.values()) {
       this.drop(event.eventId);
-      const isNewRun = !this.fold.runs.run(event.runId);
-      const isApplied = this.fold.apply(event, bytes);
-      // This run's history was never loaded.
-      if (isApplied && isNewRun && event.source !== CANONICAL_SOURCE) hasHydratedSnapshot = false;
+      this.fold.apply(event, bytes);
       count += 1;
       if (count >= batch || performance.now() - start >= MAX_SLICE_MS) break;
     }
@@ -119,6 +115,7 @@ export class ProjectEventStore {
       this.overflow(problem);
       return;
     }
+    const { hasHydratedSnapshot } = this.snapshot;
     this.publish({ ...records, hasHydratedSnapshot, overflowed: false });
     this.flushSoon();
   }

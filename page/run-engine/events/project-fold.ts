@@ -14,10 +14,7 @@ export interface ProjectRecords {
 
 const MEBIBYTE = 1024 * 1024;
 
-const RUN_VIEW_LIMITS = {
-  seenEventIds: 5000,
-  legacySteps: { count: 2000, bytes: 8 * MEBIBYTE },
-};
+const MAX_SEEN_EVENTS = 5000;
 const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
 const MAX_RESOLVED_INTERACTIONS = 200;
 
@@ -28,7 +25,7 @@ export class ProjectFold {
   private readonly interactions: InteractionDraft;
 
   constructor(projectId: string, mode: RunViewMode = 'live') {
-    this.runs = new RunViewDraft(createRunView(projectId, mode), RUN_VIEW_LIMITS);
+    this.runs = new RunViewDraft(createRunView(projectId, mode), MAX_SEEN_EVENTS);
     this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
     this.interactions = new InteractionDraft(projectId, MAX_RESOLVED_INTERACTIONS);
   }
@@ -38,7 +35,7 @@ export class ProjectFold {
    * roughly the memory that it takes in total.
    */
   apply(event: CanonicalRunEvent, bytes = eventBytes(event)): boolean {
-    if (this.runs.apply(event, bytes) !== 'applied') return false;
+    if (this.runs.apply(event) !== 'applied') return false;
     this.timeline.apply(event, bytes);
     this.interactions.apply(event);
     return true;

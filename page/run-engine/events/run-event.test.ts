@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import { fingerprint, sameCanonicalJson } from './json-value.ts';
 import { redactRunPayload } from './redaction.ts';
-import {
-  legacyStepToRunEvent,
-  normalizeLocalRunEvent,
-  normalizeRunEvent,
-  toIsoTime,
-} from './run-event.ts';
+import { normalizeLocalRunEvent, normalizeRunEvent, toIsoTime } from './run-event.ts';
 
 const wire = { event_id: 'e', run_id: 'r', event_type: 'run.completed' };
 
@@ -28,20 +23,6 @@ test.each([
   [wire, 'Canonical event requires event_id, project_id and run_id'],
 ])('%o is refused', (raw, reason) => {
   expect(() => normalizeRunEvent(raw)).toThrow(reason);
-});
-
-test('a chat step keeps its data and gets an identity of its own', () => {
-  const context = { projectId: 'p', runId: 't', sequence: 3, sourceId: 's1' };
-  const data = { question: 'Which?' };
-  expect(legacyStepToRunEvent({ step: 'ask', data }, context)).toMatchObject({
-    eventId: 'chat_step_v1:p:t:s1:3',
-    legacyStep: 'ask',
-    runSequence: 3,
-    payload: { question: 'Which?', __legacy_step_id: 3, __legacy_data: data },
-  });
-  const text = legacyStepToRunEvent({ step: 'end', data: 'Done' }, { ...context, sourceId: '' });
-  expect(text.eventId).toBe('chat_step_v1:p:t:stream:3');
-  expect(text.payload).toEqual({ __legacy_step_id: 3, __legacy_data: 'Done' });
 });
 
 test.each([

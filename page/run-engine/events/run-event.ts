@@ -3,39 +3,24 @@ import { readJson } from '#page/foundation/requests/read-json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
 import { asRecord, type JsonRecord } from './json-value.ts';
 
-/** Something that happened in a run, from whichever source. */
+/** Something that happened in a run, as its journal tells it. */
 export interface CanonicalRunEvent {
   readonly eventId: string;
   readonly projectId: string;
   readonly runId: string;
-  /** Starts at 1. Journals have no gaps. */
+  /** Starts at 1, without gaps. */
   readonly runSequence: number;
   readonly runVersion: number;
   /** Its position among all events of the project, if it came from the cloud. */
   readonly cloudCursor: number | null;
   readonly eventType: string;
   readonly payload: JsonRecord;
-  /** The chat step that it is or corresponds to. */
+  /** The chat step that it corresponds to. */
   readonly legacyStep: string | null;
   /** ISO 8601. */
   readonly createdAt: string;
-  /** "canonical" for events from a journal. */
-  readonly source: string;
   readonly origin?: RunOrigin;
 }
-
-export interface ChatStepContext {
-  projectId: string;
-  runId: string;
-  /** Its position in the stream, starting at 1. */
-  sequence: number;
-  /** Distinguishes streams of the same run. */
-  sourceId: string;
-  createdAt?: string | number;
-}
-
-export const CANONICAL_SOURCE = 'canonical';
-const CHAT_STEP_SOURCE = 'chat_step_v1';
 
 const EPOCH = '1970-01-01T00:00:00.000Z';
 
@@ -56,10 +41,8 @@ function parseTransportMessage(raw: unknown): JsonRecord {
   return message;
 }
 
-/** Parses a journal event or, for any other source, a chat step. */
-export function normalizeRunEvent(raw: unknown, source = CANONICAL_SOURCE): CanonicalRunEvent {
-  const record = parseTransportMessage(raw);
-  return source === CANONICAL_SOURCE ? fromJournal(record) : fromChatStep(record, source);
+export function normalizeRunEvent(raw: unknown): CanonicalRunEvent {
+  return fromJournal(parseTransportMessage(raw));
 }
 
 /** For events that may have been parsed already. */
@@ -73,28 +56,6 @@ export function toCanonicalEvent(event: unknown): CanonicalRunEvent {
 export function normalizeLocalRunEvent(raw: unknown, projectId: string): CanonicalRunEvent {
   if (!projectId) throw new Error('Local Run events require a trusted project id');
   return fromJournal(parseTransportMessage(raw), projectId);
-}
-
-export function legacyStepToRunEvent(raw: unknown, context: ChatStepContext): CanonicalRunEvent {
-  const { projectId, runId, sequence, sourceId } = context;
-  if (!projectId || !runId) throw new Error('Legacy Chat steps require project and run ids');
-  if (!isPosition(sequence)) {
-    throw new Error('Legacy Chat step sequence must be a positive integer');
-  }
-  const step = parseTransportMessage(raw);
-  return fromChatStep(
-    {
-      ...step,
-      project_id: step.project_id ?? projectId,
-      task_id: step.task_id ?? step.run_id ?? runId,
-      step_id: step.step_id ?? step.id ?? sequence,
-      event_id:
-        step.event_id ??
-        `${CHAT_STEP_SOURCE}:${projectId}:${runId}:${sourceId || 'stream'}:${sequence}`,
-      timestamp: step.timestamp ?? step.created_at ?? context.createdAt ?? Date.now(),
-    },
-    CHAT_STEP_SOURCE,
-  );
 }
 
 function fromJournal(record: JsonRecord, trustedProjectId = ''): CanonicalRunEvent {
@@ -115,39 +76,8 @@ function fromJournal(record: JsonRecord, trustedProjectId = ''): CanonicalRunEve
     payload: isRecord(record.payload) ? record.payload : {},
     legacyStep: typeof record.legacy_step === 'string' ? record.legacy_step : null,
     createdAt: toIsoTime(record.created_at),
-    source: CANONICAL_SOURCE,
     origin: isRunOrigin(record.origin) ? record.origin : undefined,
   };
-}
-
-function fromChatStep(record: JsonRecord, source: string): CanonicalRunEvent {
-  const data = record.data ?? record.content ?? record.payload ?? record;
-  const stepId = record.step_id ?? record.id ?? 1;
-  const runId = textOr(record.task_id, textOr(record.run_id, 'legacy-run'));
-  const runSequence = positionOr(stepId, 1);
-  return {
-    eventId: textOr(record.event_id, `${source}:${runId}:${stepId}`),
-    projectId: textOr(record.project_id, runId),
-    runId,
-    runSequence,
-    runVersion: positionOr(record.run_version, runSequence),
-    cloudCursor: positionOr(record.cloud_cursor, null),
-    eventType: textOr(record.event_type, 'legacy.step'),
-    payload: {
-      ...(isRecord(data) && data),
-      __legacy_step_id: stepId,
-      __legacy_data: data,
-    },
-    legacyStep: textOr(record.step, 'legacy_unknown'),
-    createdAt: toIsoTime(record.timestamp ?? record.created_at),
-    source,
-    origin: isRunOrigin(record.origin) ? record.origin : undefined,
-  };
-}
-
-/** Returns the data of a chat step, or the payload of any other event. */
-export function dataOf({ payload }: CanonicalRunEvent): unknown {
-  return payload.__legacy_data ?? payload;
 }
 
 /** Takes large numbers for milliseconds and others for seconds. */

@@ -11,8 +11,7 @@ import {
 } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-/** This store only tracks the runs themselves, not their steps. */
-const LIMITS = { seenEventIds: 1000, legacySteps: { count: 0, bytes: 0 } };
+const MAX_SEEN_EVENTS = 1000;
 
 /** Runs with these statuses continue only if they are resumed. */
 const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
@@ -108,7 +107,7 @@ export class RunProjectionStore {
   private project(projectId: string): RunViewDraft {
     let project = this.projects.get(projectId);
     if (!project) {
-      project = new RunViewDraft(createRunView(projectId, 'live'), LIMITS);
+      project = new RunViewDraft(createRunView(projectId, 'live'), MAX_SEEN_EVENTS);
       this.projects.set(projectId, project);
     }
     return project;

@@ -1,15 +1,8 @@
 import { readManifest, readUpload } from './artifacts.ts';
 import type { EventIds } from './event-ids.ts';
 import { RUN_EVENT_STATUS_MAP } from './event-types.ts';
-import type { LogLimits } from './newest-log.ts';
-import { CANONICAL_SOURCE, type CanonicalRunEvent } from './run-event.ts';
+import type { CanonicalRunEvent } from './run-event.ts';
 import type { ProjectedArtifact, RunSummary, RunView } from './run-view.ts';
-import { StepLog } from './step-log.ts';
-
-export interface RunViewLimits {
-  seenEventIds: number;
-  legacySteps: LogLimits;
-}
 
 type PlainFields = Pick<
   RunView,
@@ -21,11 +14,8 @@ type PlainFields = Pick<
   | 'resyncTargetCursor'
 >;
 
-/**
- * The effect of an event. "merged": its step was already known. "out-of-step": it can't be applied yet, and
- * the view needs a resync.
- */
-export type Outcome = 'applied' | 'merged' | 'ignored' | 'out-of-step';
+/** The effect of an event. "out-of-step": it can't be applied yet, and the view needs a resync. */
+export type Outcome = 'applied' | 'ignored' | 'out-of-step';
 
 const MAX_ARTIFACT_RUNS = 1000;
 
@@ -33,7 +23,6 @@ const MAX_ARTIFACT_RUNS = 1000;
 export class RunViewDraft {
   private readonly runs: Map<string, RunSummary>;
   private readonly artifacts: Map<string, readonly ProjectedArtifact[]>;
-  private readonly steps: StepLog;
   private seen: EventIds;
   /** Only the plain values are up to date; collections are set by `publish`. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
@@ -42,11 +31,11 @@ export class RunViewDraft {
 
   constructor(
     private view: RunView,
-    private readonly limits: RunViewLimits,
+    /** How many events are recognized when they come again. */
+    private readonly maxSeenEvents: number,
   ) {
     this.runs = new Map(view.runs);
     this.artifacts = new Map(view.artifactsByRun);
-    this.steps = new StepLog(view.legacySteps);
     this.seen = view.seenEventIds;
     this.fields = { ...view };
   }
@@ -64,15 +53,13 @@ export class RunViewDraft {
   }
 
   /** Whether this event or a later one of the journal has been applied. */
-  covers({ source, cloudCursor, runId, runSequence }: CanonicalRunEvent): boolean {
-    if (source !== CANONICAL_SOURCE) return false;
+  covers({ cloudCursor, runId, runSequence }: CanonicalRunEvent): boolean {
     if (cloudCursor !== null && cloudCursor <= this.fields.currentCursor) return true;
     return runSequence <= (this.runs.get(runId)?.lastSequence ?? 0);
   }
 
-  /** `bytes` counts towards the limit for steps. */
-  apply(event: CanonicalRunEvent, bytes = 0): Outcome {
-    const { eventId, projectId, runId, legacyStep, cloudCursor, createdAt } = event;
+  apply(event: CanonicalRunEvent): Outcome {
+    const { eventId, projectId, runId, cloudCursor, createdAt } = event;
     if (this.seen.has(eventId)) return 'ignored';
     if (projectId !== this.fields.projectId) {
       return this.fallOutOfStep(`project_scope_mismatch:${projectId}`, null);
@@ -86,14 +73,13 @@ export class RunViewDraft {
     const gap = this.gapBefore(event, run);
     if (gap) return this.fallOutOfStep(gap, cloudCursor);
 
-    this.seen = this.seen.add(eventId).newest(this.limits.seenEventIds);
+    this.seen = this.seen.add(eventId).newest(this.maxSeenEvents);
     this.runs.set(runId, nextSummary(event, run));
     this.applyArtifacts(event);
     this.fields.currentCursor = Math.max(this.fields.currentCursor, cloudCursor ?? 0);
     this.fields.lastSyncedAt = createdAt;
     this.isSaved = false;
-    if (!legacyStep || this.limits.legacySteps.count === 0) return 'applied';
-    return this.steps.add(event, legacyStep, bytes) ? 'applied' : 'merged';
+    return 'applied';
   }
 
   change(fields: Partial<PlainFields>): void {
@@ -109,13 +95,11 @@ export class RunViewDraft {
   /** Returns the view within its limits, and the same one until something changes. */
   publish(): RunView {
     if (this.isSaved) return this.view;
-    this.steps.trim(this.limits.legacySteps);
     this.view = {
       ...this.fields,
       seenEventIds: this.seen,
       runs: new Map(this.runs),
       artifactsByRun: this.hasNewArtifacts ? new Map(this.artifacts) : this.view.artifactsByRun,
-      legacySteps: this.steps.entries,
     };
     this.hasNewArtifacts = false;
     this.isSaved = true;
@@ -132,7 +116,6 @@ export class RunViewDraft {
   }
 
   private gapBefore(event: CanonicalRunEvent, run: RunSummary | undefined): string | null {
-    if (event.source !== CANONICAL_SOURCE) return null;
     const { currentCursor, mode } = this.fields;
     const { cloudCursor, runId, runSequence } = event;
     const nextSequence = (run?.lastSequence ?? 0) + 1;
@@ -164,13 +147,12 @@ const ARTIFACT_READERS = new Map([
 ]);
 
 function nextSummary(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary {
-  const isCanonical = event.source === CANONICAL_SOURCE;
   const { lastSequence = 0, runVersion = 0 } = run ?? {};
   return {
     runId: event.runId,
     status: nextStatus(event, run),
-    lastSequence: isCanonical ? Math.max(lastSequence, event.runSequence) : lastSequence,
-    runVersion: isCanonical ? Math.max(runVersion, event.runVersion) : runVersion,
+    lastSequence: Math.max(lastSequence, event.runSequence),
+    runVersion: Math.max(runVersion, event.runVersion),
     updatedAt: event.createdAt,
     origin: run?.origin ?? event.origin ?? null,
     resumeBlockedReason: run?.resumeBlockedReason ?? null,

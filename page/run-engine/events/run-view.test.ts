@@ -2,14 +2,12 @@ import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
-import { legacyStepToRunEvent, toCanonicalEvent } from './run-event.ts';
+import { toCanonicalEvent } from './run-event.ts';
 import { completeGapResync, createRunView, type RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-const LIMITS = { seenEventIds: 100, legacySteps: { count: 100, bytes: 100_000 } };
-
 function begin(mode: RunViewMode = 'live', view = createRunView(PROJECT, mode)) {
-  const draft = new RunViewDraft(view, LIMITS);
+  const draft = new RunViewDraft(view, 100);
   return { draft, apply: (event: unknown) => draft.apply(toCanonicalEvent(event)) };
 }
 
@@ -84,34 +82,6 @@ test('events of other places change nothing but ask for help', () => {
 test('what changes nothing leaves the same view', () => {
   const view = fold([first, second]);
   expect(fold([second, first], 'live', view)).toBe(view);
-});
-
-const chatStep = (step: string, data: unknown, sequence: number, createdAt: number) =>
-  legacyStepToRunEvent(
-    { step, data },
-    { projectId: PROJECT, runId: 'r', sourceId: 's', sequence, createdAt },
-  );
-
-test.each([
-  [30, 1],
-  [121, 2],
-])('a step that the other lane tells %i seconds later counts %i times', (delay, count) => {
-  const [event] = journalOf('r', [mirrored('write_file', { file_path: '/a', agent_name: 'b' })]);
-  const step = chatStep(
-    'write_file',
-    { agent_name: 'b', file_path: '/a' },
-    1,
-    Number(event?.created_at) + delay,
-  );
-  expect(fold([event, step]).legacySteps).toHaveLength(count);
-  expect(fold([step, event]).legacySteps).toHaveLength(count);
-});
-
-test('an open question counts once, and again after a reply', () => {
-  const ask = (sequence: number) => chatStep('ask', { question: 'Which?' }, sequence, 1);
-  const reply = chatStep('human_reply', { reply: 'This' }, 3, 1);
-  expect(fold([ask(1), ask(2)]).legacySteps).toHaveLength(1);
-  expect(fold([ask(1), ask(2), reply, ask(4)]).legacySteps).toHaveLength(3);
 });
 
 test('a run has the files of its last manifest, and where they were uploaded', () => {

@@ -23,8 +23,6 @@ export interface RunView {
   readonly resyncTargetCursor: number | null;
   readonly runs: ReadonlyMap<string, RunSummary>;
   readonly artifactsByRun: ReadonlyMap<string, readonly ProjectedArtifact[]>;
-  /** Oldest first. */
-  readonly legacySteps: readonly LegacyStepEntry[];
 }
 
 export interface RunSummary {
@@ -39,23 +37,6 @@ export interface RunSummary {
   /** This and the next field come from the run list only. */
   readonly latestAttempt?: { readonly attemptNumber: number; readonly status: string } | null;
   readonly totalAttemptElapsedMs?: number | null;
-}
-
-/** A step of the chat stream, or the corresponding journal event. */
-export interface LegacyStepEntry {
-  readonly eventId: string;
-  readonly stepId: unknown;
-  readonly taskId: string;
-  readonly projectId: string;
-  readonly step: string;
-  readonly data: unknown;
-  /** In seconds. */
-  readonly timestamp: number | null;
-  readonly runSequence: number;
-  readonly cloudCursor: number | null;
-  readonly source: string;
-  /** The corresponding event from the other source. */
-  readonly crossLaneEventIds?: readonly string[];
 }
 
 /** A file that a run produced. */
@@ -116,7 +97,6 @@ export function createRunView(projectId: string, mode: RunViewMode): RunView {
     ...IN_STEP,
     runs: new Map(),
     artifactsByRun: new Map(),
-    legacySteps: [],
   };
 }
 

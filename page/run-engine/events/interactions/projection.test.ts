@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
-import { type Happening, journalOf, PROJECT } from '#page/testing/journal.ts';
-import { legacyStepToRunEvent, normalizeRunEvent } from '../run-event.ts';
+import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
+import { normalizeRunEvent } from '../run-event.ts';
 import { InteractionDraft } from './projection.ts';
 
-const chatStep = (step: string, data: object, sequence: number) =>
-  legacyStepToRunEvent({ step, data }, { projectId: PROJECT, runId: 'r', sourceId: 's', sequence });
 const journal = (...happenings: Happening[]) =>
   journalOf('r', happenings).map((one) => normalizeRunEvent(one));
 
@@ -15,14 +13,14 @@ function fold(events: Parameters<InteractionDraft['apply']>[0][]) {
 }
 
 test('a question told twice is one, and the journal knows it best', () => {
-  const ask = chatStep('ask', { interaction_id: 'i', question: 'Which?' }, 1);
+  const ask = journal(mirrored('ask', { interaction_id: 'i', question: 'Which?' }));
   const durable = journal({
     event_type: 'interaction.requested',
     payload: { interaction_id: 'i', options: ['a', { id: 'b', title: 'B', value: 2 }, ' '] },
   });
   for (const events of [
-    [ask, ...durable],
-    [...durable, ask],
+    [...ask, ...durable],
+    [...durable, ...ask],
   ]) {
     const interactions = fold(events);
     expect(interactions.size).toBe(1);
@@ -51,12 +49,14 @@ test.each([
   [{ agent: 'a' }, ['first']],
   [{ agent: 'nobody' }, []],
 ])('a reply with %o and no id answers %o', (reply, answered) => {
-  const interactions = fold([
-    chatStep('ask', { interaction_id: 'first', agent: 'a' }, 1),
-    chatStep('ask', { interaction_id: 'second', agent: 'b' }, 2),
-    chatStep('ask', { approval_id: 'approval' }, 3),
-    chatStep('human_reply', reply, 4),
-  ]);
+  const interactions = fold(
+    journal(
+      mirrored('ask', { interaction_id: 'first', agent: 'a' }),
+      mirrored('ask', { interaction_id: 'second', agent: 'b' }),
+      mirrored('ask', { approval_id: 'approval' }),
+      mirrored('human_reply', reply),
+    ),
+  );
   const resolved = [...interactions.values()].filter(({ status }) => status === 'resolved');
   expect(resolved.map(({ interactionId }) => interactionId)).toEqual(answered);
 });
@@ -78,7 +78,7 @@ test('a form is read from its schema', () => {
     properties: { first_name: { type: 'string' }, size: { enum: ['S', 2] } },
     required: ['size'],
   };
-  const [interaction] = fold([chatStep('ask', { request: { response_schema } }, 1)]).values();
+  const [interaction] = fold(journal(mirrored('ask', { request: { response_schema } }))).values();
   expect(interaction?.fields).toMatchObject([
     { id: 'first_name', label: 'First name', required: false },
     { id: 'size', required: true, options: [{ value: 'S' }, { label: '2', value: 2 }] },

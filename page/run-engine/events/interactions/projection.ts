@@ -82,7 +82,6 @@ function create(interactionId: string, update: InteractionUpdate): InteractionRe
     requestEventId: isRequest ? event.eventId : undefined,
     requestEventType: isRequest ? event.eventType : undefined,
     requestedAt: isRequest ? event.createdAt : undefined,
-    requestSource: event.source,
     lastSequence: event.runSequence,
     lastCloudCursor: event.cloudCursor,
     lastEventId: event.eventId,
@@ -112,7 +111,6 @@ function merge(record: InteractionRecord, update: InteractionUpdate): Interactio
         cloudCursor: event.cloudCursor,
         requestEventId: event.eventId,
         requestEventType: event.eventType,
-        requestSource: event.source,
       }),
     requestedAt: record.requestedAt ?? (isRequest ? event.createdAt : undefined),
     ...(isNewest && {

@@ -6,12 +6,11 @@ export interface InteractionRecord extends InteractionDetails {
   readonly status: InteractionStatus;
   readonly projectId: string;
   readonly runId: string;
-  /** From here to `requestSource`: the event that asked or, until it arrives, the first event. */
+  /** From here to `requestedAt`: the event that asked or, until it arrives, the first event. */
   readonly sequence: number;
   readonly cloudCursor: number | null;
   readonly requestEventId?: string;
   readonly requestEventType?: string;
-  readonly requestSource: string;
   readonly requestedAt?: string;
   /** From here on: the newest event. */
   readonly lastSequence: number;

@@ -1,5 +1,4 @@
-import { asRecord } from '../json-value.ts';
-import { type CanonicalRunEvent, dataOf } from '../run-event.ts';
+import type { CanonicalRunEvent } from '../run-event.ts';
 import { readIn } from '../timeline/text.ts';
 import { placesOf, readDetails } from './details.ts';
 import type { InteractionDetails, InteractionStatus } from './record.ts';
@@ -40,8 +39,7 @@ export function toInteractionUpdate(event: CanonicalRunEvent): InteractionUpdate
   const status = STATUS_BY_TYPE.get(eventType) ?? STATUS_BY_STEP.get(step);
   if (!status) return null;
 
-  const data = asRecord(dataOf(event));
-  const places = placesOf(data);
+  const places = placesOf(event.payload);
   const details = readDetails(places);
   const isApproval = eventType.startsWith('approval.') || details.approvalId !== undefined;
   const isRequest = status === 'requested';

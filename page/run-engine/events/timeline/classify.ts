@@ -6,7 +6,7 @@ import {
   RUN_LIFECYCLE_STATUS_MAP,
 } from '../event-types.ts';
 import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
-import { type CanonicalRunEvent, dataOf } from '../run-event.ts';
+import type { CanonicalRunEvent } from '../run-event.ts';
 import { buildActivity } from './activity.ts';
 import { buildArtifact } from './artifact.ts';
 import { buildInteraction, interactionIdOf } from './interaction.ts';
@@ -27,15 +27,14 @@ import { read } from './text.ts';
 
 /** Converts an event to a timeline node, or to null if it isn't shown. */
 export function toTimelineNode(event: CanonicalRunEvent): TimelineNode | null {
-  const { eventType, legacyStep } = event;
-  const data = dataOf(event);
+  const { eventType, legacyStep, payload: data } = event;
   if (eventType.startsWith('legacy.')) {
     const step = legacyStep || eventType.slice('legacy.'.length);
     return HIDDEN_LEGACY_STEPS.has(step)
       ? null
       : buildLegacyTimelineNode(baseOf(event), data, step);
   }
-  const isUnwaited = eventType === 'workspace.writer.acquired' && asRecord(data).waited !== true;
+  const isUnwaited = eventType === 'workspace.writer.acquired' && data.waited !== true;
   if (isUnwaited || isReceipt(eventType)) return null;
   const base = baseOf(event);
   const node = buildCanonicalTimelineNode(base, data) ?? buildUnknown(base);
