@@ -1,5 +1,5 @@
 import { CircleCheck, LoaderCircle } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useStore } from 'zustand';
@@ -9,8 +9,8 @@ import { useHost } from '#page/foundation/host.tsx';
 import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
+import { Confirmation } from '#page/kit/components/confirmation.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { showSpace } from '#page/run-engine/projects/show-space.ts';
@@ -101,6 +101,7 @@ function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTarge
         <TargetChoice plugin={plugin} targetSpaceId={targetSpaceId} isBusy={busy !== null} />
       )}
       <Confirmation
+        control="checkbox"
         label={t('layout.agent-plugin-import-confirm-review')}
         text={t('layout.agent-plugin-import-review-confirmation')}
         isGiven={isReviewed}
@@ -114,6 +115,7 @@ function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTarge
           <p className="font-semibold">{t('layout.agent-plugin-import-replace-title')}</p>
           <p>{t('layout.agent-plugin-import-replace-description', replaced)}</p>
           <Confirmation
+            control="checkbox"
             label={t('layout.agent-plugin-import-confirm-replacement')}
             text={t('layout.agent-plugin-import-replacement-confirmation')}
             isGiven={isReplacementAllowed}
@@ -168,31 +170,6 @@ function TargetChoice({ plugin, targetSpaceId, isBusy }: TargetChoiceProps) {
         </p>
       )}
     </>
-  );
-}
-
-interface ConfirmationProps {
-  label: string;
-  text: string;
-  isGiven: boolean;
-  onChange: (isGiven: boolean) => void;
-}
-
-function Confirmation({ label, text, isGiven, onChange }: ConfirmationProps) {
-  const id = useId();
-  return (
-    <div className="flex items-start gap-ds-8">
-      <Checkbox
-        id={id}
-        aria-label={label}
-        checked={isGiven}
-        onCheckedChange={(isChecked) => onChange(isChecked === true)}
-        className="mt-0.5"
-      />
-      <label htmlFor={id} className="cursor-pointer text-ds-ink-default-default">
-        {text}
-      </label>
-    </div>
   );
 }
 

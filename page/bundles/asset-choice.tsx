@@ -4,10 +4,10 @@ import { useStore } from 'zustand';
 import { type BundleAsset, type BundleReview, stripBundleScheme } from '#api/workspace-bundles.ts';
 import { formatByteSize } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { Confirmation } from '#page/kit/components/confirmation.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { Confirmation } from './confirmation.tsx';
 import type { BundlePublish } from './publish.ts';
 import { assetCountOf, limitMessage, manualAssetsOf, preparedBytesOf } from './publish-state.ts';
 
@@ -123,6 +123,8 @@ function PreparedAssets({
       </div>
       {!alreadyPublished && (
         <Confirmation
+          control="switch"
+          className="px-ds-16 py-ds-8"
           label={t('layout.workspace-bundle-save-confirm-package-upload')}
           text={t('layout.workspace-bundle-save-upload-imported-package-files', {
             count,

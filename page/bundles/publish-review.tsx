@@ -5,10 +5,10 @@ import { useStore } from 'zustand';
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { Confirmation } from '#page/kit/components/confirmation.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { AssetChoice } from './asset-choice.tsx';
-import { Confirmation } from './confirmation.tsx';
 import type { BundlePublish } from './publish.ts';
 import { hasSuggestions } from './publish-state.ts';
 
@@ -59,6 +59,8 @@ export function PublishReview({ publish, review, onApplyRequirements }: PublishR
         </Notice>
       ))}
       <Confirmation
+        control="switch"
+        className="px-ds-16 py-ds-8"
         label={t('layout.workspace-bundle-save-confirm-secret-free-review')}
         text={t('layout.workspace-bundle-save-review-confirmation')}
         isGiven={isReviewConfirmed}

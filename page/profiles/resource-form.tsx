@@ -1,7 +1,12 @@
+import type { ParseKeys } from 'i18next';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import type {
+  ConnectorRequirement,
+  McpServerDefinition,
+  WorkspaceConfiguration,
+} from '#api/workspace-configuration.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { ContextForm } from './context-form.tsx';
@@ -35,9 +40,21 @@ export function ResourceForm({ editor, editing }: ResourceFormProps) {
     case 'skill':
       return <SkillForm {...{ editor, document, type }} />;
     case 'connector':
-      return <ConnectorForm {...{ editor, type }} />;
+      return (
+        <PlainForm
+          fields={CONNECTOR_FIELDS}
+          item={editor.item}
+          onItem={(item) => type({ ...editor, item })}
+        />
+      );
     case 'mcp':
-      return <McpForm {...{ editor, type }} />;
+      return (
+        <PlainForm
+          fields={MCP_FIELDS}
+          item={editor.item}
+          onItem={(item) => type({ ...editor, item })}
+        />
+      );
   }
 }
 
@@ -224,71 +241,60 @@ function SkillForm({ editor, document, type }: FormProps<'skill'>) {
   );
 }
 
-function ConnectorForm({ editor, type }: Omit<FormProps<'connector'>, 'document'>) {
-  const { t } = useTranslation();
-  const { item } = editor;
-  const change = (changed: Partial<typeof item>) =>
-    type({ ...editor, item: { ...item, ...changed } });
-  return (
-    <>
-      <TextField
-        title={t('layout.workspace-resource-connector-id')}
-        value={item.id}
-        onText={(id) => change({ id })}
-      />
-      <TextField
-        title={t('layout.workspace-resource-connector-label')}
-        value={item.connector}
-        onText={(connector) => change({ connector })}
-      />
-      <TextField
-        title={t('layout.workspace-resource-connection-slot')}
-        value={item.connectionSlot}
-        onText={(connectionSlot) => change({ connectionSlot })}
-      />
-      <ListField
-        title={t('layout.workspace-resource-required-grants')}
-        placeholder="repository.read, issues.read"
-        entries={item.requiredGrants}
-        onEntries={(requiredGrants) => change({ requiredGrants })}
-      />
-    </>
-  );
+interface PlainField<Item> {
+  name: keyof Item & string;
+  title: ParseKeys;
+  placeholder?: string;
+  note?: ParseKeys;
+  dir?: 'ltr';
 }
 
-function McpForm({ editor, type }: Omit<FormProps<'mcp'>, 'document'>) {
+const CONNECTOR_FIELDS: PlainField<ConnectorRequirement>[] = [
+  { name: 'id', title: 'layout.workspace-resource-connector-id' },
+  { name: 'connector', title: 'layout.workspace-resource-connector-label' },
+  { name: 'connectionSlot', title: 'layout.workspace-resource-connection-slot' },
+  {
+    name: 'requiredGrants',
+    title: 'layout.workspace-resource-required-grants',
+    placeholder: 'repository.read, issues.read',
+  },
+];
+
+const MCP_FIELDS: PlainField<McpServerDefinition>[] = [
+  { name: 'id', title: 'layout.workspace-resource-mcp-server-id' },
+  { name: 'definition', title: 'layout.workspace-resource-definition', dir: 'ltr' },
+  {
+    name: 'secretSlots',
+    title: 'layout.workspace-resource-secret-slots',
+    placeholder: 'API_TOKEN',
+    note: 'layout.workspace-resource-secret-slots-note',
+  },
+  {
+    name: 'assignTo',
+    title: 'layout.workspace-resource-assign-to-agents',
+    placeholder: 'lead, researcher',
+  },
+];
+
+interface PlainFormProps<Item> {
+  fields: PlainField<Item>[];
+  item: Item;
+  onItem: (item: Item) => void;
+}
+
+/** For something that has only texts and lists, none of which needs a look at the rest of the profile. */
+function PlainForm<Item extends object>({ fields, item, onItem }: PlainFormProps<Item>) {
   const { t } = useTranslation();
-  const { item } = editor;
-  const change = (changed: Partial<typeof item>) =>
-    type({ ...editor, item: { ...item, ...changed } });
-  return (
-    <>
-      <TextField
-        title={t('layout.workspace-resource-mcp-server-id')}
-        value={item.id}
-        onText={(id) => change({ id })}
-      />
-      <TextField
-        title={t('layout.workspace-resource-definition')}
-        dir="ltr"
-        value={item.definition}
-        onText={(definition) => change({ definition })}
-      />
-      <ListField
-        title={t('layout.workspace-resource-secret-slots')}
-        placeholder="API_TOKEN"
-        note={t('layout.workspace-resource-secret-slots-note')}
-        entries={item.secretSlots}
-        onEntries={(secretSlots) => change({ secretSlots })}
-      />
-      <ListField
-        title={t('layout.workspace-resource-assign-to-agents')}
-        placeholder="lead, researcher"
-        entries={item.assignTo}
-        onEntries={(assignTo) => change({ assignTo })}
-      />
-    </>
-  );
+  return fields.map(({ name, title, note, ...look }) => {
+    const value = item[name];
+    const change = (changed: string | string[]) => onItem({ ...item, [name]: changed });
+    const field = { ...look, title: t(title), note: note && t(note) };
+    return Array.isArray(value) ? (
+      <ListField key={name} {...field} entries={value} onEntries={change} />
+    ) : (
+      <TextField key={name} {...field} value={String(value)} onText={change} />
+    );
+  });
 }
 
 interface SwitchRowProps {
