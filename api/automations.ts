@@ -37,7 +37,6 @@ export interface TriggerExecution {
 export interface ExecutionChange {
   status: TriggerExecution['status'];
   error_message?: string;
-  skip_reason?: string;
   duration_seconds?: number;
   tokens_used?: number;
   completed_at?: string;

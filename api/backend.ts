@@ -2,6 +2,7 @@ import type { AgentPluginRequests } from './agent-plugins.ts';
 import type { InstallRequests } from './bundle-installs.ts';
 import type { MemoryRequests } from './memory.ts';
 import type { CommandInboxRequests } from './remote-control.ts';
+import type { Bytes, EventStream } from './requests.ts';
 import type {
   Artifact,
   ArtifactManifest,
@@ -26,40 +27,40 @@ export interface BackendRequests
 
   // Runs and the chat that starts them
   'POST /chat': { body: ChatRunRequest; answer: EventStream<ChatStep> };
-  'POST /chat/{projectId}': { body: NextMessage; answer: Accepted };
-  'DELETE /chat/{projectId}': { answer: Accepted };
+  'POST /chat/{projectId}': { body: NextMessage; answer: object };
+  'DELETE /chat/{projectId}': { answer: object };
   'GET /chat/{projectId}/status': { answer: { has_lock: boolean; status: string } };
   'POST /chat/{projectId}/human-reply': {
     body: HumanReply;
     answer: { code: 0 | 1; text?: string };
   };
-  'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: Accepted };
+  'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: object };
   // These three are only used by other devices, and not every backend supports them.
-  'PUT /chat/{projectId}': { body: NextMessage; answer: Accepted };
-  'POST /chat/{projectId}/add-task': { body: AddedTask; answer: Accepted };
-  'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: Accepted };
-  'PUT /task/{projectId}': { body: { task: Subtask[] }; answer: Accepted };
-  'POST /task/{projectId}/start': { body: object; answer: Accepted };
+  'PUT /chat/{projectId}': { body: NextMessage; answer: object };
+  'POST /chat/{projectId}/add-task': { body: AddedTask; answer: object };
+  'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: object };
+  'PUT /task/{projectId}': { body: { task: Subtask[] }; answer: object };
+  'POST /task/{projectId}/start': { body: object; answer: object };
   'PUT /task/{projectId}/take-control': {
     body: { action: 'pause' | 'resume' | 'stop' };
-    answer: Accepted;
+    answer: object;
   };
-  'POST /task/{projectId}/add-agent': { body: AddedAgent; answer: Accepted };
+  'POST /task/{projectId}/add-agent': { body: AddedAgent; answer: object };
   'GET /runs': { query: RunListQuery; answer: RunList };
   'GET /runs/{runId}/events': {
     query: { after_sequence: number; limit: number };
     answer: RunEventPage;
   };
   'GET /runs/{runId}/stream': { query: { after_sequence: number }; answer: EventStream<RunEvent> };
-  'POST /runs/{runId}/resume': { body: RunWish; answer: Accepted };
-  'POST /runs/{runId}/cancel': { body: RunWish; answer: Accepted };
+  'POST /runs/{runId}/resume': { body: RunWish; answer: object };
+  'POST /runs/{runId}/cancel': { body: RunWish; answer: object };
   'GET /runs/{runId}/interactions': {
     query: { status: 'pending' };
     answer: { interactions: PendingInteraction[] };
   };
   'POST /runs/{runId}/interactions/{interactionId}/decisions': {
     body: InteractionDecision;
-    answer: Accepted;
+    answer: object;
   };
   'GET /projects/{projectId}/follow-ups': { answer: { items: FollowUpRequest[] } };
   'POST /projects/{projectId}/follow-ups': { body: NewFollowUp; answer: FollowUpRequest };
@@ -76,10 +77,6 @@ export interface BackendRequests
   'GET /files': { query: ProjectFilesQuery; answer: ProjectFile[] };
   'GET /files/changes': { query: FileChangesQuery; answer: ArtifactManifest };
   'GET /files/stream': { query: ProjectFilesQuery & { path: string }; answer: Bytes };
-  'GET /files/preview/{email}/{projectId}/{path}': {
-    query: Omit<ProjectFilesQuery, 'project_id' | 'email'>;
-    answer: Bytes;
-  };
 
   // Spaces on disk
   'GET /workspace/capabilities': { answer: { binding_enabled: boolean } };
@@ -87,17 +84,13 @@ export interface BackendRequests
     query: User & { space_id: string };
     answer: { bound: boolean; workspace_root: string | null };
   };
-  'POST /workspace/bind': { body: User & { space_id: string; path: string }; answer: Accepted };
+  'POST /workspace/bind': { body: User & { space_id: string; path: string }; answer: object };
   'POST /workspace/scratch': {
     body: User & { space_id: string };
     answer: { workspace_root: string };
   };
-  'DELETE /workspace/{spaceId}': { query: User; answer: Accepted };
-  'POST /workspace/reconcile': { body: User & { active_space_ids: string[] }; answer: Accepted };
-  'POST /workspace/{spaceId}/projects/{projectId}/refresh': {
-    body: User & { force?: boolean; server_refresh_confirmed?: boolean };
-    answer: { base_snapshot_id: string };
-  };
+  'DELETE /workspace/{spaceId}': { query: User; answer: object };
+  'POST /workspace/reconcile': { body: User & { active_space_ids: string[] }; answer: object };
   'GET /spaces/{spaceId}/permission-profile': { answer: PermissionProfile };
   'PUT /spaces/{spaceId}/permission-profile': {
     body: PermissionProfileChange;
@@ -108,7 +101,7 @@ export interface BackendRequests
   'GET /spaces/{spaceId}/git/status': { query: User; answer: GitStatus };
   'POST /spaces/{spaceId}/git/bootstrap': {
     body: User & { allow_init: boolean; quelix_owned_space: boolean };
-    answer: Accepted;
+    answer: object;
   };
   'POST /spaces/{spaceId}/git/save-point': { body: User & SavePoint; answer: { paths: string[] } };
   'GET /spaces/{spaceId}/git/history': { query: User & { limit?: number }; answer: GitHistory };
@@ -175,7 +168,7 @@ export interface BackendRequests
   'DELETE /mcp/{name}': { answer: Success };
   'POST /install/tool/{tool}': { answer: ToolInstallation };
   'GET /oauth/status/{tool}': { answer: { status: string; error?: string } };
-  'POST /linkedin/save-token': { body: OAuthTokens; answer: Accepted };
+  'POST /linkedin/save-token': { body: OAuthTokens; answer: object };
   'DELETE /uninstall/tool/{tool}': { answer: Success };
 
   // Browsers that the agents may drive, where there is no host that keeps them
@@ -191,17 +184,6 @@ export interface BackendRequests
   'DELETE /browser/cookies': { answer: Success };
   'DELETE /browser/cookies/{domain}': { answer: Success };
 }
-
-/** An answer that is no JSON: the bytes of a file. */
-export type Bytes = Uint8Array;
-
-/** Server-sent events, each with one of these as its data. */
-export interface EventStream<Event> {
-  events?: Event;
-}
-
-/** Nothing that anybody reads. */
-export type Accepted = object;
 
 export interface Success {
   success: boolean;
@@ -221,8 +203,6 @@ export interface CookieDomain {
   domain: string;
   cookie_count: number;
 }
-
-export type { User } from './user.ts';
 
 export interface ModelConfig {
   model_platform: string;

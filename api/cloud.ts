@@ -37,19 +37,11 @@ export interface CloudRequests extends BundleCloudRequests, RemoteControlRequest
   'DELETE /api/v1/spaces/{spaceId}': { answer: object };
   'POST /api/v1/spaces/{spaceId}/archive': { body: object; answer: CloudSpace };
   'POST /api/v1/spaces/{spaceId}/unarchive': { body: object; answer: CloudSpace };
-  'POST /api/v1/spaces/{spaceId}/relocate': {
-    body: { root_path: string; force?: boolean };
-    answer: CloudSpace;
-  };
   'GET /api/v1/spaces/{spaceId}/projects': { answer: CloudProject[] };
   'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: object };
   'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': {
     body: ProjectChange;
     answer: Partial<CloudProject>;
-  };
-  'POST /api/v1/spaces/{spaceId}/projects/{projectId}/promote': {
-    body: object;
-    answer: CloudProject;
   };
   'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': {
     body: { force?: boolean };

@@ -30,7 +30,6 @@ export interface RemoteCommand {
   user_id?: number | string;
   project_id?: string | null;
   target_project_id?: string | null;
-  target_task_id?: string | null;
   target_brain_session_id?: string | null;
   brain_session_id?: string | null;
   /** The id for the task that the message starts. */
@@ -139,7 +138,6 @@ export interface RemoteSnapshot {
     origin?: string | null;
   }[];
   recent_events: CloudRunEvent[];
-  artifact_events?: CloudRunEvent[];
   events_truncated: boolean;
 }
 
@@ -150,7 +148,6 @@ export interface SentRemoteCommand {
   /** The same command sent again has the same one, and is carried out once. */
   client_request_id: string;
   target_project_id?: string;
-  target_task_id?: string;
   target_brain_session_id?: string;
 }
 

@@ -18,3 +18,11 @@ export type Answer<Table, Name extends keyof Table> = Table[Name] extends { answ
 export interface Refusal {
   detail: string | { code: string; message: string; [more: string]: unknown };
 }
+
+/** An answer that is no JSON: the bytes of a file. */
+export type Bytes = Uint8Array;
+
+/** Server-sent events, each with one of these as its data. */
+export interface EventStream<Event> {
+  events?: Event;
+}

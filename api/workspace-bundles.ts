@@ -1,3 +1,4 @@
+import type { Bytes } from './requests.ts';
 import type { User } from './user.ts';
 import type { VariableDeclaration, WorkspaceConfiguration } from './workspace-configuration.ts';
 
@@ -108,7 +109,7 @@ export interface BundleCloudRequests {
   };
   /** For the standalone agent backend. */
   'GET /api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}/assets/{assetId}': {
-    answer: Uint8Array;
+    answer: Bytes;
   };
 }
 

@@ -2,7 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import type { User } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
 import {

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { User } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import {
   type BundleAsset,
   type BundleReview,

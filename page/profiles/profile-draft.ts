@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import type { User } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
+import type { User } from '#api/user.ts';
 import type {
   WorkspaceConfiguration,
   WorkspaceConfigurationDraft,

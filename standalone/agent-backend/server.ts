@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import type { BackendRequests, User } from '#api/backend.ts';
+import type { BackendRequests } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import { readEntries } from '#browsers/entries.ts';
 import { openPool } from '#browsers/pool.ts';
 import { Records } from '#disk/records.ts';

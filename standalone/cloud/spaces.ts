@@ -96,8 +96,6 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
       update(spaceOf(caller, parameters.spaceId), { status: 'archived' }),
     'POST /api/v1/spaces/{spaceId}/unarchive': ({ caller, parameters }) =>
       update(spaceOf(caller, parameters.spaceId), { status: 'active' }),
-    'POST /api/v1/spaces/{spaceId}/relocate': ({ caller, parameters, body }) =>
-      update(spaceOf(caller, parameters.spaceId), { root_path: requiredText(body, 'root_path') }),
 
     'GET /api/v1/spaces/{spaceId}/projects': ({ caller, parameters }) => {
       const { id } = spaceOf(caller, parameters.spaceId);
@@ -135,8 +133,6 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
         metadata: merged(project.metadata, body.metadata),
       });
     },
-    'POST /api/v1/spaces/{spaceId}/projects/{projectId}/promote': ({ caller, parameters }) =>
-      updateProject(projectOf(caller, parameters), { workdir_mode: 'direct-write' }),
     'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': ({ caller, parameters }) =>
       updateProject(projectOf(caller, parameters), { base_snapshot_id: randomUUID() }),
     // Agents write directly into the Space's folder, so there is never anything to apply.

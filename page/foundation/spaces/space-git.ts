@@ -1,4 +1,5 @@
-import type { GitOperation, SavePoint, User } from '#api/backend.ts';
+import type { GitOperation, SavePoint } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import { localGet, localGetBlob, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
 import { translate } from '../texts/translation.ts';

@@ -1,4 +1,4 @@
-import type { User } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import { localDelete, localGet, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
 

@@ -1,5 +1,6 @@
-import type { SkillConfig, SkillSettings, SkillSummary, SkillUser, User } from '#api/backend.ts';
+import type { SkillConfig, SkillSettings, SkillSummary, SkillUser } from '#api/backend.ts';
 import { sanitizeUserIdPart } from '#api/skill-names.ts';
+import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { requiredText } from '../../http/routes.ts';
 

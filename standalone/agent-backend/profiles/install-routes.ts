@@ -1,4 +1,5 @@
-import type { BackendRequests, User } from '#api/backend.ts';
+import type { BackendRequests } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import { mcpStartAction, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import {

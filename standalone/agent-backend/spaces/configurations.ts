@@ -1,5 +1,5 @@
-import type { User } from '#api/backend.ts';
 import { toSkillDirName } from '#api/skill-names.ts';
+import type { User } from '#api/user.ts';
 import type {
   WorkspaceConfiguration,
   WorkspaceConfigurationDraft,

@@ -48,14 +48,6 @@ export function fileRoutes(
         request,
         await workspaces.findFile(filesQuery(query), requiredText(query, 'path')),
       ),
-    'GET /files/preview/{email}/{projectId}/{path}': async ({ parameters, query, request }) => {
-      const { email, projectId: project_id, path } = parameters;
-      const { space_id } = query;
-      return answerWithFile(
-        request,
-        await workspaces.findFile({ email, project_id, space_id }, path),
-      );
-    },
   };
 }
 

@@ -1,4 +1,5 @@
-import type { BackendRequests, PermissionProfile, User } from '#api/backend.ts';
+import type { BackendRequests, PermissionProfile } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import { checkConfiguration } from '../../bundles/manifest.ts';
 import type { Routes } from '../../http/routes.ts';
 import type { Configurations } from './configurations.ts';

@@ -5,9 +5,9 @@ import type {
   ChatRunRequest,
   PermissionProfile,
   ProjectFilesQuery,
-  User,
 } from '#api/backend.ts';
 import { safeId, userFolderName } from '#api/folder-names.ts';
+import type { User } from '#api/user.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
@@ -172,10 +172,6 @@ export function workspaceRoutes(workspaces: Workspaces): Routes<BackendRequests,
       workspaces.keepOnly(body.active_space_ids ?? [], userOf(body));
       return {};
     },
-    // Agents work in the folder itself: there is never an older copy to renew.
-    'POST /workspace/{spaceId}/projects/{projectId}/refresh': ({ parameters }) => ({
-      base_snapshot_id: `current-${parameters.projectId}`,
-    }),
   };
 }
 

@@ -1,4 +1,5 @@
-import type { GitHistory, GitStatus, SavePoint, User } from '#api/backend.ts';
+import type { GitHistory, GitStatus, SavePoint } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { GitMissing, git } from './git.ts';

@@ -1,4 +1,4 @@
-import type { User } from '#api/backend.ts';
+import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Operations } from './operations.ts';
 import { RunVersions, type VersionedRun } from './run-versions.ts';
