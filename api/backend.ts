@@ -251,7 +251,7 @@ export interface NewAgent {
   custom_model_config?: ModelConfig;
 }
 
-export interface AddedAgent extends NewAgent {
+interface AddedAgent extends NewAgent {
   email: string;
 }
 
@@ -314,7 +314,7 @@ export interface NextMessage {
   target?: string;
 }
 
-export interface AddedTask {
+interface AddedTask {
   content: string;
   project_id: string;
   task_id?: string;
@@ -322,7 +322,7 @@ export interface AddedTask {
   insert_position?: number;
 }
 
-export interface HumanReply {
+interface HumanReply {
   agent: string;
   reply: string;
   interaction_id?: string;
@@ -364,7 +364,7 @@ export interface RunEventPage {
 }
 
 /** Repeated with the same `request_id`, it is granted once. */
-export interface RunWish {
+interface RunWish {
   request_id: string;
   reason: string;
 }
@@ -417,7 +417,7 @@ export interface ProjectFilesQuery extends User {
   space_id?: string;
 }
 
-export interface FileChangesQuery extends ProjectFilesQuery {
+interface FileChangesQuery extends ProjectFilesQuery {
   task_id: string;
 }
 
@@ -518,7 +518,7 @@ export interface GitOperationResult {
   publish_scan?: { outgoing_object_count: number };
 }
 
-export interface GitChangesQuery extends User {
+interface GitChangesQuery extends User {
   space_id?: string;
 }
 
@@ -612,7 +612,7 @@ export interface OAuthTokens {
   expires_in?: number;
 }
 
-export interface ToolInstallation {
+interface ToolInstallation {
   success: boolean;
   status?: string;
   toolkit_name?: string;

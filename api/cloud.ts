@@ -188,13 +188,13 @@ export interface SignedIn extends CloudUser {
 }
 
 /** What the user's runs on cloud models are paid with; without a `value` none starts. */
-export interface UserKey {
+interface UserKey {
   value?: string;
   api_url?: string;
   text?: string;
 }
 
-export interface Privacy {
+interface Privacy {
   help_improve: boolean;
 }
 
@@ -264,7 +264,7 @@ export interface Overlay {
   metadata: { source_path?: string; source_root?: string };
 }
 
-export interface OverlayChoice {
+interface OverlayChoice {
   run_id?: string;
   paths?: string[];
   force_resolutions?: unknown;
@@ -323,11 +323,11 @@ export interface GroupedHistoryProject {
 }
 
 /** Server-sent events, closed at the end; or one error. */
-export interface Playback {
+interface Playback {
   events?: ChatStep | { error: string };
 }
 
-export interface NewSnapshot {
+interface NewSnapshot {
   api_task_id: string;
   run_id?: string;
   space_id?: string;
@@ -453,7 +453,7 @@ export interface GatewayAction {
   name?: string;
 }
 
-export interface GatewayConnection {
+interface GatewayConnection {
   id?: string | number;
   configured?: boolean;
   /** It exists in name only. */

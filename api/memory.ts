@@ -17,7 +17,7 @@ export const MEMORY_ENTRY_KINDS = [
 export type MemoryKind = (typeof MEMORY_ENTRY_KINDS)[number];
 
 /** Where a note comes from. */
-export type MemoryTrust =
+type MemoryTrust =
   | 'user_confirmed'
   | 'user_asserted'
   | 'system_verified'
@@ -58,7 +58,7 @@ export interface MemoryScopeState extends MemoryScope {
   current_token_count: number;
 }
 
-export interface MemoryEntryList {
+interface MemoryEntryList {
   items: MemoryEntry[];
   scope_state: MemoryScopeState;
   /** Absent when the notes stay on this computer. */

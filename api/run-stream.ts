@@ -72,7 +72,7 @@ export interface RuleMatcher {
   matcher_kind: string;
 }
 
-export interface FormField {
+interface FormField {
   id: string;
   label: string;
   type?: string;

@@ -253,7 +253,7 @@ type Kebab<
 > = Text extends `${infer Letter}${infer Rest}`
   ? `${AfterLower extends true ? (Letter extends Lowercase<Letter> ? '' : '-') : ''}${Lowercase<Letter>}${Kebab<Rest, IsLower<Letter>>}`
   : '';
-export type RawName<Name extends string> = Name extends `on${infer Rest}`
+type RawName<Name extends string> = Name extends `on${infer Rest}`
   ? Rest extends Capitalize<Rest>
     ? Kebab<Rest>
     : Kebab<Name>

@@ -52,7 +52,7 @@ export interface UpdateNotification {
   reason: 'version file not exist' | 'version not match';
 }
 
-export interface FileFilter {
+interface FileFilter {
   name: string;
   extensions: string[];
 }

@@ -4,7 +4,7 @@ export interface PageStart {
 }
 
 /** The state of one page load, identified by its random `epoch`. */
-export interface PageReadiness {
+interface PageReadiness {
   epoch: string;
   /** Whether the page is listening to both close requests and app commands. */
   ready: boolean;

@@ -1,6 +1,6 @@
 type Properties = Record<string, unknown>;
 
-export interface AppEvent {
+interface AppEvent {
   name: string;
   properties: Properties;
   /** Epoch milliseconds. */

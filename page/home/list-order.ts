@@ -1,5 +1,5 @@
 export type SortKey = 'created' | 'updated' | 'name';
-export type SortDirection = 'asc' | 'desc';
+type SortDirection = 'asc' | 'desc';
 
 export interface ListOrder {
   sortBy: SortKey;

@@ -10,7 +10,7 @@ import type {
 } from '#api/workspace-configuration.ts';
 
 /** The file with the instructions of everybody who has a role. */
-export interface Instruction {
+interface Instruction {
   role: string;
   ref: string;
 }

@@ -17,7 +17,7 @@ export interface Surroundings {
   ): { receive(text: string): void; closed(code: number): void };
 }
 
-export interface SocketEnd {
+interface SocketEnd {
   receive(text: string): void;
   close(code: number, reason?: string): void;
 }

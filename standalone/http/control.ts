@@ -3,7 +3,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Hono } from 'hono';
 
 /** Changes how the next matching requests are answered. */
-export interface Fault {
+interface Fault {
   method?: string;
   /** `*` matches any text. */
   path: string;
@@ -15,7 +15,7 @@ export interface Fault {
   times?: number;
 }
 
-export interface SeenRequest {
+interface SeenRequest {
   n: number;
   at: number;
   method: string;

@@ -5,7 +5,7 @@ type ParameterNames<Path> = Path extends `${string}{${infer Name}}${infer Rest}`
   ? Name | ParameterNames<Rest>
   : never;
 
-export interface Call<Table, Name extends keyof Table, Caller> {
+interface Call<Table, Name extends keyof Table, Caller> {
   /** The path's parameters, decoded. */
   parameters: Record<ParameterNames<Name>, string>;
   query: { [Key in keyof Query<Table, Name>]?: string };

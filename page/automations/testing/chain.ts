@@ -20,7 +20,7 @@ export const SPACES = ['garden', 'house'] as const;
 const MOST_REPEATED = 100;
 const ENDS = ['completed', 'failed', 'cancelled'];
 
-export interface Report {
+interface Report {
   executionId: string;
   status: string;
 }

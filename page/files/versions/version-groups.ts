@@ -8,7 +8,7 @@ import {
 } from '#page/foundation/spaces/git-history.ts';
 
 /** The branches that hold the work on one task. */
-export interface TaskVersionGroup {
+interface TaskVersionGroup {
   id: string;
   /** Stands for the whole group. */
   branch: GitBranch;

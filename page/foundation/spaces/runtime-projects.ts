@@ -13,7 +13,7 @@ export interface RuntimeProjects {
   cleanupAutoCreatedEmptyProjects(): void;
 }
 
-export interface NewRuntimeProject {
+interface NewRuntimeProject {
   id: string;
   spaceId: string;
   name: string;

@@ -43,7 +43,7 @@ import { unbindWorkspace } from './workspace-binding.ts';
 
 type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
 
-export interface NewSpaceInput
+interface NewSpaceInput
   extends Pick<Space, 'name'>,
     Partial<
       Pick<Space, 'id' | 'description' | 'sourceType' | 'rootPath' | 'rootFingerprint' | 'metadata'>

@@ -3,7 +3,7 @@ import { shallow } from 'zustand/shallow';
 import { isRecord } from '#api/json.ts';
 import { type SessionPreviewState, sanitizePreviewStates } from './session-preview.ts';
 
-export const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;
+const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;
 export type TimelineDetailLevel = (typeof TIMELINE_DETAIL_LEVELS)[number];
 export const DEFAULT_TIMELINE_DETAIL_LEVEL: TimelineDetailLevel = 'narrative';
 

@@ -115,7 +115,7 @@ export interface TerminalTab extends Tab {
   /** An agent's output, without a shell. */
   agentSourceId?: string;
 }
-export interface CanvasTab extends Tab {
+interface CanvasTab extends Tab {
   type: 'canvas';
 }
 export type PreviewTab = ChooserTab | BrowserTab | FileTab | ReviewTab | TerminalTab | CanvasTab;

@@ -3,7 +3,7 @@ import { joinClassNames } from './class-names.ts';
 import { FIELD_BOX_CLASS, INPUT_SIZE_CLASSES } from './field-styles.ts';
 import { InfoHint } from './info-hint.tsx';
 
-export type TriggerState = 'error' | 'success';
+type TriggerState = 'error' | 'success';
 export type TriggerSize = 'xs' | 'sm' | 'default';
 
 interface TriggerLook {

@@ -20,7 +20,7 @@ export function sidebarNavItemClass(active: boolean): string {
   );
 }
 
-export interface SidebarNavItemContentProps {
+interface SidebarNavItemContentProps {
   active?: boolean;
   leading?: ReactNode;
   label: ReactNode;

@@ -7,7 +7,7 @@ import { TabsIndicator } from './tabs-indicator.tsx';
  * "default": a filled strip of pills. "outline": the same with a line under the active tab.
  * "border": bare tabs with an accent bar. "ghost": full-width items for vertical menus.
  */
-export type TabsAppearance = 'default' | 'outline' | 'border' | 'ghost';
+type TabsAppearance = 'default' | 'outline' | 'border' | 'ghost';
 
 interface AppearanceProps {
   appearance?: TabsAppearance;

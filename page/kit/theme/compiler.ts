@@ -28,7 +28,7 @@ import { buildTokenGrid } from './token-grid.ts';
 import { type CssVariables, TOKEN_RULES, type TokenMap } from './token-rules.ts';
 import { buildToneVariables } from './tone-variables.ts';
 
-export interface ContrastDiagnostic {
+interface ContrastDiagnostic {
   fg: string;
   bg: string;
   ratio: number;

@@ -4,7 +4,7 @@ import type { english } from '#page/locales/index.ts';
 export type SettingText = `setting.${keyof (typeof english)['setting'] & string}`;
 
 /** A further field of a provider's form, stored with its record and sent with every request. */
-export interface ProviderExtraField {
+interface ProviderExtraField {
   key: string;
   label: SettingText;
   /** What the form starts with. */

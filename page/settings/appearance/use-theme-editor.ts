@@ -10,7 +10,7 @@ import { resolveThemeSeed } from '#page/kit/theme/contract.ts';
 import { normalizeHexColor } from './hsv.ts';
 
 export const THEME_OPTION_IDS = ['quelix', 'zarno', 'claw', 'starfish', 'whale', 'custom'] as const;
-export type ThemeOptionId = (typeof THEME_OPTION_IDS)[number];
+type ThemeOptionId = (typeof THEME_OPTION_IDS)[number];
 
 interface ThemeEditor {
   themeId: ThemeOptionId;

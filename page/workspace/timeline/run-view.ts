@@ -10,7 +10,7 @@ export interface RunViewProps {
   openPlan?: OpenPlan;
 }
 
-export interface OpenPlan {
+interface OpenPlan {
   eventId: string;
   content: ReactNode;
 }

@@ -10,7 +10,7 @@ export interface Connected {
   values: Record<string, string>;
 }
 
-export interface Action {
+interface Action {
   name: string;
   description: string;
   input: z.ZodObject;

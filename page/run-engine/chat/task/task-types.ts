@@ -5,7 +5,7 @@ import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 
 /** The records of a task, in the chat store and in the project cache. */
 
-export type ChatTaskStatus = 'running' | 'finished' | 'pending' | 'pause';
+type ChatTaskStatus = 'running' | 'finished' | 'pending' | 'pause';
 export type SubtaskStatus =
   'completed' | 'failed' | 'skipped' | 'waiting' | 'running' | 'blocked' | '';
 export type AgentStatus = 'running' | 'completed';

@@ -5,7 +5,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { MarkDown } from '#page/kit/markdown/index.ts';
 
-export interface ContextItem {
+interface ContextItem {
   id: string;
   label: string;
   description?: string;
@@ -13,7 +13,7 @@ export interface ContextItem {
   removable?: boolean;
 }
 
-export interface HeaderDetail {
+interface HeaderDetail {
   id: string;
   label: string;
   /** Shown verbatim. */

@@ -28,7 +28,7 @@ export type ControlVariant = InputVariant | ApprovalVariant;
 /** How far an approval reaches. */
 export type ApprovalScope = 'once' | 'run' | 'space';
 
-export interface ApprovalOption {
+interface ApprovalOption {
   scope: ApprovalScope;
   label: string;
   description: string;

@@ -5,7 +5,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 
 /** `error` is already in words for the user. */
-export type AttachResult =
+type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 
 export type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;

@@ -14,7 +14,7 @@ export interface PickerItem {
   iconUrl?: string;
 }
 
-export interface PickerGroup {
+interface PickerGroup {
   id: string;
   label?: string;
   items: PickerItem[];

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 
-export interface PlanEdits {
+interface PlanEdits {
   onAdd(): void;
   onUpdate(index: number, content: string): void;
   onDelete(index: number): void;

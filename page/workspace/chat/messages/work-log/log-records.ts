@@ -7,7 +7,7 @@ export interface WorkLogEntry {
   agentName: string;
 }
 
-export type WorkStatus = 'running' | 'done';
+type WorkStatus = 'running' | 'done';
 
 export interface ToolItem {
   kind: 'tool';
