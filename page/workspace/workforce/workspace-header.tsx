@@ -1,8 +1,26 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
+import { agentName } from '../agents/workforce.ts';
+
+export function AgentTitle({ agent }: { agent: TaskAgent }) {
+  return (
+    <h3
+      dir="auto"
+      className={joinClassNames(
+        'font-semibold text-ds-text-body-large',
+        findAgentType(agent.type)?.textColor,
+      )}
+    >
+      {agentName(agent)}
+    </h3>
+  );
+}
 
 /** The head of one agent's workspace, with the way back to the whole team. */
 export function WorkspaceHeader({ task, children }: { task: ShownTask; children?: ReactNode }) {

@@ -6,7 +6,7 @@ import { BrowserAgentWorkspace } from './browser/browser-agent-workspace.tsx';
 import WorkforceCanvas, { type PanActions } from './canvas/workforce-canvas.tsx';
 import { DeveloperAgentWorkspace } from './terminal/developer-agent-workspace.tsx';
 import { useShownTask } from './use-shown-task.ts';
-import { WorkspaceHeader } from './workspace-header.tsx';
+import { AgentTitle, WorkspaceHeader } from './workspace-header.tsx';
 import { workspaceOf } from './workspaces.ts';
 
 const Folder = lazy(loadFolderBrowser);
@@ -34,7 +34,7 @@ export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
   if (task && workspace === 'files') {
     return (
       <div className="flex min-h-0 flex-1 flex-col gap-3">
-        <WorkspaceHeader task={task} />
+        <WorkspaceHeader task={task}>{agent && <AgentTitle agent={agent} />}</WorkspaceHeader>
         <div className="flex min-h-0 flex-1 overflow-hidden rounded-card border border-ds-hairline-subtle-default">
           <Suspense>
             <Folder />

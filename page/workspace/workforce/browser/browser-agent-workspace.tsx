@@ -1,6 +1,5 @@
 import { Hand, Undo2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -10,7 +9,7 @@ import { useAgentViews } from '../../browser-views/open-views.ts';
 import { countSubtaskStates } from '../../chat/messages/task-list/subtask-states.ts';
 import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter.tsx';
 import { CardGrid } from '../card-grid.tsx';
-import { WorkspaceHeader } from '../workspace-header.tsx';
+import { AgentTitle, WorkspaceHeader } from '../workspace-header.tsx';
 import { LiveBrowser } from './live-browser.tsx';
 import { useTakenBrowser } from './use-taken-browser.ts';
 
@@ -48,14 +47,7 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <WorkspaceHeader task={task}>
-        <h3
-          className={joinClassNames(
-            'font-semibold text-ds-text-body-large',
-            findAgentType(agent.type)?.textColor,
-          )}
-        >
-          {t('layout.browser-agent')}
-        </h3>
+        <AgentTitle agent={agent} />
         <TaskStateFilter counts={counts} forceVisible clickable={false} />
       </WorkspaceHeader>
       {views.length === 1 ? (
