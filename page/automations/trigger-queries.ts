@@ -63,8 +63,14 @@ export function invalidateTriggers(): Promise<void> {
   });
 }
 
-/** Shows a new or changed automation at once. */
+/** Shows a new or changed automation at once, before the cloud is asked for the list. */
 export function showTrigger(trigger: CloudTrigger): void {
+  expectTrigger(trigger);
+  void invalidateTriggers();
+}
+
+/** Shows an automation as it will be once the cloud has been told. */
+export function expectTrigger(trigger: CloudTrigger): void {
   queryClient.setQueryData<CloudTrigger[]>(triggerKeys.list(trigger.project_id), (list) => {
     if (!list) return undefined;
     const isKnown = list.some(({ id }) => id === trigger.id);
@@ -72,7 +78,6 @@ export function showTrigger(trigger: CloudTrigger): void {
       ? list.map((one) => (one.id === trigger.id ? trigger : one))
       : [...list, trigger];
   });
-  void invalidateTriggers();
 }
 
 /** Call this when one of its executions has begun or ended, which may also have switched it off. */

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next';
 import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { formatRelativeTime, formatUtcTime } from '#page/kit/components/time.ts';
 import { triggerKeys } from '../trigger-queries.ts';
 import { fetchTriggerExecutions } from '../triggers-api.ts';
@@ -22,16 +23,27 @@ const SHOWN_EXECUTIONS = 50;
 /** How the automation's runs went. */
 export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
   const { t } = useTranslation();
-  const { data, isError } = useQuery({
+  const { data, isError, isFetching, refetch } = useQuery({
     queryKey: triggerKeys.executions(trigger.id),
     queryFn: async () =>
       listOf<TriggerExecution>(await fetchTriggerExecutions(trigger.id, 1, SHOWN_EXECUTIONS)),
     staleTime: 0,
   });
+  if (!data && isError) {
+    return (
+      <div className="p-ds-16">
+        <LoadFailure
+          text={t('triggers.failed-to-load-executions')}
+          isRetrying={isFetching}
+          onRetry={() => void refetch()}
+        />
+      </div>
+    );
+  }
   if (!data) {
     return (
       <p role="status" className="p-ds-16 text-ds-ink-muted-default text-ds-text-base">
-        {t(isError ? 'triggers.failed-to-load-executions' : 'triggers.loading-executions')}
+        {t('triggers.loading-executions')}
       </p>
     );
   }

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
 import { LongList } from '#page/kit/long-list.tsx';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
@@ -12,7 +13,9 @@ interface TriggerListProps {
   triggers: CloudTrigger[];
   selectedTriggerId: number | null;
   isLoaded: boolean;
+  isLoading: boolean;
   hasFailed: boolean;
+  onRetry: () => void;
   onSelect: (trigger: CloudTrigger) => void;
   /** Without an automation, a new one. */
   onEdit: (trigger?: CloudTrigger) => void;
@@ -23,7 +26,9 @@ export function TriggerList({
   triggers,
   selectedTriggerId,
   isLoaded,
+  isLoading,
   hasFailed,
+  onRetry,
   onSelect,
   onEdit,
   onDelete,
@@ -34,9 +39,7 @@ export function TriggerList({
   return (
     <div ref={area} className="min-w-0 flex-1 overflow-y-auto p-ds-16">
       {hasFailed && !isLoaded && (
-        <p role="alert" className="text-ds-error-text text-ds-text-base">
-          {t('triggers.failed-to-load')}
-        </p>
+        <LoadFailure text={t('triggers.failed-to-load')} isRetrying={isLoading} onRetry={onRetry} />
       )}
       {isLoaded && triggers.length === 0 && (
         <button

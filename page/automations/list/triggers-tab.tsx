@@ -35,7 +35,7 @@ export default function TriggersTab(view: AutomationsView) {
   const { t } = useTranslation();
   const { sortBy, selectedTriggerId, isExecutionLogsOpen, isDialogOpen } = view;
   const projectId = useProjectStore((state) => state.activeProjectId);
-  const { data, isError } = useProjectTriggers(projectId);
+  const { data, isError, isFetching, refetch } = useProjectTriggers(projectId);
   const triggers = useMemo(() => sortTriggers(data ?? [], sortBy), [data, sortBy]);
   const selected = triggers.find(({ id }) => id === selectedTriggerId);
   const isOffline = useConnectionStatus() === 'disconnected';
@@ -96,7 +96,9 @@ export default function TriggersTab(view: AutomationsView) {
         <TriggerList
           {...{ triggers, selectedTriggerId }}
           isLoaded={data !== undefined || projectId === null}
+          isLoading={isFetching}
           hasFailed={isError}
+          onRetry={() => void refetch()}
           onSelect={select}
           onEdit={edit}
           onDelete={setDeleted}
