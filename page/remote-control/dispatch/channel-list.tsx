@@ -49,6 +49,7 @@ function RemoteControlRow() {
   );
   const isDisabled = isUnavailable && !hasLinks;
   const start = () => {
+    if (isCreating) return;
     setIsCreating(true);
     void createLink().finally(() => setIsCreating(false));
   };
@@ -68,7 +69,8 @@ function RemoteControlRow() {
           {t('layout.dispatch-connected')}
         </Badge>
       ) : (
-        <Button size="sm" variant="secondary" disabled={isCreating} onClick={start}>
+        // Disabled, it would lose the keyboard's focus.
+        <Button size="sm" variant="secondary" aria-disabled={isCreating} onClick={start}>
           {isCreating && <LoaderCircle aria-hidden className="animate-spin" />}
           {t('layout.dispatch-start')}
         </Button>
