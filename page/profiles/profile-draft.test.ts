@@ -103,6 +103,22 @@ test('what another window has saved is never overwritten, and nothing typed is l
   expect(state()).toMatchObject({ document: { metadata: { name: 'Theirs' } }, error: null });
 });
 
+test('changes to other parts of the profile in two windows are joined', async () => {
+  const agent = (id: string) => ({ id, role: 'worker' });
+  const withAgents = (name: string, ...ids: string[]) =>
+    ({ metadata: { name }, spec: { agents: ids.map(agent) } }) as never;
+  stored = { version: 2, document: withAgents('Kitchen', 'cook', 'waiter') };
+  await draft.reload();
+  stored = { version: 3, document: withAgents('Theirs', 'baker', 'cook') };
+  draft.change(() => withAgents('Kitchen', 'cook', 'waiter', 'ours'));
+  const flushed = draft.flushSave();
+  await Promise.resolve();
+  draft.change(() => withAgents('Kitchen', 'cook', 'waiter', 'ours', 'late'));
+  expect(await flushed).toBe(true);
+  expect(stored.document).toEqual(withAgents('Theirs', 'cook', 'ours', 'late', 'baker'));
+  expect(state()).toMatchObject({ document: stored.document, saveState: 'saved', error: null });
+});
+
 test('a change that is undone while it is being saved is saved once more', async () => {
   rename('A');
   const flushed = draft.flushSave();

@@ -10,6 +10,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { mergeChanges } from './merge.ts';
 
 const AUTOSAVE_DELAY_MS = 700;
 /** A save without an answer must not hold up the user for ever. */
@@ -113,20 +114,24 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     );
   }
 
+  /** Resolves to the draft that is stored then: it may also have the changes of others. */
   async function send(
     document: WorkspaceConfiguration,
     base: WorkspaceConfigurationDraft,
   ): Promise<WorkspaceConfigurationDraft> {
     try {
-      return await put(document, base);
+      return { ...(await put(document, base)), document };
     } catch (error) {
       const { status } = error as { status?: number };
       if (status === undefined) unanswered = JSON.stringify(document);
-      if (status !== 409 || unanswered === null) throw error;
-      // What is there now may be our own, of which only the answer was lost.
+      if (status !== 409) throw error;
       const stored = await fetchWorkspaceConfiguration(spaceId, user);
-      if (JSON.stringify(stored.document) !== unanswered) throw error;
-      return put(document, stored);
+      // What is there now may be our own, of which only the answer was lost.
+      const isOurs = JSON.stringify(stored.document) === unanswered;
+      const known = isOurs ? stored.document : base.document;
+      const { value: merged, hasConflict } = mergeChanges(known, document, stored.document);
+      if (hasConflict) throw error;
+      return { ...(await put(merged, stored)), document: merged };
     }
   }
 
@@ -141,12 +146,17 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       setState({ saveState: 'saving', error: null });
       isSending = true;
       try {
-        const answer = await send(document, draft);
+        const saved = await send(document, draft);
         if (generation !== started) return false;
-        savedText = JSON.stringify(document);
+        savedText = JSON.stringify(saved.document);
         unanswered = null;
-        // Keeping the same object marks the document as unchanged.
-        setState({ draft: { ...answer, document } });
+        const latest = getState().document ?? document;
+        // The user may have gone on. The same object marks the document as unchanged.
+        const shown =
+          latest === document
+            ? saved.document
+            : mergeChanges(document, latest, saved.document).value;
+        setState({ draft: saved, document: shown });
         setState({ saveState: isChanged() ? 'saving' : 'saved' });
         return true;
       } catch (error) {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import { type ResourceKind, withoutResources } from './document.ts';
+import { type ResourceKind, resourcesOf, withoutResources } from './document.ts';
 import type { ProfileDraft } from './profile-draft.ts';
 import {
   addResource,
@@ -18,6 +18,15 @@ export function createProfileEditing(draft: ProfileDraft) {
   const documentNow = () => draft.store.getState().document;
   const open = (editor: ResourceEditor | null) => store.setState({ editor });
   const close = () => open(null);
+
+  draft.store.subscribe((state, before) => {
+    const { editor } = store.getState();
+    if (editor?.index == null || state.draft === before.draft) return;
+    const entryOf = ({ document }: typeof state) =>
+      JSON.stringify(document && resourcesOf(document, editor.kind)[editor.index ?? 0]);
+    // Changes from another window have come in, and something else is in its place.
+    if (entryOf(state) !== entryOf(before)) close();
+  });
 
   function change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {
     // An open entry would write back what it knows of the rest. Its own changes are there already.

@@ -1,0 +1,47 @@
+import { isRecord } from '#api/json.ts';
+
+interface Merged<Value> {
+  value: Value;
+  /** Both sides have changed the same thing; the result has ours. */
+  hasConflict: boolean;
+}
+
+/** Joins what was changed here and elsewhere since both sides had the same value. */
+export function mergeChanges<Value>(base: Value, ours: Value, theirs: Value): Merged<Value> {
+  let hasConflict = false;
+
+  function merge(before: unknown, mine: unknown, other: unknown): unknown {
+    if (isSame(mine, other) || isSame(other, before)) return mine;
+    if (isSame(mine, before)) return other;
+    const sides = [before, mine, other];
+    const areLists = sides.every(Array.isArray);
+    if (!areLists && !sides.every(isRecord)) {
+      hasConflict = true;
+      return mine;
+    }
+    const [a, b, c] = [entriesOf(before), entriesOf(mine), entriesOf(other)];
+    const merged = [...new Set([...b.keys(), ...c.keys()])].flatMap((key) => {
+      const value = merge(a.get(key), b.get(key), c.get(key));
+      return value === undefined ? [] : [[key, value] as const];
+    });
+    return areLists ? merged.map(([, value]) => value) : Object.fromEntries(merged);
+  }
+  return { value: merge(base, ours, theirs) as Value, hasConflict };
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}
+
+/** The entries of a list go by their names, because others may have moved them. */
+function entriesOf(value: unknown): Map<string, unknown> {
+  if (!Array.isArray(value)) return new Map(Object.entries(Object(value)));
+  const entries = new Map<string, unknown>();
+  for (const item of value) {
+    const name = isRecord(item) ? (item.id ?? item.name ?? item.ref) : item;
+    let key = JSON.stringify(name) ?? '';
+    while (entries.has(key)) key += ' again';
+    entries.set(key, item);
+  }
+  return entries;
+}
