@@ -6,12 +6,13 @@ import type { ResolvedSecret } from './secrets/index.ts';
 
 let broker: Broker;
 const resolve = vi.fn(async (): Promise<ResolvedSecret> => ({ state: 'missing' }));
+const forgetSpace = vi.fn(async () => {});
 const accessToken = vi.fn(async (email: string) =>
   email === 'ada@example.com' ? { access_token: 'access', expires_at: null } : null,
 );
 
 beforeEach(async () => {
-  broker = await openBroker({ resolve }, { accessToken });
+  broker = await openBroker({ resolve, forgetSpace }, { accessToken });
 });
 afterEach(async () => {
   await broker.stop();
@@ -60,6 +61,13 @@ test.each<[ResolvedSecret, number, object]>([
   expect(resolve).toHaveBeenCalledWith(binding);
   const asked = await post('/workspace-secrets/status', binding);
   expect(JSON.parse(asked.body)).toEqual({ state: secret.state });
+});
+
+test('the backend has the secrets of a deleted Space removed', async () => {
+  expect((await post('/workspace-secrets/forget-space', {})).status).toBe(400);
+  expect(forgetSpace).not.toHaveBeenCalled();
+  expect((await post('/workspace-secrets/forget-space', { space_id: 's1' })).status).toBe(200);
+  expect(forgetSpace).toHaveBeenCalledWith('s1');
 });
 
 test('the backend gets the subscription’s token of a connected user', async () => {

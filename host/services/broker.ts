@@ -22,7 +22,7 @@ export interface Broker {
 
 /** Answers the backend's requests for secrets and the subscription's token while agents work. */
 export async function openBroker(
-  vault: Pick<SecretVault, 'resolve'>,
+  vault: Pick<SecretVault, 'resolve' | 'forgetSpace'>,
   subscription: Pick<Subscription, 'accessToken'>,
 ): Promise<Broker> {
   const capability = randomBytes(32).toString('base64url');
@@ -45,6 +45,12 @@ export async function openBroker(
     const secret = await vault.resolve(await readRecord(req.raw));
     if (secret.state === 'available') return json({ value: secret.value });
     return json({ error: secret.state }, secret.state === 'missing' ? 404 : 409);
+  });
+  app.post('/workspace-secrets/forget-space', async ({ req, json }) => {
+    const { space_id } = await readRecord(req.raw);
+    if (typeof space_id !== 'string') return json({ error: 'Which Space?' }, 400);
+    await vault.forgetSpace(space_id);
+    return json({});
   });
   app.post('/subscription-token', async ({ req, json }) => {
     const { email } = await readRecord(req.raw);

@@ -5,7 +5,13 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
+import {
+  heldAnswer,
+  refusal,
+  type Services,
+  settle,
+  startServices,
+} from '#page/testing/services.ts';
 import { createBundleInstall } from './bundle-install.ts';
 import {
   accountScopeDigest,
@@ -32,6 +38,7 @@ const requirement: ValueRequirement = {
 let services: Services;
 /** As the cloud has them. */
 let spaces: Map<string, { id: string }>;
+let sessions: object[];
 let view: ReturnType<typeof viewOf>;
 
 function viewOf(version: number, state = 'approved', requirements = [requirement]) {
@@ -59,6 +66,7 @@ beforeEach(() => {
   authStore.setState({ email: 'ann@example.test', user_id: 7 });
   spaceStore.setState({ spaces: {}, projectsBySpaceId: {} } as never);
   spaces = new Map();
+  sessions = [];
   view = viewOf(1, 'proposed');
   services = startServices({
     [CATALOG]: {
@@ -80,6 +88,8 @@ beforeEach(() => {
       spaces.delete(path.split('/').at(-1) ?? '');
       return {};
     },
+    'GET /api/v1/spaces/{spaceId}/projects': () => sessions,
+    'DELETE /workspace/{spaceId}': {},
     'POST /workspace/scratch': { workspace_root: '/scratch' },
     [`POST ${INSTALLS}`]: () => view,
     [`GET ${INSTALLS}/{proposalId}`]: () => view,
@@ -114,13 +124,33 @@ test('a start that fails is repeated with the same Space, also after a reload', 
 
   // The address that began it is loaded again.
   const third = openInstall(undefined, HANDLE);
+  view.proposal.space_id = [...spaces.keys()][0] ?? '';
   await third.open();
   expect(third.now().view?.proposal.proposal_id).toBe('p1');
+  spaceStore.setState({ activeSpaceId: 'another' });
   third.importAnother();
   expect(third.now()).toMatchObject({ view: null, revision: null, handle: '' });
+  await settle();
+  expect(spaces.size).toBe(0);
   const fourth = openInstall();
   await fourth.open();
   expect(fourth.now()).toMatchObject({ view: null, revision: null });
+});
+
+test('a Space that is installed, or has sessions, outlasts the next import', async () => {
+  for (const [state, found] of [
+    ['materialized', []],
+    ['approved', [{ id: 'session' }]],
+  ] as const) {
+    spaces.set('s', { id: 's' });
+    sessions = [...found];
+    view = viewOf(1, state);
+    const install = openInstall();
+    await install.resume('p1');
+    install.importAnother();
+    await settle();
+    expect(spaces.size).toBe(1);
+  }
 });
 
 test('a kept Space that the user has deleted since is made anew', async () => {

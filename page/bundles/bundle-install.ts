@@ -23,7 +23,7 @@ import {
   fetchPublishedRevision,
   parseBundleCoordinate,
 } from './install-requests.ts';
-import { prepareSpace } from './install-space.ts';
+import { discardSpace, prepareSpace } from './install-space.ts';
 
 type RetryAction = 'review' | 'resume' | 'start' | 'materialize';
 
@@ -329,6 +329,11 @@ export function createBundleInstall({
     /** The user goes to the installed Space. */
     finish: () => writeActiveInstall(actor, null),
     importAnother(): void {
+      const { view, seed, coordinate } = getState();
+      const { space_id = seed?.spaceId, state = 'proposed' } = view?.proposal ?? {};
+      const isInstalled = state === 'materialized' || state === 'materializing';
+      if (coordinate) clearInstallSeed(actor, coordinate.coordinate);
+      if (space_id && !isInstalled) void discardSpace(space_id);
       generation += 1;
       lastProposalId = '';
       writeActiveInstall(actor, null);

@@ -1,6 +1,7 @@
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -68,6 +69,17 @@ async function provideFolder(actor: string, handle: string, spaceId: string): Pr
   if (space && (await scratchSpaceWorkspace({ email, userId, space }))) return;
   await undo(actor, handle, spaceId);
   throw new Error(translate('layout.workspace-bundle-create-folder-failed'));
+}
+
+/** Deletes the Space of an installation that the user has given up, unless it is in use already. */
+export async function discardSpace(spaceId: string): Promise<void> {
+  if (getSpaceStore().activeSpaceId === spaceId) return;
+  try {
+    const sessions = await proxyFetchSpaceProjects(spaceId);
+    if (sessions.length === 0) await getSpaceStore().deleteSpaceOnServer(spaceId);
+  } catch (error) {
+    console.warn(`The Space ${spaceId} of a cancelled installation is still there:`, error);
+  }
 }
 
 /** A Space that can't be deleted now is found again by the next attempt. */

@@ -110,6 +110,14 @@ export function createBackend(environment: Environment, browserLauncher: string)
     await withReason(() => versions.spaces.turnOn({ id, user }, true));
   }
 
+  async function forgetSpace(id: string): Promise<void> {
+    workspaces.removeProfile(id);
+    configurations.remove(id);
+    const installations = proposals.removeOfSpace(id).map(({ proposal_id }) => proposal_id);
+    await Promise.all([id, ...installations].map((one) => assets.remove(one)));
+    await secrets.forgetSpace(id);
+  }
+
   const app = createService({
     origins,
     control: environment.isControlled
@@ -134,7 +142,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...remoteControlRoutes(new CommandInbox(records)),
-    ...workspaceRoutes(workspaces),
+    ...workspaceRoutes(workspaces, forgetSpace),
     ...profileRoutes({ configurations, workspaces, keepVersions }),
     ...publishRoutes({
       configurations,

@@ -74,6 +74,15 @@ test('a secret is returned only for its own binding, until it is deleted', async
   expect(await remove(binding)).toEqual({ ...binding, state: 'missing' });
 });
 
+test('the secrets of a deleted Space are deleted, and no others', async () => {
+  const { vault, put } = openVault();
+  const gone = [await put(secret), await put({ ...secret, slot_id: 'OTHER' })];
+  const kept = await put({ ...secret, space_id: 'another' });
+  await vault.forgetSpace(scope.space_id);
+  const states = await Promise.all([...gone, kept].map((one) => vault.resolve(one)));
+  expect(states.map(({ state }) => state)).toEqual(['missing', 'missing', 'available']);
+});
+
 test('a secret that can’t be decrypted here must be entered again', async () => {
   const { vault, put } = openVault();
   const stored = await put(secret);

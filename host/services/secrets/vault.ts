@@ -29,6 +29,8 @@ type Unchecked<Binding> = { [Field in keyof Binding]?: unknown };
 export interface SecretVault extends Service {
   /** Only for the backend: the page can store secrets, but never read them. */
   resolve(binding: Unchecked<WorkspaceSecretBinding>): Promise<ResolvedSecret>;
+  /** Deletes everything that was entered for a Space, which no longer exists. */
+  forgetSpace(spaceId: string): Promise<void>;
 }
 
 /**
@@ -112,6 +114,16 @@ export function createSecretVault(
 
   return {
     operations: { 'workspace-secret-put': put, 'workspace-secret-delete': remove },
+
+    forgetSpace: (spaceId) =>
+      inTurn(async () => {
+        const records = await readRecords(
+          'Workspace secret vault must be recovered before deleting records',
+        );
+        const rest = records.filter(({ space_id }) => space_id !== spaceId);
+        if (rest.length === records.length) return;
+        await writeWholeFile(file, JSON.stringify({ version: 1, records: rest }));
+      }),
 
     async resolve(binding) {
       const records = await readRecords(

@@ -39,7 +39,7 @@ import {
   proxyUnarchiveSpace,
   proxyUpdateSpace,
 } from './spaces-api.ts';
-import { unbindWorkspace } from './workspace-binding.ts';
+import { forgetDeletedWorkspace, unbindWorkspace } from './workspace-binding.ts';
 
 type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
 
@@ -114,7 +114,7 @@ export const spaceStore = createStore<SpaceStore>()(
           );
         }
         // Deleted in the cloud, it can't be opened again, so a failure here changes nothing.
-        await unbindSpaceWorkspace(spaceId).catch((error) =>
+        await unbindSpaceWorkspace(spaceId, forgetDeletedWorkspace).catch((error) =>
           console.warn(`[spaceStore] Failed to unbind deleted Space ${spaceId}:`, error),
         );
         get().deleteSpace(spaceId);
@@ -290,9 +290,9 @@ function toCloudFields(space: SpacePatch): SpaceChange {
   };
 }
 
-async function unbindSpaceWorkspace(spaceId: string): Promise<void> {
+async function unbindSpaceWorkspace(spaceId: string, unbind = unbindWorkspace): Promise<void> {
   const { email, user_id } = getAuthStore();
-  if (email) await unbindWorkspace(spaceId, email, user_id);
+  if (email) await unbind(spaceId, email, user_id);
   else {
     console.warn(`[spaceStore] No email available; skipped Vevav workspace unbind for ${spaceId}.`);
   }

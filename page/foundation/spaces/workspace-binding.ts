@@ -27,6 +27,12 @@ export function unbindWorkspace(spaceId: string, email: string, userId: UserId) 
   return localDelete(at('/workspace/{spaceId}', { spaceId }, userParams(email, userId)));
 }
 
+/** Also drops the Space's profile, with its files and secrets. */
+export function forgetDeletedWorkspace(spaceId: string, email: string, userId: UserId) {
+  const query = { ...userParams(email, userId), deleted: true };
+  return localDelete(at('/workspace/{spaceId}', { spaceId }, query));
+}
+
 /** The backend forgets the folders of all other Spaces. */
 export function reconcileWorkspaceBindings(
   email: string,

@@ -40,7 +40,7 @@ const OVERLAY_COLORS = {
 };
 
 const PANEL_VARIANTS = cva(
-  'kit-dialog-panel group/dialog fixed inset-0 m-auto flex h-fit max-h-[90vh] w-full flex-col overflow-hidden rounded-dialog border border-ds-hairline-default-default border-solid bg-ds-neutral-subtle-default text-ds-ink-default-default shadow-dialog outline-none',
+  'kit-dialog-panel group/dialog fixed inset-0 m-auto flex h-fit max-h-[90vh] w-[calc(100%-2rem)] flex-col overflow-hidden rounded-dialog border border-ds-hairline-default-default border-solid bg-ds-neutral-subtle-default text-ds-ink-default-default shadow-dialog outline-none',
   {
     variants: { size: { sm: 'max-w-[400px]', md: 'max-w-[600px]', lg: 'max-w-[900px]' } },
     defaultVariants: { size: 'md' },

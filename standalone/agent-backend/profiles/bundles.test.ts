@@ -28,11 +28,14 @@ let cloud: string;
 let backend: string;
 /** What the host's vault holds, by its references. */
 let vault: Map<string, { value: string; slot_id: string }>;
+/** The Spaces whose secrets the vault was told to delete. */
+let forgotten: string[];
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-bundles-'));
   endings = [];
   vault = new Map();
+  forgotten = [];
   const services = await startCloud({
     folder: join(folder, 'cloud'),
     port: 0,
@@ -51,7 +54,12 @@ afterEach(async () => {
 
 async function startVault(): Promise<string> {
   const server = createServer(async (request, response) => {
-    const { secret_ref, slot_id } = (await json(request)) as Record<string, string>;
+    const { secret_ref, slot_id, space_id } = (await json(request)) as Record<string, string>;
+    if (request.url?.endsWith('/forget-space')) {
+      forgotten.push(space_id ?? '');
+      response.end('{}');
+      return;
+    }
     const secret = vault.get(secret_ref ?? '');
     const isRight = secret?.slot_id === slot_id;
     const answer = request.url?.endsWith('/status')
@@ -241,6 +249,16 @@ test('a published profile is installed by another user, and a task works by it',
   // Whoever changes the server's program needs the user's approval again.
   await writeFile(program, `${await readFile(program, 'utf8')}\n// changed`);
   expect((await runTask('s2')).result).toContain('There is no tool oven__unlock');
+
+  const space = `${backend}/workspace/s2?email=bob@example.test`;
+  await bob('DELETE', space);
+  expect((await act('decision', {}).catch(String)) as string).toContain('materialized');
+  expect(forgotten).toEqual([]);
+  await bob('DELETE', `${space}&deleted=true`);
+  expect(forgotten).toEqual(['s2']);
+  await expect(bob('GET', `${backend}${INSTALLS}/${proposalId}`)).rejects.toThrow('404');
+  const left = await readdir(join(folder, 'home/backend/profile-assets'));
+  expect(left.filter((name) => !name.startsWith('s1'))).toEqual([]);
 });
 
 /** What the model was told first, and what it got from the oven. */
@@ -331,7 +349,11 @@ test('a server of the user’s own profile starts when the user allows it', asyn
 
 test('an installation that was cut off can be carried out again', async () => {
   const records = new Records(join(folder, 'records'));
-  const secrets = { isAvailable: async () => true, read: async () => null };
+  const secrets = {
+    isAvailable: async () => true,
+    read: async () => null,
+    forgetSpace: async () => {},
+  };
   const before = new Proposals(records, secrets);
   const stored = { proposal_id: 'p', version: 3, state: 'materializing' } as StoredProposal;
   before.add(stored);

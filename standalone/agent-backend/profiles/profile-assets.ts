@@ -82,7 +82,9 @@ export class ProfileAssets {
   }
 
   async remove(spaceId: string): Promise<void> {
-    await rm(this.folderOf(spaceId), { recursive: true, force: true });
+    for (const folder of [this.chosenOf(spaceId), this.folderOf(spaceId)]) {
+      await rm(folder, { recursive: true, force: true });
+    }
     this.lists.delete(spaceId);
   }
 

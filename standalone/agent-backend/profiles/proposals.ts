@@ -107,6 +107,13 @@ export class Proposals {
       .at(-1);
   }
 
+  /** Returns the installations in the Space that are gone with it. */
+  removeOfSpace(spaceId: string): StoredProposal[] {
+    const gone = this.table.all().filter(({ space_id }) => space_id === spaceId);
+    for (const { proposal_id } of gone) this.table.remove(proposal_id);
+    return gone;
+  }
+
   placeOf({ space_id, revision_id }: StoredProposal, value: StoredValue): SecretPlace {
     const { secret_ref, account_scope_digest, requirement_key: slot_id } = value;
     return { secret_ref, account_scope_digest, space_id, revision_id, slot_id };

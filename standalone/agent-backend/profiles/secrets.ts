@@ -14,20 +14,24 @@ export interface Secrets {
   isAvailable(place: SecretPlace): Promise<boolean>;
   /** Null when the value can't be read any more. */
   read(place: SecretPlace): Promise<string | null>;
+  forgetSpace(spaceId: string): Promise<void>;
 }
 
 export function openSecrets(broker: Environment['broker']): Secrets {
-  async function ask(action: 'status' | 'resolve', place: SecretPlace) {
+  async function ask(action: 'status' | 'resolve' | 'forget-space', about: Partial<SecretPlace>) {
     if (!broker) return null;
     const response = await fetch(`${broker.url}/workspace-secrets/${action}`, {
       method: 'POST',
       headers: { Authorization: `Bearer ${broker.capability}` },
-      body: JSON.stringify(place),
+      body: JSON.stringify(about),
     }).catch(() => null);
     return response?.ok ? response.json() : null;
   }
   return {
     isAvailable: async (place) => (await ask('status', place))?.state === 'available',
     read: async (place) => (await ask('resolve', place))?.value ?? null,
+    async forgetSpace(space_id) {
+      await ask('forget-space', { space_id });
+    },
   };
 }

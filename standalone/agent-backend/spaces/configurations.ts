@@ -85,6 +85,10 @@ export class Configurations {
     });
   }
 
+  remove(spaceId: string): void {
+    this.drafts.remove(spaceId);
+  }
+
   /** Keeps pages with an older version from undoing changes made elsewhere. */
   follow(spaceId: string, change: Shared): void {
     const { version, document, ...draft } = this.draft(spaceId);

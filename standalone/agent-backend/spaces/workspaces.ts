@@ -122,6 +122,10 @@ export class Workspaces {
     return this.profiles.put(spaceId, { profile_name: name, revision: revision + 1 });
   }
 
+  removeProfile(spaceId: string): void {
+    this.profiles.remove(spaceId);
+  }
+
   private outputFolder({ email, project_id }: Pick<ProjectFilesQuery, 'email' | 'project_id'>) {
     return join(this.data, userFolderName(email), `project_${safeId(project_id)}`);
   }
@@ -147,7 +151,11 @@ export async function findFolder(path: string): Promise<string> {
   });
 }
 
-export function workspaceRoutes(workspaces: Workspaces): Routes<BackendRequests, null> {
+export function workspaceRoutes(
+  workspaces: Workspaces,
+  /** Removes what else is kept for a Space. */
+  forgetSpace: (spaceId: string) => Promise<void>,
+): Routes<BackendRequests, null> {
   return {
     'GET /workspace/capabilities': () => ({ binding_enabled: true }),
     'GET /workspace/current': ({ query }) => {
@@ -164,8 +172,9 @@ export function workspaceRoutes(workspaces: Workspaces): Routes<BackendRequests,
     'POST /workspace/scratch': async ({ body }) => ({
       workspace_root: await workspaces.scratch(requiredText(body, 'space_id'), userOf(body)),
     }),
-    'DELETE /workspace/{spaceId}': ({ parameters, query }) => {
-      workspaces.unbind(parameters.spaceId, userOf(query));
+    'DELETE /workspace/{spaceId}': async ({ parameters: { spaceId }, query }) => {
+      workspaces.unbind(spaceId, userOf(query));
+      if (String(query.deleted) === 'true') await forgetSpace(spaceId);
       return {};
     },
     'POST /workspace/reconcile': ({ body }) => {
