@@ -101,6 +101,12 @@ test('what another window has saved is never overwritten, and nothing typed is l
   expect(state().document?.metadata.name).toBe('Ours');
   await draft.reload();
   expect(state()).toMatchObject({ document: { metadata: { name: 'Theirs' } }, error: null });
+
+  stored = { version: 9, document: { metadata: { name: 'Theirs again' } } };
+  rename('Ours');
+  expect(await draft.flushSave()).toBe(false);
+  expect(await draft.retry()).toBe(true);
+  expect(stored.document.metadata.name).toBe('Ours');
 });
 
 test('changes to other parts of the profile in two windows are joined', async () => {

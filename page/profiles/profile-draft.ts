@@ -118,6 +118,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   async function send(
     document: WorkspaceConfiguration,
     base: WorkspaceConfigurationDraft,
+    isDecided: boolean,
   ): Promise<WorkspaceConfigurationDraft> {
     try {
       return { ...(await put(document, base)), document };
@@ -130,13 +131,16 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       const isOurs = JSON.stringify(stored.document) === unanswered;
       const known = isOurs ? stored.document : base.document;
       const { value: merged, hasConflict } = mergeChanges(known, document, stored.document);
-      if (hasConflict) throw error;
+      if (hasConflict && !isDecided) throw error;
       return { ...(await put(merged, stored)), document: merged };
     }
   }
 
-  /** Resolves to whether the backend has what the document was at that moment. */
-  function save(): Promise<boolean> {
+  /**
+   * Resolves to whether the backend has what the document was at that moment. What another window has
+   * changed too is only replaced once the user has decided so.
+   */
+  function save(isDecided = false): Promise<boolean> {
     clearTimeout(timer);
     const started = generation;
     return inTurn(async () => {
@@ -146,7 +150,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       setState({ saveState: 'saving', error: null });
       isSending = true;
       try {
-        const saved = await send(document, draft);
+        const saved = await send(document, draft, isDecided);
         if (generation !== started) return false;
         savedText = JSON.stringify(saved.document);
         unanswered = null;
@@ -169,10 +173,10 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   }
 
   /** Resolves to whether the backend has exactly what the user sees. */
-  async function flushSave(): Promise<boolean> {
+  async function flushSave(isDecided = false): Promise<boolean> {
     const started = generation;
     do {
-      if (!(await save())) return false;
+      if (!(await save(isDecided))) return false;
     } while (generation === started && isChanged());
     return generation === started;
   }
@@ -182,7 +186,9 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     user,
     store,
     reload,
-    flushSave,
+    flushSave: () => flushSave(),
+    /** The user has seen why the last save failed. */
+    retry: () => flushSave(true),
     hasPendingChanges,
 
     change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {

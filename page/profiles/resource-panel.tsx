@@ -48,6 +48,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const isMotionReduced = useReducedMotionPreference();
   const returnFocus = useFocusReturnIfFree();
   const isPresent = useIsPresent();
+  const panel = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const { kind, index, step } = editor;
   const isNew = index === null;
@@ -68,7 +69,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
     if (isPresent) return;
     const { activeElement } = document;
     if (!(activeElement instanceof HTMLElement)) return;
-    if (body.current?.parentElement?.contains(activeElement)) activeElement.blur();
+    if (panel.current?.contains(activeElement)) activeElement.blur();
     returnFocus();
   }, [isPresent]);
 
@@ -85,6 +86,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const fading = { ease: SETTLING, duration: isMotionReduced ? 0.12 : 0.24 };
   return (
     <motion.div
+      ref={panel}
       role="dialog"
       aria-label={title}
       initial={{ opacity: 0, x: shift }}
@@ -122,25 +124,33 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
           <X aria-hidden />
         </IconButton>
       </header>
-      <div ref={body} className="min-h-0 flex-1 overflow-y-auto p-ds-16">
-        <motion.div
-          key={place}
-          initial={{
-            opacity: 0,
-            x: isMotionReduced || !isNew ? 0 : `${readingShift(step === 'picker' ? -2 : 2)}%`,
-          }}
-          animate={{ opacity: 1, x: 0 }}
-          transition={{ duration: isMotionReduced ? 0.12 : 0.18, ease: SETTLING }}
-          className="flex flex-col gap-ds-16"
-        >
-          {step === 'picker' ? (
-            <ResourcePicker editor={editor} onChange={editing.type} />
-          ) : (
-            <ResourceForm editor={editor} editing={editing} />
-          )}
-        </motion.div>
-      </div>
-      <PanelFooter {...{ editor, editing, resourceName }} />
+      <form
+        className="flex min-h-0 flex-1 flex-col"
+        onSubmit={(event) => {
+          event.preventDefault();
+          editing.save();
+        }}
+      >
+        <div ref={body} className="min-h-0 flex-1 overflow-y-auto p-ds-16">
+          <motion.div
+            key={place}
+            initial={{
+              opacity: 0,
+              x: isMotionReduced || !isNew ? 0 : `${readingShift(step === 'picker' ? -2 : 2)}%`,
+            }}
+            animate={{ opacity: 1, x: 0 }}
+            transition={{ duration: isMotionReduced ? 0.12 : 0.18, ease: SETTLING }}
+            className="flex flex-col gap-ds-16"
+          >
+            {step === 'picker' ? (
+              <ResourcePicker editor={editor} onChange={editing.type} />
+            ) : (
+              <ResourceForm editor={editor} editing={editing} />
+            )}
+          </motion.div>
+        </div>
+        <PanelFooter {...{ editor, editing, resourceName }} />
+      </form>
     </motion.div>
   );
 }
@@ -157,6 +167,7 @@ function PanelFooter({ editor, editing, resourceName }: OpenPanelProps & { resou
     <footer className="flex flex-wrap items-center gap-ds-8 border-ds-hairline-subtle-default border-t p-ds-16">
       {index !== null && (
         <Button
+          type="button"
           variant="ghost"
           tone="error"
           size="sm"
@@ -166,10 +177,10 @@ function PanelFooter({ editor, editing, resourceName }: OpenPanelProps & { resou
           {t('layout.delete')}
         </Button>
       )}
-      <Button variant="outline" size="sm" className="ms-auto" onClick={editing.close}>
+      <Button type="button" variant="outline" size="sm" className="ms-auto" onClick={editing.close}>
         {t('layout.cancel')}
       </Button>
-      <Button size="sm" disabled={!isValid} onClick={editing.save}>
+      <Button type="submit" size="sm" disabled={!isValid}>
         {t('layout.save')}
       </Button>
       <p role="status" className="w-full text-end text-ds-ink-muted-default text-ds-text-meta">

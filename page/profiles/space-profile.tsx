@@ -78,17 +78,25 @@ function ProfileEditor({ spaceId, name, email }: ProfileEditorProps) {
 
 function FailureLine({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
-  const error = useStore(editing.draft.store, (state) => state.error);
+  const { store, retry } = editing.draft;
+  const error = useStore(store, (state) => state.error);
+  const isLoaded = useStore(store, ({ document }) => document !== null);
   if (error === null) return null;
   return (
     <div
       role="alert"
-      className="flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
+      // Stays in view, because the edit that failed may be far below.
+      className="sticky top-14 z-5 flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
     >
       <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
       <Button variant="outline" size="sm" onClick={editing.reload}>
         {t('layout.workspace-configuration-reload')}
       </Button>
+      {isLoaded && (
+        <Button size="sm" onClick={() => void retry()}>
+          {t('layout.workspace-configuration-retry')}
+        </Button>
+      )}
     </div>
   );
 }

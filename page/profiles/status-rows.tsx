@@ -3,7 +3,6 @@ import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { loadBundlePublishDialog } from '#page/bundles/index.ts';
-import { Button } from '#page/kit/components/button.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
@@ -34,11 +33,6 @@ export function StatusRows({ editing }: { editing: ProfileEditing }) {
             <span role="status">
               {t(`layout.workspace-configuration-${saveStateWord(saveState)}`)}
             </span>
-            {saveState === 'needs_attention' && (
-              <Button variant="secondary" size="sm" onClick={() => void draft.flushSave()}>
-                {t('layout.workspace-configuration-retry')}
-              </Button>
-            )}
           </span>
         }
       />
