@@ -1,5 +1,5 @@
 import { CircleCheck, LoaderCircle } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useStore } from 'zustand';
@@ -154,6 +154,9 @@ function Installed({ install, view, onLeave }: ProposalProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const { space_id, revision_id } = view.proposal;
+  const next = useRef<HTMLButtonElement>(null);
+  // The button that installed it was far below, and is gone.
+  useEffect(() => next.current?.focus(), []);
   function open(): void {
     showSpace(space_id);
     install.finish();
@@ -173,7 +176,7 @@ function Installed({ install, view, onLeave }: ProposalProps) {
         {t('layout.workspace-bundle-installed-description', { name: revision_id })}
       </p>
       <RuntimeReadiness status={view.runtime_readiness} issues={view.runtime_readiness_issues} />
-      <Button size="sm" className="self-start" onClick={open}>
+      <Button ref={next} size="sm" className="self-start" onClick={open}>
         {t('layout.workspace-bundle-open-workspace')}
       </Button>
     </ReviewCard>
