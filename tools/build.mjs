@@ -10,6 +10,22 @@ import { alone } from './lock.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = join(root, 'dist');
 
+/**
+ * Without these the home page alone would ask for ninety small files, one screen's after the other's. Each
+ * holds all that its modules import, unless an earlier one has it.
+ */
+const loadedTogether = [
+  { name: 'start', tags: /** @type {['$initial']} */ (['$initial']) },
+  { name: 'sign-in', test: /page\/sign-in\/index\.ts$/ },
+  {
+    name: 'signed-in',
+    test: /page\/shell\/(start-stores|layout|home-screen|legacy-workflow)\.tsx?$/,
+  },
+  { name: 'home', test: /page\/(home\/home-page|skills\/library\/skills-provider)\.tsx$/ },
+  { name: 'remote-control', test: /page\/remote-control\/device\/remote-control-page\.tsx$/ },
+  { name: 'workspace', test: /page\/workspace\/workspace-page\.tsx$/ },
+].map((group, index, { length }) => ({ ...group, priority: length - index }));
+
 /** A failed build leaves the last good one; a running application is disturbed as little as can be. */
 async function build() {
   const startedAt = new Date();
@@ -21,7 +37,11 @@ async function build() {
     buildPage({
       configFile: join(root, 'vite.config.ts'),
       logLevel: 'warn',
-      build: { outDir: nextPage, emptyOutDir: true },
+      build: {
+        outDir: nextPage,
+        emptyOutDir: true,
+        rolldownOptions: { output: { codeSplitting: { groups: loadedTogether } } },
+      },
     }),
   ]);
   await replace(join(dist, 'host'), nextHost);

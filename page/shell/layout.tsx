@@ -11,13 +11,12 @@ import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
-import { loadHomePage } from '#page/home/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { loadWorkspacePage } from '#page/workspace/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
 import { watchReadiness } from './installation/readiness.ts';
 import { MarkdownLinks } from './markdown-links.tsx';
+import { prepareScreens } from './prepare-screens.ts';
 import { SettingsOpenRedirect } from './redirects.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useSpaces } from './use-spaces.ts';
@@ -38,7 +37,7 @@ export default function Layout() {
     return watchReadiness({ host, installation: installationStore, onReady: readSkills });
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
-  usePreparedScreens(isHomeOrSettingsPath(pathname));
+  useEffect(prepareScreens, []);
   useActiveSpacePreviews();
   useSpaces();
 
@@ -58,20 +57,6 @@ export default function Layout() {
       </div>
     </MarkdownLinks>
   );
-}
-
-/** Loads the code of a screen while the backend starts. If that fails, the screen itself will report it. */
-function usePreparedScreens(isAtHome: boolean): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first screen has to wait.
-  useEffect(() => {
-    if (!isAtHome) {
-      loadWorkspacePage().catch(() => {});
-      return;
-    }
-    // The screens that the user is likely to open next.
-    const goOn = () => requestIdleCallback(() => void loadWorkspacePage().catch(() => {}));
-    loadHomePage().then(goOn, () => {});
-  }, []);
 }
 
 function useIsBlocked(): boolean {

@@ -1,5 +1,9 @@
 import { startAutomations } from '#page/automations/index.ts';
-import { authStartupCheck, followOtherTabs } from '#page/foundation/account/auth-store.ts';
+import {
+  authStartupCheck,
+  followOtherTabs,
+  getAuthStore,
+} from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -9,9 +13,12 @@ import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { startSending } from '#page/run-engine/control/index.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
 import { markWrittenFiles } from '#page/workspace/index.ts';
+import { prepareScreens } from './prepare-screens.ts';
 
 /** Connects the stores to each other, then loads the signed-in user's data. */
 export function startStores(): void {
+  // Not only once the screens around it stand.
+  if (getAuthStore().token) prepareScreens();
   registerUserSpaces(getSpaceStore());
   startProjects();
   connectRuns({ projects: projectStore, notices: toast });
