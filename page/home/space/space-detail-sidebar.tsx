@@ -6,7 +6,7 @@ import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
+import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { useHomeHub } from '../home-hub.tsx';
 import { SpaceActionsMenu } from '../space-actions.tsx';
@@ -48,12 +48,11 @@ export function SpaceDetailSidebar({
       listLabel={t('layout.select-space')}
       emptyText={found.length === 0 ? t('layout.search-no-results') : undefined}
     >
-      <SidebarGroup>
-        {found.map(({ space, name }) => {
+      <SidebarList items={found} idOf={({ space }) => space.id}>
+        {({ space, name }) => {
           const isSelected = space.id === selectedSpaceId;
           return (
             <SidebarNavItem
-              key={space.id}
               layout={isLegacySpace(space) ? 'simple' : 'split'}
               active={isSelected}
               ariaCurrentPage={isSelected}
@@ -72,8 +71,8 @@ export function SpaceDetailSidebar({
               onClick={() => onSelectSpace(space.id)}
             />
           );
-        })}
-      </SidebarGroup>
+        }}
+      </SidebarList>
     </DetailSidebar>
   );
 }

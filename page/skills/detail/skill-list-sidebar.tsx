@@ -1,14 +1,12 @@
 import { Blocks } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
-import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { filterSkillLibrary } from '../library/library-entries.ts';
 import { useSkills } from '../library/skills-context.ts';
-
-const ROW_HEIGHT = 34;
 
 interface SkillListSidebarProps {
   selectedSkillId: string;
@@ -26,8 +24,6 @@ export default function SkillListSidebar({
   const { entries, loading, pendingIds, openUpload } = useSkills();
   const [text, setText] = useState('');
   const listed = useMemo(() => filterSkillLibrary(entries, text, 'all'), [entries, text]);
-  const list = useRef<HTMLUListElement>(null);
-  const { first, end } = useVisibleRows(list, ROW_HEIGHT);
 
   return (
     <DetailSidebar
@@ -42,29 +38,23 @@ export default function SkillListSidebar({
       listLabel={t('agents.library-select-skill')}
       emptyText={listed.length === 0 ? t('agents.library-no-results') : undefined}
     >
-      <ul ref={list} className="relative shrink-0" style={{ height: listed.length * ROW_HEIGHT }}>
-        {listed.slice(first, end).map((entry, offset) => {
+      <SidebarList items={listed} idOf={({ id }) => id}>
+        {(entry) => {
           const name = entry.kind === 'space' ? `${entry.name} · ${entry.spaceName}` : entry.name;
           const isSelected = entry.id === selectedSkillId;
           return (
-            <li
-              key={entry.id}
-              className="absolute inset-x-0"
-              style={{ top: (first + offset) * ROW_HEIGHT }}
-            >
-              <SidebarNavItem
-                leading={<IconGlyph icon={Blocks} />}
-                label={name}
-                ariaLabel={name}
-                tooltip={name}
-                active={isSelected}
-                ariaCurrentPage={isSelected}
-                onClick={() => onSelectSkill(entry.id)}
-              />
-            </li>
+            <SidebarNavItem
+              leading={<IconGlyph icon={Blocks} />}
+              label={name}
+              ariaLabel={name}
+              tooltip={name}
+              active={isSelected}
+              ariaCurrentPage={isSelected}
+              onClick={() => onSelectSkill(entry.id)}
+            />
           );
-        })}
-      </ul>
+        }}
+      </SidebarList>
     </DetailSidebar>
   );
 }
