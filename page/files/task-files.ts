@@ -47,16 +47,19 @@ export function filterVisibleProjectFiles<Entry extends ListedFile>(entries: Ent
   return entries.filter(isVisibleTaskFile);
 }
 
+/** Read after each step of each agent, so the thousands of holders without files cost nothing more. */
 function taskFileLists(task: TaskWithFiles | null | undefined): TaskFileEntry[][] {
   if (!task) return [];
-  const holders = [
-    task,
-    ...task.taskAssigning.flatMap(({ tasks }) => tasks),
-    ...task.taskInfo,
-    ...task.taskRunning,
-    ...task.messages,
-  ];
-  return holders.map(({ fileList }) => fileList ?? []);
+  const lists: TaskFileEntry[][] = [];
+  const add = ({ fileList }: { fileList?: TaskFileEntry[] }) => {
+    if (fileList?.length) lists.push(fileList);
+  };
+  add(task);
+  for (const { tasks } of task.taskAssigning) tasks.forEach(add);
+  task.taskInfo.forEach(add);
+  task.taskRunning.forEach(add);
+  task.messages.forEach(add);
+  return lists;
 }
 
 function taskFileIdentity({ relativePath, path, name }: ListedFile): string {

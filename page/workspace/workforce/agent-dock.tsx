@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import { getHost } from '#page/foundation/host.tsx';
@@ -25,12 +25,10 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
   const workers = useWorkerList();
   const taskAgents = useActiveTask((shown) => shown?.taskAssigning ?? NO_AGENTS);
   const workspace = useActiveTask((shown) => shown?.activeWorkspace ?? '');
-  const isMotionReduced = useReducedMotionPreference();
   const agents = useMemo(
     () => [...listOthers(taskAgents, workers), ...taskAgents],
     [taskAgents, workers],
   );
-  const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: readingShift(20) };
 
   /** An empty id means that the user has clicked the chosen agent again. */
   function choose(agentId: string): void {
@@ -47,30 +45,7 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
         onValueChange={choose}
         className="min-w-0 gap-2 overflow-x-auto p-1 [scrollbar-width:none]"
       >
-        <AnimatePresence initial={false} mode="popLayout">
-          {agents.map((agent) => (
-            <motion.div
-              key={agent.agent_id}
-              layout={!isMotionReduced}
-              initial={away}
-              animate={{ opacity: 1, scale: 1, x: 0 }}
-              exit={away}
-              transition={{ duration: 0.3 }}
-              className="shrink-0"
-            >
-              <TooltipSimple content={agentName(agent)}>
-                <ToggleGroupItem
-                  value={agent.agent_id}
-                  aria-label={agentName(agent)}
-                  disabled={!hasWorkspace(agent)}
-                  className="size-10 overflow-hidden rounded-[12px] border border-ds-hairline-subtle-default p-0 disabled:opacity-30 data-[state=on]:border-ds-accent-default-default data-[state=on]:shadow-control [&_svg]:size-full!"
-                >
-                  <AgentAvatar agentType={agent.type} agentName={agent.name} fullBleed />
-                </ToggleGroupItem>
-              </TooltipSimple>
-            </motion.div>
-          ))}
-        </AnimatePresence>
+        <DockedAgents agents={agents} />
       </ToggleGroup>
       {panActions && (
         <div dir="ltr" className="flex gap-1">
@@ -89,5 +64,52 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
         </div>
       )}
     </footer>
+  );
+}
+
+/** Each rendering measures all buttons, so only what they show is a reason for one. */
+const DockedAgents = memo(
+  function DockedAgents({ agents }: { agents: TaskAgent[] }) {
+    const isMotionReduced = useReducedMotionPreference();
+    const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: readingShift(20) };
+    return (
+      <AnimatePresence initial={false} mode="popLayout">
+        {agents.map((agent) => (
+          <motion.div
+            key={agent.agent_id}
+            layout={!isMotionReduced}
+            initial={away}
+            animate={{ opacity: 1, scale: 1, x: 0 }}
+            exit={away}
+            transition={{ duration: 0.3 }}
+            className="shrink-0"
+          >
+            <TooltipSimple content={agentName(agent)}>
+              <ToggleGroupItem
+                value={agent.agent_id}
+                aria-label={agentName(agent)}
+                disabled={!hasWorkspace(agent)}
+                className="size-10 overflow-hidden rounded-[12px] border border-ds-hairline-subtle-default p-0 disabled:opacity-30 data-[state=on]:border-ds-accent-default-default data-[state=on]:shadow-control [&_svg]:size-full!"
+              >
+                <AgentAvatar agentType={agent.type} agentName={agent.name} fullBleed />
+              </ToggleGroupItem>
+            </TooltipSimple>
+          </motion.div>
+        ))}
+      </AnimatePresence>
+    );
+  },
+  (last, next) =>
+    last.agents.length === next.agents.length &&
+    last.agents.every((agent, index) => looksLike(agent, next.agents[index])),
+);
+
+function looksLike(agent: TaskAgent, other: TaskAgent | undefined): boolean {
+  return (
+    other !== undefined &&
+    agent.agent_id === other.agent_id &&
+    agent.type === other.type &&
+    agent.name === other.name &&
+    hasWorkspace(agent) === hasWorkspace(other)
   );
 }
