@@ -74,6 +74,15 @@ function Screen() {
           <button type="button" onClick={() => setDeleting('model')}>
             Remove
           </button>
+          <button
+            type="button"
+            onClick={() => {
+              setIsEditing(false);
+              setDeleting('draft');
+            }}
+          >
+            Discard
+          </button>
         </DialogContent>
       </Dialog>
       {/* Not inside the dialog: so do screens that ask one question from several places. */}

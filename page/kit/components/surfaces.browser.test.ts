@@ -73,6 +73,16 @@ test('an alert that a menu opened gives the focus to the button of the menu', as
   await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
 });
 
+test('an alert that follows a dialog gives the focus to what opened the dialog', async () => {
+  await press('Edit');
+  await press('Discard');
+  await vi.waitFor(async () => expect(await focused()).toBe('Cancel'));
+  await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(false));
+  await settled();
+  await type('Escape');
+  await vi.waitFor(async () => expect(await focused()).toBe('Edit'));
+});
+
 test('an alert that fades away leaves the focus where the user has gone on', async () => {
   await press('More');
   await type('ArrowDown', 'Enter');
