@@ -135,6 +135,23 @@ test('a change that is undone while it is being saved is saved once more', async
   expect(stored.document.metadata.name).toBe('Kitchen');
 });
 
+test('what could not be saved when the user left is there again', async () => {
+  const reply = services.replyTo(`PUT ${PATH}` as never);
+  services.answer(`PUT ${PATH}` as never, (() => refusal('Full disk')) as never);
+  rename('A');
+  expect(await draft.leave()).toBe(false);
+  const next = createProfileDraft({ spaceId: 's1', spaceName: 'Kitchen', user });
+  await next.reload();
+  await settle();
+  expect(next.store.getState()).toMatchObject({
+    document: { metadata: { name: 'A' } },
+    error: 'Full disk',
+  });
+  services.answer(`PUT ${PATH}` as never, reply as never);
+  expect(await next.retry()).toBe(true);
+  expect(stored.document.metadata.name).toBe('A');
+});
+
 test('renaming the Space and leaving the page save first', async () => {
   rename('A');
   await draft.renameSpace('Bakery');

@@ -39,6 +39,8 @@ export type ProfileDraft = ReturnType<typeof createProfileDraft>;
 
 /** The saves that other drafts of a Space still have in progress, by Space. */
 const leaving = new Map<string, Promise<unknown>>();
+/** What couldn't be saved when the user left, by user and Space. The next draft goes on with it. */
+const unsaved = new Map<string, Pick<DraftState, 'draft' | 'document'>>();
 
 /** The profile of one Space while the user changes it. It saves itself. */
 export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
@@ -50,6 +52,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   }));
   const { getState, setState } = store;
   const inTurn = createTurns();
+  const key = `${user.email} ${spaceId}`;
   let name = spaceName;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Increases with each reload that discards changes, so that their late answers are ignored. */
@@ -91,6 +94,14 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     return inTurn(async () => {
       try {
         await leaving.get(spaceId);
+        const left = unsaved.get(key);
+        unsaved.delete(key);
+        if (left?.draft && getState().document === null) {
+          savedText = JSON.stringify(left.draft.document);
+          setState({ ...left, saveState: 'saving' });
+          void save();
+          return;
+        }
         const draft = await fetchWorkspaceConfiguration(spaceId, user, name);
         if (generation === started) adopt(draft);
       } catch (error) {
@@ -213,7 +224,11 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     /** To be called when nobody sees it any more. Resolves to whether nothing was lost. */
     async leave(): Promise<boolean> {
       if (!hasPendingChanges()) return true;
-      const saving = flushSave();
+      const saving = flushSave().then((isSaved) => {
+        const { draft, document } = getState();
+        if (!isSaved) unsaved.set(key, { draft, document });
+        return isSaved;
+      });
       leaving.set(spaceId, saving);
       try {
         return await saving;

@@ -86,7 +86,7 @@ function FailureLine({ editing }: { editing: ProfileEditing }) {
     <div
       role="alert"
       // Stays in view, because the edit that failed may be far below.
-      className="sticky top-14 z-5 flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
+      className="sticky top-14 z-5 flex shadow-floating flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
     >
       <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
       <Button variant="outline" size="sm" onClick={editing.reload}>
