@@ -53,3 +53,23 @@ test('a refused choice is taken back', async ({ quelix }) => {
   await screen.expectNotice('Failed to save');
   await expect(choice).toBeChecked();
 });
+
+test('another language is there at once, mirrored where it is read from the right, and stays', async ({
+  quelix,
+}) => {
+  await quelix.signUp('ann@example.test');
+  await quelix.passFirstRun();
+  const { page } = quelix;
+  await new SettingsScreen(page).open();
+  await page.evaluate(() => document.body.setAttribute('data-not-reloaded', ''));
+
+  await page.getByRole('combobox', { name: 'Language' }).click();
+  await page.getByRole('option', { name: 'العربية' }).click();
+  await expect(page.getByRole('heading', { name: 'الإعدادات' })).toBeVisible();
+  await expect(page.locator('html[lang=ar][dir=rtl] body[data-not-reloaded]')).toBeVisible();
+  const sidebar = page.getByRole('button', { name: 'النماذج' });
+  await expect.poll(async () => (await sidebar.boundingBox())?.x).toBeGreaterThan(500);
+
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'الإعدادات' })).toBeVisible();
+});

@@ -1,4 +1,14 @@
+import { nativeMenu as arabic } from './ar.ts';
+import { nativeMenu as german } from './de.ts';
 import { nativeMenu as english } from './en-US.ts';
+import { nativeMenu as spanish } from './es.ts';
+import { nativeMenu as french } from './fr.ts';
+import { nativeMenu as italian } from './it.ts';
+import { nativeMenu as japanese } from './ja.ts';
+import { nativeMenu as korean } from './ko.ts';
+import { nativeMenu as russian } from './ru.ts';
+import { nativeMenu as simplifiedChinese } from './zh-Hans.ts';
+import { nativeMenu as traditionalChinese } from './zh-Hant.ts';
 
 const NATIVE_MENU_LOCALES = [
   'en-US',
@@ -18,12 +28,22 @@ export type LocaleCode = (typeof NATIVE_MENU_LOCALES)[number];
 export type MenuTexts = typeof english;
 export type MenuLabel = keyof MenuTexts;
 
-const texts: Partial<Record<LocaleCode, MenuTexts>> = {
+const texts: Record<LocaleCode, MenuTexts> = {
   'en-US': english,
+  'zh-Hans': simplifiedChinese,
+  'zh-Hant': traditionalChinese,
+  de: german,
+  ko: korean,
+  ja: japanese,
+  fr: french,
+  ru: russian,
+  it: italian,
+  ar: arabic,
+  es: spanish,
 };
 
 export function menuTexts(locale: LocaleCode): MenuTexts {
-  return texts[locale] ?? english;
+  return texts[locale];
 }
 
 export function isNativeMenuLocale(code: string): code is LocaleCode {

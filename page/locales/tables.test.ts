@@ -42,14 +42,16 @@ const MUST_AGREE: [what: string, of: (text: string, isCounted: boolean) => strin
   ['line breaks', (text) => marks(text, /\n/g).length.toString()],
 ];
 
+/** Where a language joins its texts in another way than English. */
+const OWN_WAYS: Record<string, string[]> = {
+  // A comma or a stroke stands where English has a blank.
+  'folder.preview-total-size: other blanks at the edges': ['zh-Hans', 'zh-Hant', 'ko'],
+};
+
 function findFaults(locale: string, table: TextRecord, englishTexts = ENGLISH): string[] {
   const texts = flatten(table);
   const needed = neededKeys(locale, englishTexts);
-  // A namespace is translated whole or not at all.
-  const missing = needed.filter((key) => {
-    const [namespace = ''] = key.split('.');
-    return Object.hasOwn(table, namespace) && !texts.has(key);
-  });
+  const missing = needed.filter((key) => !texts.has(key));
   const unknown = [...texts.keys()].filter((key) => !needed.includes(key));
   const differing = [...texts].flatMap(([key, text]) => {
     const isCounted = COUNTED.test(key);
@@ -62,7 +64,7 @@ function findFaults(locale: string, table: TextRecord, englishTexts = ENGLISH): 
   return [
     ...missing.map((key) => `${key}: missing`),
     ...unknown.map((key) => `${key}: unknown`),
-    ...differing,
+    ...differing.filter((fault) => !OWN_WAYS[fault]?.includes(locale)),
   ];
 }
 
@@ -84,7 +86,6 @@ describe('the check of a table', () => {
       note: 'Took <elapsed>{{time}}</elapsed>',
       part: ' of {{size}}',
     },
-    common: { close: 'Close' },
   });
   const russian = {
     'files-edited_one': 'Один файл в {{name}}',
@@ -96,7 +97,7 @@ describe('the check of a table', () => {
   };
 
   test.each<[string, TextRecord, string[]]>([
-    ['a whole namespace', {}, []],
+    ['nothing wrong in a whole table', {}, []],
     ['a key of its own', { extra: 'x' }, ['chat.extra: unknown']],
     ['a renamed placeholder', { part: ' из {{sise}}' }, ['chat.part: other placeholders']],
     ['a lost tag', { note: '{{time}}' }, ['chat.note: other tags']],
