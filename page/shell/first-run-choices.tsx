@@ -141,7 +141,7 @@ function Choices<Id extends string>({
             )}
             <span className="flex h-9 items-center gap-2 px-3">
               {dot && <span className="size-3 rounded-full" style={{ background: dot }} />}
-              <span className="min-w-0 flex-1 truncate">{label}</span>
+              <span className="wrap-anywhere min-w-0 flex-1 leading-tight">{label}</span>
               <Check aria-hidden className="size-icon-sm opacity-0 group-has-checked:opacity-100" />
             </span>
           </label>

@@ -49,8 +49,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     },
     {
       header: t('layout.workspace-action'),
-      // The button needs more room in some languages.
-      width: Math.max(136, 24 + 7 * t('layout.open-workspace').length),
+      width: 172,
       isAtEnd: true,
       isHeaderHidden: true,
       show: ({ space }) => (
