@@ -224,6 +224,15 @@ test('a published profile is installed by another user, and a task works by it',
     await act('script-approvals', { action_id });
   }
   expect(view.readiness).toEqual({ ready: true, missing_requirements: [] });
+  const instructions = join(
+    folder,
+    `home/backend/profile-assets/${proposalId}/instructions/worker.md`,
+  );
+  const published = await readFile(instructions);
+  await writeFile(instructions, 'Burn the bread.');
+  await expect(act('materialize', {})).rejects.toThrow('was changed on this computer');
+  await writeFile(instructions, published);
+  view = await bob('GET', `${backend}${INSTALLS}/${proposalId}`);
   await act('materialize', {});
   expect(view).toMatchObject({
     proposal: { state: 'materialized' },

@@ -103,6 +103,11 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         destinations,
       ),
       manifest,
+      assets: revision.assets.map(({ logical_path, content_digest, executable }) => ({
+        logical_path: checkAssetPath(logical_path),
+        content_digest,
+        executable,
+      })),
       missing_services: services.filter((_, index) => !connectable[index]),
       bindings: [],
       values: [],
@@ -113,7 +118,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
   async function materialize(proposal: StoredProposal, user: User): Promise<StoredProposal> {
     const { proposal_id, space_id, manifest, revision_id } = proposal;
     const files = new Map<string, AssetFile>();
-    for (const { logical_path, content_digest, executable } of await assets.list(proposal_id)) {
+    for (const { logical_path, content_digest, executable } of proposal.assets) {
       const content = await assets.readPrepared(proposal_id, logical_path);
       if (!content || sha256(content) !== content_digest) {
         throw new Refused(

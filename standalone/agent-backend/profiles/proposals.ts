@@ -5,7 +5,7 @@ import type {
   LocalValueBinding,
   ValueRequirement,
 } from '#api/bundle-installs.ts';
-import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
+import { type BundleAsset, isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
@@ -28,6 +28,8 @@ interface StoredValue extends Omit<LocalValueBinding, 'expected_binding_version'
 export interface StoredProposal extends InstallProposal {
   request_id: string;
   manifest: WorkspaceConfiguration;
+  /** As they were published, and as the user has approved them. */
+  assets: Pick<BundleAsset, 'logical_path' | 'content_digest' | 'executable'>[];
   /** Connectors that the user can't be asked for, because the cloud has none of them. */
   missing_services: string[];
   bindings: StoredBinding[];
@@ -121,7 +123,7 @@ export class Proposals {
 
   async view(proposal: StoredProposal, cleanup?: string[]): Promise<InstallProposalView> {
     const { manifest, bindings, values, request_id, value_request, created_at, ...rest } = proposal;
-    const { missing_services, ...shown } = rest;
+    const { missing_services, assets, ...shown } = rest;
     const requirements = await Promise.all(
       listRequirements(manifest, proposal.install_plan).map(async (one) => {
         const value = values.find(({ requirement_key }) => requirement_key === one.requirement_key);
