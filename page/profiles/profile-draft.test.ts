@@ -125,6 +125,31 @@ test('changes to other parts of the profile in two windows are joined', async ()
   expect(state()).toMatchObject({ document: stored.document, saveState: 'saved', error: null });
 });
 
+test('the handle that the backend chooses is taken over, also after a lost answer', async () => {
+  const reply = services.replyTo(`PUT ${PATH}` as never);
+  const choose = (request: { body: typeof stored }) => {
+    const { metadata } = request.body.document;
+    const id = metadata.name.toLowerCase();
+    return reply({
+      body: { ...request.body, document: { metadata: { ...metadata, id } } },
+    } as never);
+  };
+  services.answer(
+    `PUT ${PATH}` as never,
+    ((request: never) => {
+      choose(request);
+      throw new TypeError('Failed to fetch');
+    }) as never,
+  );
+  rename('A');
+  expect(await draft.flushSave()).toBe(false);
+  services.answer(`PUT ${PATH}` as never, choose as never);
+  rename('B');
+  expect(await draft.flushSave()).toBe(true);
+  expect(state().document?.metadata).toEqual({ name: 'B', id: 'b' });
+  expect(draft.hasPendingChanges()).toBe(false);
+});
+
 test('a change that is undone while it is being saved is saved once more', async () => {
   rename('A');
   const flushed = draft.flushSave();

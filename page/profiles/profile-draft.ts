@@ -110,8 +110,11 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     });
   }
 
-  function put(document: WorkspaceConfiguration, base: WorkspaceConfigurationDraft) {
-    return localPut(
+  async function put(
+    document: WorkspaceConfiguration,
+    base: WorkspaceConfigurationDraft,
+  ): Promise<WorkspaceConfigurationDraft> {
+    const answer = await localPut(
       at('/spaces/{spaceId}/workspace-configuration', { spaceId }),
       {
         ...user,
@@ -123,6 +126,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       undefined,
       { signal: AbortSignal.timeout(SAVE_LIMIT_MS) },
     );
+    return { ...answer, document: withId(document, answer.document.metadata.id) };
   }
 
   /** Resolves to the draft that is stored then: it may also have the changes of others. */
@@ -132,18 +136,19 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     isDecided: boolean,
   ): Promise<WorkspaceConfigurationDraft> {
     try {
-      return { ...(await put(document, base)), document };
+      return await put(document, base);
     } catch (error) {
       const { status } = error as { status?: number };
       if (status === undefined) unanswered = JSON.stringify(document);
       if (status !== 409) throw error;
       const stored = await fetchWorkspaceConfiguration(spaceId, user);
       // What is there now may be our own, of which only the answer was lost.
-      const isOurs = JSON.stringify(stored.document) === unanswered;
+      const sameId = withId(stored.document, document.metadata.id);
+      const isOurs = JSON.stringify(sameId) === unanswered;
       const known = isOurs ? stored.document : base.document;
       const { value: merged, hasConflict } = mergeChanges(known, document, stored.document);
       if (hasConflict && !isDecided) throw error;
-      return { ...(await put(merged, stored)), document: merged };
+      return await put(merged, stored);
     }
   }
 
@@ -237,4 +242,10 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       }
     },
   };
+}
+
+/** The backend chooses it. The same document marks that it hasn't changed. */
+function withId(document: WorkspaceConfiguration, id: string): WorkspaceConfiguration {
+  const { metadata } = document;
+  return metadata.id === id ? document : { ...document, metadata: { ...metadata, id } };
 }

@@ -38,12 +38,21 @@ export class Configurations {
   }
 
   /** Two profiles of one name could not both be published. */
-  freeSlug(slug: string): string {
+  freeSlug(slug: string, own?: string): string {
     const stored = this.drafts.all().filter(({ persisted }) => persisted);
-    const taken = stored.map(({ document }) => document.metadata.id);
+    const taken = stored.map(({ document }) => document.metadata.id).filter((id) => id !== own);
     let free = slug;
     for (let number = 2; taken.includes(free); number++) free = `${slug}-${number}`;
     return free;
+  }
+
+  /** A profile that was never published takes its slug from its name, which others will read. */
+  withSlug(spaceId: string, document: WorkspaceConfiguration): WorkspaceConfiguration {
+    const { base_revision_id, document: before } = this.draft(spaceId);
+    const { name } = document.metadata;
+    if (base_revision_id !== null || name === before.metadata.name) return document;
+    const id = this.freeSlug(toSlug(name), before.metadata.id);
+    return { ...document, metadata: { ...document.metadata, id } };
   }
 
   /** Refuses a change to a version that is no longer the newest. */

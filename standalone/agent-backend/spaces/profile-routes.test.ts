@@ -16,6 +16,7 @@ const PERMISSIONS = '/spaces/{spaceId}/permission-profile';
 let folder: string;
 let records: Records;
 let workspaces: Workspaces;
+let configurations: Configurations;
 let routes: ReturnType<typeof profileRoutes>;
 const keepVersions = vi.fn(async () => {});
 
@@ -23,7 +24,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-profiles-'));
   records = new Records(join(folder, 'records'));
   workspaces = new Workspaces(records, folder);
-  const configurations = new Configurations(records, (id) => ({
+  configurations = new Configurations(records, (id) => ({
     permissions: { profile: approvalModeOf(workspaces.profile(id).profile_name) },
   }));
   routes = profileRoutes({ configurations, workspaces, keepVersions });
@@ -81,4 +82,16 @@ test('what is no profile is refused', async () => {
   const draft = await read();
   const document = { ...draft.document, spec: { ...draft.document.spec, skills: null } };
   await expect(write({ ...draft, document } as never)).rejects.toMatchObject({ status: 422 });
+});
+
+test('a profile is published under its name, and keeps that handle', async () => {
+  const rename = (draft: WorkspaceConfigurationDraft, name: string) => {
+    const metadata = { ...draft.document.metadata, name };
+    return write({ ...draft, document: { ...draft.document, metadata } });
+  };
+  const saved = await rename(await read(), 'Fine Bakery');
+  expect(saved.document.metadata.id).toBe('fine-bakery');
+  expect((await rename(saved, 'Fine bakery')).document.metadata.id).toBe('fine-bakery');
+  configurations.published('s1', 'revision');
+  expect((await rename(await read(), 'Other')).document.metadata.id).toBe('fine-bakery');
 });
