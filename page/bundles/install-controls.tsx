@@ -29,10 +29,20 @@ interface BusyButtonProps extends ComponentProps<typeof Button> {
 }
 
 /** Can't be pressed again before its own request is answered. */
-export function BusyButton({ install, busyKey, disabled, children, ...button }: BusyButtonProps) {
+export function BusyButton({ install, busyKey, onClick, children, ...button }: BusyButtonProps) {
   const isBusy = useStore(install.store, ({ busy }) => busy.has(busyKey));
   return (
-    <Button size="sm" {...button} disabled={isBusy || disabled} aria-busy={isBusy}>
+    <Button
+      size="sm"
+      {...button}
+      // Disabled, it would lose the keyboard's focus.
+      aria-disabled={isBusy}
+      aria-busy={isBusy}
+      onClick={(event) => {
+        if (isBusy) event.preventDefault();
+        else onClick?.(event);
+      }}
+    >
       {isBusy && <LoaderCircle aria-hidden className="animate-spin" />}
       {children}
     </Button>

@@ -65,7 +65,9 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
             label={label}
             title={label}
             size="sm"
-            disabled={!stored?.persisted || !isSaved}
+            disabled={!stored?.persisted}
+            // Disabled during a save, it would lose the keyboard's focus.
+            aria-disabled={!isSaved}
             onClick={() => void share()}
           >
             <Share2 aria-hidden />
