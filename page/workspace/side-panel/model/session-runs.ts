@@ -2,6 +2,7 @@ import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
 import type { ProjectedArtifact, RunSummary } from '#page/run-engine/events/run-view.ts';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { isActiveRunStatus } from '../../timeline/run-status.ts';
+import { perNode } from './per-node.ts';
 
 /** All times are in epoch milliseconds. */
 export interface SessionRun {
@@ -32,7 +33,7 @@ export function listSessionRuns(
   }
   const runs = [...nodesOf].map(([runId, nodes]): SessionRun => {
     const summary = view.runs.get(runId);
-    const times = nodes.map(({ createdAt }) => timeOf(createdAt)).filter((time) => time > 0);
+    const times = nodes.map(readTime).filter((time) => time > 0);
     const changedAt = timeOf(summary?.updatedAt);
     const createdAt = times.reduce((first, time) => Math.min(first, time), times[0] ?? changedAt);
     return {
@@ -64,7 +65,7 @@ export function listSessionRuns(
 function compareRunNodes(one: TimelineNode, other: TimelineNode): number {
   return (
     one.runSequence - other.runSequence ||
-    timeOf(one.createdAt) - timeOf(other.createdAt) ||
+    readTime(one) - readTime(other) ||
     (one.eventId < other.eventId ? -1 : 1)
   );
 }
@@ -73,7 +74,9 @@ function timeOf(text: string | undefined): number {
   return Date.parse(text ?? '') || 0;
 }
 
+const readTime = perNode(({ createdAt }: TimelineNode) => timeOf(createdAt));
+
 /** When it happened; events without a time keep their order. */
 export function timeOfNode(node: TimelineNode, { createdAt }: Pick<SessionRun, 'createdAt'>) {
-  return timeOf(node.createdAt) || createdAt + node.runSequence;
+  return readTime(node) || createdAt + node.runSequence;
 }

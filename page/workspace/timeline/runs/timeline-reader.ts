@@ -1,4 +1,3 @@
-import { shallow } from 'zustand/shallow';
 import type { RunView } from '#page/run-engine/events/run-view.ts';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { groupByKey } from './node-changes.ts';
@@ -20,13 +19,17 @@ export class TimelineReader {
     for (const [runId, events] of groupByKey(nodes, (node) => node.runId)) {
       const summary = summaries?.get(runId);
       const last = this.known.get(runId);
-      const isSame = last?.status === summary?.status && last && shallow(last.events, events);
+      const isSame = last?.status === summary?.status && last && areSame(last.events, events);
       const run = isSame ? last.run : buildTimelineRun(events, summary);
       known.set(runId, { events, status: summary?.status, run });
     }
     this.known = known;
     return [...known.values()].map(({ run }) => run).sort(compareRuns);
   }
+}
+
+function areSame(some: readonly TimelineNode[], others: readonly TimelineNode[]): boolean {
+  return some.length === others.length && some.every((node, index) => node === others[index]);
 }
 
 function compareRuns(one: TimelineRun, other: TimelineRun): number {
