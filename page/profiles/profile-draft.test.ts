@@ -177,6 +177,13 @@ test('what could not be saved when the user left is there again', async () => {
   expect(stored.document.metadata.name).toBe('A');
 });
 
+test('the profile of a deleted Space is not saved again', async () => {
+  rename('A');
+  draft.abandon();
+  await pass(1000);
+  expect(saves()).toHaveLength(0);
+});
+
 test('renaming the Space and leaving the page save first', async () => {
   rename('A');
   await draft.renameSpace('Bakery');

@@ -226,6 +226,12 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       if (draft && name === newName && !hasPendingChanges()) adopt(draft);
     },
 
+    /** For a Space that was deleted: a late save would bring its profile back. */
+    abandon(): void {
+      clearTimeout(timer);
+      generation += 1;
+    },
+
     /** To be called when nobody sees it any more. Resolves to whether nothing was lost. */
     async leave(): Promise<boolean> {
       if (!hasPendingChanges()) return true;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
 import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/placeholders.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -119,6 +119,9 @@ function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): Profil
     return () => {
       stopGuarding();
       window.removeEventListener('beforeunload', keepPage);
+      // After a log-out there are no Spaces either, but theirs are still to be saved.
+      const isSameUser = getAuthStore().email === draft.user.email;
+      if (isSameUser && !getSpaceStore().getSpaceById(draft.spaceId)) return draft.abandon();
       // The browser's back button can't be held up.
       void draft.leave().then((isSaved) => {
         if (!isSaved) toast.error(translate('setting.failed-to-save-configuration'));
