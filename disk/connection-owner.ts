@@ -17,12 +17,14 @@ export async function isOwnProgram({ remotePort, localPort }: Socket): Promise<b
   return owner === 0 || owner === process.getuid?.();
 }
 
-/** The user id of the loopback connection that goes from one port to the other. */
+/** The user id of the program that has the loopback connection from one port to the other open. */
 export function findOwner(tables: string, from: number, to: number): number | null {
   const end = (port: number) => `0100007F:${port.toString(16).toUpperCase().padStart(4, '0')}`;
   for (const line of tables.split('\n')) {
-    // Number, both ends, state, queues, timer, retransmissions, user.
-    const [, local = '', remote = '', , , , , user] = line.trim().split(/\s+/);
+    // Number, both ends, state, queues, timer, retransmissions, user, timeout, inode.
+    const [, local = '', remote = '', , , , , user, , inode] = line.trim().split(/\s+/);
+    // Whoever sends something and leaves at once is listed as root, without an inode.
+    if (inode === '0') continue;
     if (local.endsWith(end(from)) && remote.endsWith(end(to))) return Number(user);
   }
   return null;

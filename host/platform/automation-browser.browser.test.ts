@@ -154,7 +154,7 @@ test.skipIf(!isRoot)('nobody else on this computer gets in', async () => {
     .then(({ status }) => console.log(status), ({ cause }) => console.log(cause.code))`;
   const asUser = (uid: number) => promisify(execFile)(process.execPath, ['-e', visit], { uid });
   expect((await asUser(0)).stdout).toBe('200\n');
-  expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|UND_ERR_SOCKET)$/m);
+  expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|EPIPE|UND_ERR_SOCKET)$/m);
 });
 
 test('a web page can neither ask nor drive it', async () => {
