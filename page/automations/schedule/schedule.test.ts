@@ -63,6 +63,14 @@ test.each<[string, string, Partial<Schedule>, string, object]>([
     '0 22 * * *',
     { expirationDate: '2026-04-30', max_failure_count: 3 },
   ],
+  // In summer time, though today isn't.
+  [
+    'Europe/Berlin',
+    '2026-01-10',
+    { frequency: 'one-time', hour: '10', minute: '00', date: '2026-07-01' },
+    '0 8 1 7 *',
+    { date: '2026-07-01' },
+  ],
 ])('in %s on %s, %o is kept as "%s"', (zone, today, change, expression, config) => {
   vi.stubEnv('TZ', zone);
   const now = new Date(`${today}T12:00:00`);
@@ -108,6 +116,29 @@ test.each<[Partial<Schedule>, string[]]>([
   expect(isComplete(schedule(change))).toBe(days.length > 0 || change.date !== undefined);
 });
 
+/** Just after clocks skipped or repeated the time: in Los Angeles, Berlin (twice) and on Lord Howe. */
+const CLOCK_CHANGES = [
+  { minute: '45', hours: 1594 },
+  { minute: '45', hours: 2089 },
+  { minute: '45', hours: 7129 },
+  { minute: '15', hours: 6615 },
+];
+const AT_TWO = {
+  frequency: 'daily',
+  hour: '2',
+  weekdays: ['0'],
+  dayOfMonth: '2',
+  date: '2026-12-31',
+};
+
+test('what is chosen on the day before summer time begins keeps its hour', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const now = new Date('2026-03-28T12:00:00');
+  const stored = writeSchedule(schedule({ hour: '10', minute: '00' }), now);
+  expect(stored.custom_cron_expression).toBe('0 8 * * *');
+  expect(readSchedule(stored, now)).toMatchObject({ hour: '10', minute: '00' });
+});
+
 test.each(ZONES)(
   'in %s the cloud runs when the preview says, until summer time changes',
   (zone) => {
@@ -133,19 +164,15 @@ test.each(ZONES)(
           tz: 'UTC',
         });
         for (const run of previewed) {
-          const isShifted = run.getTimezoneOffset() !== atSameTime(now, run).getTimezoneOffset();
+          const isShifted = run.getTimezoneOffset() !== now.getTimezoneOffset();
           if (isShifted && asked.frequency !== 'one-time') return;
           expect(cloud.next().toDate()).toEqual(run);
         }
       }),
-      { numRuns: 100 },
+      {
+        numRuns: 100,
+        examples: CLOCK_CHANGES.map(({ minute, hours }) => [{ ...AT_TWO, minute }, hours]),
+      },
     );
   },
 );
-
-/** Summer time may begin or end today. */
-function atSameTime(day: Date, time: Date): Date {
-  const moment = new Date(day);
-  moment.setHours(time.getHours(), time.getMinutes(), 0, 0);
-  return moment;
-}

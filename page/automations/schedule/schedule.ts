@@ -33,8 +33,7 @@ const LONGEST_MONTH = 31;
 export function newSchedule(now = new Date()): Schedule {
   return {
     frequency: 'daily',
-    hour: twoDigits(now.getHours()),
-    minute: twoDigits(now.getMinutes()),
+    ...timeOf(now),
     weekdays: ['1'],
     dayOfMonth: '1',
     date: dayOf(now),
@@ -50,12 +49,12 @@ export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth
 }
 
 /**
- * As the cloud keeps it: in UTC. What repeats is converted with today's difference, so that its local hour
- * changes with summer time.
+ * As the cloud keeps it: in UTC. What repeats is converted with the difference at the next such time, so that
+ * its local hour changes with summer time.
  */
 export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
   const { frequency, date, expirationDate, maxFailures } = schedule;
-  const next = atTime(schedule, frequency === 'one-time' ? readDay(date) : now);
+  const next = frequency === 'one-time' ? atTime(schedule, readDay(date)) : nextTime(schedule, now);
   const shift = dayShift(next);
   const time = `${next.getUTCMinutes()} ${next.getUTCHours()}`;
   const config: ScheduleConfig = {
@@ -93,14 +92,13 @@ export function readSchedule(stored: Stored, now = new Date()): Schedule {
   const [minute = '', hour = '', dayOfMonth = '*', month = '*', weekdays = '*'] = parts;
   const next = new Date(now);
   next.setUTCHours(toNumber(hour), toNumber(minute), 0, 0);
+  if (next <= now) next.setUTCDate(next.getUTCDate() + 1);
   const shift = -dayShift(next);
-  const localDayAt = (day: string) => dayOf(atUtcTimeOf(next, day));
 
   const schedule: Schedule = {
     ...start,
-    hour: twoDigits(next.getHours()),
-    minute: twoDigits(next.getMinutes()),
-    expirationDate: config.expirationDate ? localDayAt(config.expirationDate) : '',
+    ...timeOf(next),
+    expirationDate: config.expirationDate ? dayOf(atUtcTimeOf(next, config.expirationDate)) : '',
     maxFailures: stored.config ? (config.max_failure_count ?? null) : DEFAULT_FAILURES,
   };
   const isSet = [dayOfMonth, month, weekdays].map(kindOf).join('');
@@ -110,7 +108,8 @@ export function readSchedule(stored: Stored, now = new Date()): Schedule {
     case 'xx-': {
       const year = config.date?.slice(0, 4) ?? String(now.getUTCFullYear());
       const day = [year, twoDigits(toNumber(month)), twoDigits(toNumber(dayOfMonth))].join('-');
-      return { ...schedule, frequency: 'one-time', date: localDayAt(day) };
+      const only = atUtcTimeOf(next, day);
+      return { ...schedule, ...timeOf(only), frequency: 'one-time', date: dayOf(only) };
     }
     case '--x': {
       const days = weekdays.split(',').map((day) => shiftWeekday(day, shift));
@@ -148,14 +147,29 @@ export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] 
     (frequency === 'weekly'
       ? weekdays.includes(String(day.getDay()))
       : day.getDate() === Number(dayOfMonth));
+  const next = nextTime(schedule, now);
   const runs: Date[] = [];
   // A 31st comes seven times a year.
   for (let offset = 0; runs.length < MOST_PREVIEWED && offset < 400; offset += 1) {
-    const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset);
-    const run = atTime(schedule, day);
-    if (isRunDay(day) && run > now) runs.push(run);
+    const day = new Date(next.getFullYear(), next.getMonth(), next.getDate() + offset);
+    if (isRunDay(day)) runs.push(offset === 0 ? next : atTime(schedule, day));
   }
   return runs;
+}
+
+/** When a clock on the wall shows the time next. */
+function nextTime(schedule: Schedule, now: Date): Date {
+  const { hour, minute } = schedule;
+  const minutes = (Number(hour) - now.getHours()) * 60 + Number(minute) - now.getMinutes();
+  if (minutes <= 0) {
+    return atTime(schedule, new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1));
+  }
+  const today = atTime(schedule, now);
+  if (today > now) return today;
+  // Summer time has just ended, and the clock shows this hour once more.
+  const again = new Date(now);
+  again.setUTCMinutes(now.getUTCMinutes() + minutes, 0, 0);
+  return again;
 }
 
 function atTime({ hour, minute }: Schedule, day: Date): Date {
@@ -186,6 +200,10 @@ function atUtcTimeOf(time: Date, day: string): Date {
 
 function readDay(day: string): Date {
   return new Date(`${day}T00:00:00`);
+}
+
+function timeOf(moment: Date): Pick<Schedule, 'hour' | 'minute'> {
+  return { hour: twoDigits(moment.getHours()), minute: twoDigits(moment.getMinutes()) };
 }
 
 export function dayOf(moment: Date): string {
