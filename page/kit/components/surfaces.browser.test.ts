@@ -137,10 +137,12 @@ test('a command menu shows and chooses what matches', async () => {
 });
 
 test('a popover may stay while the triggers of others are pressed', async () => {
-  await press('First');
-  await press('First panel');
-  await press('Second');
-  await press('Second panel');
+  for (const name of ['First', 'Second']) {
+    await press(name);
+    await page.waitForSelector(`::-p-text(${name} panel)`, { visible: true });
+    await settled();
+    await press(`${name} panel`);
+  }
   expect(await page.$$(DIALOG)).toHaveLength(2);
   await page.mouse.click(700, 500);
   await vi.waitFor(async () => expect(await page.$$(DIALOG)).toHaveLength(0));

@@ -79,14 +79,16 @@ test('what is being clicked stays in its place while the chat scrolls', async ()
 });
 
 test('a session stays at its end while its history arrives piece by piece', async () => {
-  await page.evaluate(() => chat.openSession('first', 0));
-  for (const id of ['one', 'two', 'three', 'four']) {
-    await page.evaluate((task) => {
-      chat.ask(task);
-      chat.answer(task, 'A long answer. '.repeat(400));
-    }, id);
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
+  await page.evaluate(async () => {
+    chat.openSession('first', 0);
+    const shown = () => document.querySelectorAll('[data-query-id]').length;
+    // In the page itself, since a longer pause would be the end of the history.
+    for (const [index, id] of ['one', 'two', 'three', 'four'].entries()) {
+      chat.ask(id);
+      chat.answer(id, 'A long answer. '.repeat(400));
+      while (shown() <= index) await new Promise(requestAnimationFrame);
+    }
+  });
   await eventually(async () => expect(await placeOf('four')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
