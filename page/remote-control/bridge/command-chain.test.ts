@@ -304,6 +304,8 @@ const MISHAPS = {
   },
 };
 
+type Happening = { type: RemoteCommand['type']; tries: number } | keyof typeof MISHAPS | number;
+
 test('each command acts at most once, and its sender hears the truth', async () => {
   const command = fc.record({
     type: fc.constantFrom<RemoteCommand['type']>('user_message', 'skip_task'),
@@ -311,6 +313,14 @@ test('each command acts at most once, and its sender hears the truth', async () 
   });
   const mishap = fc.constantFrom(...(Object.keys(MISHAPS) as (keyof typeof MISHAPS)[]));
   const happening = fc.oneof(command, mishap, mishap, fc.integer({ min: 1, max: 40 }));
+  // A page carries out the message and goes; the next one doesn't reach the backend.
+  const example: Happening[] = [
+    { type: 'user_message', tries: 1 },
+    'the sockets are cut',
+    'a request gets lost',
+    'an answer gets lost',
+    'a window is loaded anew',
+  ];
   await fc.assert(
     fc.asyncProperty(fc.array(happening, { maxLength: 25 }), async (happenings) => {
       vi.stubGlobal('localStorage', memoryStorage());
@@ -337,6 +347,6 @@ test('each command acts at most once, and its sender hears the truth', async () 
       const sent = happenings.filter((one) => typeof one === 'object');
       expect(statuses.size).toBe(sent.length);
     }),
-    { numRuns: 100 },
+    { numRuns: 100, examples: [[example]] },
   );
 });

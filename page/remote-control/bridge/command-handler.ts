@@ -1,6 +1,7 @@
 import type { FollowUpRequest } from '#api/backend.ts';
 import type { CommandAck, ReceivedCommand, RemoteCommand } from '#api/remote-control.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { hasBegun, markAsBegun } from './begun-commands.ts';
 import type { CommandInbox } from './command-inbox.ts';
 import { RateLimit } from './rate-limit.ts';
 import type { ResultOutbox } from './result-outbox.ts';
@@ -72,8 +73,9 @@ export class CommandHandler {
       hasRoom = !isLimited(command) || (await this.limit.pass(delivery.isBacklog));
       await inbox.admit(command, { status: 'accepted', event_id });
     } catch (error) {
-      // Another window had started it, but is gone now.
-      if ((error as { status?: unknown }).status === 409) return this.recover(command);
+      // Another window had started it, but is gone now. Perhaps the backend couldn't say so.
+      const isRefused = (error as { status?: unknown }).status === 409;
+      if (isRefused || hasBegun(command.id)) return this.recover(command);
       // The sender is told that it failed, so it must not take effect later.
       return this.settle(command, failureOf(error));
     }
@@ -136,6 +138,7 @@ export class CommandHandler {
   }
 
   private async execute(command: RemoteCommand): Promise<CommandAck> {
+    markAsBegun(command.id);
     try {
       return success(await this.surroundings.execute(command));
     } catch (error) {

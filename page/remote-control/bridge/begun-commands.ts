@@ -1,0 +1,25 @@
+const KEY = 'quelix:remote-commands-begun:v1';
+const MOST = 200;
+
+/** Call this right before the command is carried out: the page may not live to tell of it. */
+export function markAsBegun(commandId: string): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify([...read(), commandId].slice(-MOST)));
+  } catch (error) {
+    console.error('[RemoteControlBridge] Could not note a command that begins', error);
+  }
+}
+
+/** Whether any page of this desktop has begun to carry it out. */
+export function hasBegun(commandId: string): boolean {
+  return read().includes(commandId);
+}
+
+function read(): unknown[] {
+  try {
+    const saved: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
+    return Array.isArray(saved) ? saved : [];
+  } catch {
+    return [];
+  }
+}
