@@ -1,6 +1,7 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TriggerType } from './trigger-records.ts';
 import { fetchProjectTriggers, fetchTrigger, fetchTriggerConfigSchema } from './triggers-api.ts';
 
@@ -54,7 +55,15 @@ export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
     .catch(() => null);
 }
 
-/** Call this when automations have been created, changed or deleted. Lists that are shown load again. */
+const otherTabs = openTabChannel<null>('automations', () => void invalidateTriggers());
+
+/** Call this when the user has created, changed or deleted an automation. Every tab shows it. */
+export function shareTriggers(): Promise<void> {
+  otherTabs.post(null);
+  return invalidateTriggers();
+}
+
+/** Lists that are shown load again. */
 export function invalidateTriggers(): Promise<void> {
   const isConfig = (key: readonly unknown[]) => key[1] === 'configs';
   return queryClient.invalidateQueries({
@@ -66,7 +75,7 @@ export function invalidateTriggers(): Promise<void> {
 /** Shows a new or changed automation at once, before the cloud is asked for the list. */
 export function showTrigger(trigger: CloudTrigger): void {
   expectTrigger(trigger);
-  void invalidateTriggers();
+  void shareTriggers();
 }
 
 /** Shows an automation as it will be once the cloud has been told. */

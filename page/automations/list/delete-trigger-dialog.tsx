@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { invalidateTriggers } from '../trigger-queries.ts';
+import { shareTriggers } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
 
 interface DeleteTriggerDialogProps {
@@ -26,7 +26,7 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
     setIsDeleting(true);
     try {
       await deleteTrigger(id);
-      await invalidateTriggers();
+      await shareTriggers();
       toast.success(t('triggers.deleted'));
       onDeleted(id);
       onClose();

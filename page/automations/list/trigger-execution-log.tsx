@@ -122,8 +122,8 @@ function ExecutionRow({ execution }: { execution: TriggerExecution }) {
     <li className="flex gap-ds-8 border-ds-hairline-subtle-default border-b py-ds-8 text-ds-text-meta last:border-0">
       <Icon aria-hidden className={joinClassNames('mt-0.5 size-icon-md shrink-0', className)} />
       <div className="min-w-0 flex-1">
-        <p dir="auto" className="wrap-anywhere">
-          {executionMessage(execution)}
+        <p className="wrap-anywhere">
+          <bdi>{executionMessage(execution)}</bdi>
         </p>
         <p className="flex gap-ds-8 text-ds-ink-muted-default tabular-nums">
           <time dateTime={execution.started_at ?? execution.created_at}>

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { fetchTriggers, invalidateTriggers, triggerKeys } from '#page/automations/index.ts';
+import { fetchTriggers, shareTriggers, triggerKeys } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 
@@ -14,7 +14,7 @@ export function useAutomations() {
     queryKey: [...triggerKeys.ofUser, userId],
     queryFn: async () => listOf<CloudTrigger>(await fetchTriggers(1, MOST)),
   });
-  return { automations: data, isLoading: isPending, reload: invalidateTriggers };
+  return { automations: data, isLoading: isPending, reload: shareTriggers };
 }
 
 /** An automation without a Space of its own belongs to that of its session. */
