@@ -27,7 +27,7 @@ export function SpaceDetailSidebar({
   const { t } = useTranslation();
   const { ask } = useHomeHub();
   const [search, setSearch] = useState('');
-  const spaces = useListedSpaces();
+  const spaces = useListedSpaces(selectedSpaceId);
   const found = useMemo(
     () =>
       spaces
@@ -36,6 +36,7 @@ export function SpaceDetailSidebar({
         .sort((one, other) => other.space.updatedAt - one.space.updatedAt),
     [spaces, search, t],
   );
+  const emptyKey = spaces.length === 0 ? 'spaces-hub-empty-title' : 'search-no-results';
   return (
     <DetailSidebar
       label={t('layout.spaces')}
@@ -46,7 +47,7 @@ export function SpaceDetailSidebar({
       searchLabel={t('layout.search-spaces')}
       onSearch={setSearch}
       listLabel={t('layout.select-space')}
-      emptyText={found.length === 0 ? t('layout.search-no-results') : undefined}
+      emptyText={found.length === 0 ? t(`layout.${emptyKey}`) : undefined}
     >
       <SidebarList items={found} idOf={({ space }) => space.id}>
         {({ space, name }) => {
