@@ -12,7 +12,7 @@ export const buildStamp = join(root, 'dist/built');
 const sources = [
   ...['api', 'bridge', 'browsers', 'disk', 'host', 'page', 'standalone'],
   ...['package-lock.json', 'package.json', 'tsconfig.json', 'vite.config.ts'],
-  ...['tools/build.mjs', 'tools/host-bundles.mjs'],
+  ...['tools/build.mjs', 'tools/host-bundles.mjs', 'tools/used-variables.mjs'],
 ];
 
 /** Builds when a source is newer than the last build, in a process of its own: it takes much memory. */

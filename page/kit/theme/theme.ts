@@ -1,6 +1,7 @@
 import type { ThemeCatalog } from '#page/foundation/appearance/theme-choice.ts';
 import { type CompiledTheme, compileTheme, normalizeThemeContract } from './compiler.ts';
 import { THEME_CATALOG, type ThemeContract } from './contract.ts';
+import { usedVariables } from './used-variables.ts';
 
 const CACHE_LIMIT = 32;
 
@@ -30,7 +31,7 @@ function themeCacheKey(contract: ThemeContract): string {
   return [mode, themeId, contrast, overrides ? JSON.stringify(overrides) : '-'].join('|');
 }
 
-/** Applies the theme to the element and everything in it. */
+/** Applies what the page uses of the theme to the element and everything in it. */
 export function applyTheme(
   contract: ThemeContract,
   element: HTMLElement,
@@ -38,6 +39,7 @@ export function applyTheme(
 ): CompiledTheme {
   const theme = getCompiledTheme(contract, catalog);
   for (const name in theme.cssVariables) {
+    if (usedVariables && !usedVariables.has(name)) continue;
     element.style.setProperty(name, theme.cssVariables[name] ?? null);
   }
   return theme;
