@@ -87,11 +87,14 @@ const pidOnDisk = async () =>
 const HEALTHY = `
   import { createServer } from 'node:http';
   import { appendFileSync } from 'node:fs';
-  appendFileSync(new URL('starts', import.meta.url), process.pid + '\\n');
   const server = createServer((request, response) => {
     response.end('{}');
     if (request.url === '/die') { console.error('Out of memory'); process.exit(3); }
-  }).listen(Number(process.env.QUELIX_BACKEND_PORT), '127.0.0.1');
+  }).listen(Number(process.env.QUELIX_BACKEND_PORT), '127.0.0.1', () =>
+    appendFileSync(new URL('starts', import.meta.url), process.pid + '\\n'),
+  );
+  // Another test may have taken the port.
+  server.on('error', ({ message }) => { console.error(message); process.exit(1); });
 `;
 const starts = async () =>
   (await readFile(join(home, 'starts'), 'utf8')).trim().split('\n').map(Number);

@@ -95,7 +95,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     } catch (error) {
       if (!(error instanceof EarlyEnd)) throw error;
       // Another program was faster to take the port.
-      if (error.message.includes('EADDRINUSE')) return launch(error.port + 1);
+      if (/address already in use/i.test(error.message)) return launch(error.port + 1);
       if (!mayRecover()) throw error;
       log.warn(`[BACKEND] ${error.message}; trying once more`);
       return launchOnce(firstPort);
