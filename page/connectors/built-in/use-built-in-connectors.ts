@@ -18,15 +18,16 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   const query = configEntriesQuery(email);
   const { data: configs = NONE, isPending } = useQuery(query);
   const needsSearchKeys = useNeedsOwnSearchKeys();
+  const isCloudAway = useStore(serverCapabilitiesStore, ({ status }) => status === 'error');
   const installed = useMemo(() => {
-    const hasSearch = !needsSearchKeys || isWebSearchConfigured(configs);
+    const hasSearch = isWebSearchConfigured(configs) || !(needsSearchKeys || isCloudAway);
     return Object.fromEntries(
       connectors.map(({ key }) => [
         key,
         key === SEARCH_KEY ? hasSearch : isInstalled(key, configs),
       ]),
     );
-  }, [connectors, configs, needsSearchKeys]);
+  }, [connectors, configs, needsSearchKeys, isCloudAway]);
   /** Never throws. After a failure, the known values stay. */
   const fetchInstalled = () => client.invalidateQueries({ queryKey: query.queryKey });
 
