@@ -1,8 +1,6 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
-import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
 import { shareTriggers } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
 
@@ -15,39 +13,26 @@ interface DeleteTriggerDialogProps {
 
 export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTriggerDialogProps) {
   const { t } = useTranslation();
-  const [isDeleting, setIsDeleting] = useState(false);
-  // The question closes itself right after the answer, when no new state has been rendered yet.
-  const isBusy = useRef(false);
-
-  async function confirm(): Promise<void> {
-    if (!trigger || isBusy.current) return;
-    const { id } = trigger;
-    isBusy.current = true;
-    setIsDeleting(true);
-    try {
-      await deleteTrigger(id);
-      await shareTriggers();
-      toast.success(t('triggers.deleted'));
-      onDeleted(id);
-      onClose();
-    } catch {
-      toast.error(t('triggers.failed-to-delete'));
-    } finally {
-      isBusy.current = false;
-      setIsDeleting(false);
-    }
-  }
-
   return (
-    <AlertDialog
+    <DeletionDialog
       isOpen={trigger !== null}
-      onClose={() => isBusy.current || onClose()}
-      onConfirm={() => void confirm()}
       title={t('triggers.delete-trigger')}
       message={t('triggers.confirm-delete-message', { name: trigger?.name ?? '' })}
-      confirmText={t(isDeleting ? 'triggers.deleting' : 'triggers.delete-trigger')}
+      confirmText={t('triggers.delete-trigger')}
+      busyText={t('triggers.deleting')}
       cancelText={t('triggers.cancel')}
-      confirmDisabled={isDeleting}
+      remove={async () => {
+        if (!trigger) return;
+        await deleteTrigger(trigger.id);
+        await shareTriggers();
+      }}
+      successText={t('triggers.deleted')}
+      failureText={t('triggers.failed-to-delete')}
+      onDeleted={() => {
+        if (trigger) onDeleted(trigger.id);
+        onClose();
+      }}
+      onClose={onClose}
     />
   );
 }
