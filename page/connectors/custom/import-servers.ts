@@ -33,32 +33,15 @@ function parseJson(text: string): unknown {
   }
 }
 
-/**
- * Adds the servers of the document for the user and for the agents. When one can't be added, none is, and
- * everything is as before. Returns their names.
- */
+/** Adds the servers of the document for the user and for the agents. Returns their names. */
 export async function importServers(text: string): Promise<string[]> {
   const document = parseServersDocument(text);
   const names = Object.keys(document.mcpServers);
-  const recordsBefore = await refuseTaken(names);
-  const serversBefore = await fetchMcpServers();
-  const touched: string[] = [];
-  try {
+  await addAllOrNone(names, async (install) => {
     refuseDetail(await cloudPost('/api/v1/mcp/import/local', document));
-    for (const [name, server] of Object.entries(document.mcpServers)) {
-      // Noted before the answer: if that gets lost, the server may still have been installed.
-      touched.push(name);
-      await installMcpServer(name, server);
-    }
-    return names;
-  } catch (error) {
-    for (const name of touched) {
-      const before = serversBefore[name];
-      await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
-    }
-    await removeNewRecords(names, recordsBefore).catch(() => {});
-    throw error;
-  }
+    for (const [name, server] of Object.entries(document.mcpServers)) await install(name, server);
+  });
+  return names;
 }
 
 export async function addRemoteServer(givenName: string, givenAddress: string): Promise<string> {
@@ -69,20 +52,40 @@ export async function addRemoteServer(givenName: string, givenAddress: string): 
   if (!/^https?:$/.test(new URL(url).protocol)) {
     throw new Error(translate('connectors.remote-url-protocol'));
   }
-  const recordsBefore = await refuseTaken([name]);
-  const before = (await fetchMcpServers())[name];
-  try {
+  await addAllOrNone([name], async (install) => {
     const body = { server_name: name, server_url: url };
     const answer = refuseDetail(await cloudPost('/api/v1/mcp/import/remote', body));
     const id = Number(answer.mcp_user?.id);
     if (!Number.isInteger(id) || id <= 0)
       throw new Error(translate('connectors.remote-missing-id'));
     await changeRecord(id, { mcp_key: name, mcp_desc: name });
-    await installMcpServer(name, { url });
-    return name;
+    await install(name, { url });
+  });
+  return name;
+}
+
+type Install = (name: string, server: McpServer) => Promise<void>;
+
+/** When `add` fails, everything is as before. */
+async function addAllOrNone(
+  names: string[],
+  add: (install: Install) => Promise<void>,
+): Promise<void> {
+  const recordsBefore = await refuseTaken(names);
+  const serversBefore = await fetchMcpServers();
+  const touched: string[] = [];
+  try {
+    await add(async (name, server) => {
+      // Noted before the answer: if that gets lost, the server may still have been installed.
+      touched.push(name);
+      await installMcpServer(name, server);
+    });
   } catch (error) {
-    await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
-    await removeNewRecords([name], recordsBefore).catch(() => {});
+    for (const name of touched) {
+      const before = serversBefore[name];
+      await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
+    }
+    await removeNewRecords(names, recordsBefore).catch(() => {});
     throw error;
   }
 }
