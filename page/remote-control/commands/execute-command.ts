@@ -112,7 +112,7 @@ async function steerChat(command: RemoteCommand): Promise<Result> {
       case 'human_reply':
         return replyFromDevice(projectId, {
           agent: textOf(payload.agent) ?? '',
-          reply: textOf(payload.reply) ?? text,
+          text: textOf(payload.reply) ?? text,
           interactionId: textOf(payload.interaction_id),
           requestId: id,
         });

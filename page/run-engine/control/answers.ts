@@ -5,6 +5,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { asRecord, sameCanonicalJson } from '../events/json-value.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
@@ -49,13 +50,8 @@ async function sendReply(
 ): Promise<void> {
   const id = ask.interaction?.interaction_id;
   try {
-    const { answer, isRepeated } = await untilAnswered(() =>
-      localPost(at('/chat/{projectId}/human-reply', { projectId }), {
-        agent: ask.agent_name ?? '',
-        reply: text,
-        ...(id && { interaction_id: id, decision_request_id: `desktop-reply:${id}` }),
-      }),
-    );
+    const reply = { agent: ask.agent_name ?? '', text, interactionId: id };
+    const { answer, isRepeated } = await postReply(projectId, reply);
     // Nothing waits any more after the first try has arrived.
     if (answer.code !== 1 || isRepeated || (id && (await findInJournal(taskId, id)))) {
       void keepAnswer(taskId, ask.id, text);
@@ -83,20 +79,6 @@ async function findInJournal(runId: string, id: string): Promise<RunEvent['paylo
     ({ event_type, payload }) =>
       ANSWERED.includes(event_type) && asRecord(payload).interaction_id === id,
   )?.payload;
-}
-
-function keepAnswer(
-  taskId: string,
-  askId: string,
-  text: string,
-  more: { isUnsent?: true } = {},
-): Promise<void> {
-  const answers = getTaskRecord(taskId)?.answers ?? [];
-  const known = answers.find((answer) => answer.askId === askId);
-  const answer = { askId, text, at: known?.at ?? Date.now(), ...more };
-  return changeTaskRecord(taskId, {
-    answers: known ? answers.map((one) => (one === known ? answer : one)) : [...answers, answer],
-  });
 }
 
 /** Allows what an agent asked for, or refuses it. */

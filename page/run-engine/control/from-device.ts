@@ -1,7 +1,5 @@
-import { localPost } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
-import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { postReply, type Reply } from '../chat/task/replies.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
@@ -55,26 +53,7 @@ function untilTaken(projectId: string, requestId: string): Promise<'queued' | 's
   });
 }
 
-interface DeviceReply {
-  agent: string;
-  reply: string;
-  /** The question that was answered; without it, the one that has waited longest. */
-  interactionId?: string;
-  /** Sent twice, the same reply counts once. */
-  requestId: string;
-}
-
-export async function replyFromDevice(
-  projectId: string,
-  { agent, reply, interactionId, requestId }: DeviceReply,
-): Promise<void> {
-  const { answer } = await untilAnswered(() =>
-    localPost(at('/chat/{projectId}/human-reply', { projectId }), {
-      agent,
-      reply,
-      ...(interactionId && { interaction_id: interactionId }),
-      decision_request_id: requestId,
-    }),
-  );
+export async function replyFromDevice(projectId: string, reply: Reply): Promise<void> {
+  const { answer } = await postReply(projectId, reply);
   requireAccepted(answer);
 }

@@ -1,11 +1,10 @@
-import { localPost } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { beginningOf } from '../chat/start/start-task.ts';
 import { inTurn } from '../chat/stream/in-turn.ts';
-import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { sendStart } from '../chat/task/plan-confirmation.ts';
+import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import { fetchProjectRuns, runProjectionStore } from '../events/index.ts';
+import { interactionIdOfAsk } from '../transcript/run-step.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 
@@ -16,22 +15,16 @@ const LISTED_AFTER_MS = 1000;
 /** Gives the backend what a reload has kept from it: the start of the plan, and answers. */
 export async function sendUnsent({ projectId, taskId, plan, answers }: TaskRecord): Promise<void> {
   if (plan?.startedAt && !plan.isSent) void sendStart(projectId, taskId);
-  const unsent = answers.filter(({ isUnsent }) => isUnsent);
-  for (const { askId, text } of unsent) {
-    const id = askId.replace(/^ask:/, '');
-    // With the same id it counts once, however often it arrives.
-    await untilAnswered(() =>
-      localPost(at('/chat/{projectId}/human-reply', { projectId }), {
-        agent: '',
-        reply: text,
-        interaction_id: id,
-        decision_request_id: `desktop-reply:${id}`,
-      }),
-    ).catch((error) => console.error(`Failed to send the answer to ${askId}:`, error));
+  for (const { askId, text, isUnsent } of answers) {
+    if (!isUnsent) continue;
+    try {
+      await postReply(projectId, { agent: '', text, interactionId: interactionIdOfAsk(askId) });
+      await keepAnswer(taskId, askId, text);
+    } catch (error) {
+      // It stays marked as unsent, and is sent again when the session is next opened.
+      console.error(`Failed to send the answer to ${askId}:`, error);
+    }
   }
-  if (unsent.length === 0) return;
-  const sent = answers.map(({ isUnsent, ...answer }) => answer);
-  await changeTaskRecord(taskId, { answers: sent });
 }
 
 export function isStillWanted({ createdAt, notice, stoppedAt }: TaskRecord): boolean {

@@ -16,6 +16,11 @@ export interface RunStep {
   order: number;
 }
 
+/** Returns the interaction that a question's key names, or undefined if the question came without an id. */
+export function interactionIdOfAsk(key: string): string | undefined {
+  return /^ask:(.*)$/s.exec(key)?.[1];
+}
+
 /**
  * Names the steps of one source in their order. The live stream numbers nothing, but both sources tell
  * a run from its beginning, so that the third tool call of the one is the third of the other.

@@ -2,7 +2,7 @@ import type { ChatTask } from '../chat/task/task-types.ts';
 import { sameCanonicalJson } from '../events/json-value.ts';
 import { foldStep } from './folds/index.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
-import { createStepNamer, type RunStep } from './run-step.ts';
+import { createStepNamer, interactionIdOfAsk, type RunStep } from './run-step.ts';
 import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';
 
 type StepKind = RunStep['step'];
@@ -135,7 +135,7 @@ export class Transcript {
     for (const { askId, text, at } of this.record.answers) {
       if (this.answered.has(askId) || !this.places.has(askId)) continue;
       this.answered.add(askId);
-      const [, id] = /^ask:(.*)$/s.exec(askId) ?? [];
+      const id = interactionIdOfAsk(askId);
       const key = askId.replace('ask', 'human_reply');
       const data = { ...(id && { interaction_id: id }), reply: text };
       const step: RunStep = { step: 'human_reply', data, key, at, order: this.steps.length };

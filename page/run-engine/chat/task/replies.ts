@@ -1,0 +1,42 @@
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
+import { untilAnswered } from '../stream/lost-answers.ts';
+
+export interface Reply {
+  agent: string;
+  text: string;
+  /** The question that is answered; without it, the one that has waited longest. */
+  interactionId?: string;
+  /** Sent twice under the same id, a reply counts once. A question has an id of its own for that. */
+  requestId?: string;
+}
+
+/** Gives the agents an answer in words. */
+export function postReply(projectId: string, reply: Reply) {
+  const { agent, text, interactionId } = reply;
+  const requestId = reply.requestId ?? (interactionId && `desktop-reply:${interactionId}`);
+  return untilAnswered(() =>
+    localPost(at('/chat/{projectId}/human-reply', { projectId }), {
+      agent,
+      reply: text,
+      ...(interactionId && { interaction_id: interactionId }),
+      ...(requestId && { decision_request_id: requestId }),
+    }),
+  );
+}
+
+/** Writes the answer down, so that the task shows it. Replaces an earlier one to the same question. */
+export function keepAnswer(
+  taskId: string,
+  askId: string,
+  text: string,
+  more: { isUnsent?: true } = {},
+): Promise<void> {
+  const answers = getTaskRecord(taskId)?.answers ?? [];
+  const known = answers.find((answer) => answer.askId === askId);
+  const answer = { askId, text, at: known?.at ?? Date.now(), ...more };
+  return changeTaskRecord(taskId, {
+    answers: known ? answers.map((one) => (one === known ? answer : one)) : [...answers, answer],
+  });
+}

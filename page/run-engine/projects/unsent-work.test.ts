@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import { heldAnswer, settle } from '#page/testing/services.ts';
+import { keepAnswer } from '../chat/task/replies.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import { getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
+import { sendUnsent } from './unsent-work.ts';
+
+const REPLY = `POST /chat/${PROJECT}/human-reply` as const;
+const RECORD: TaskRecord = {
+  taskId: 'task',
+  projectId: PROJECT,
+  createdAt: 1,
+  question: 'Write a report',
+  attaches: [],
+  answers: [{ askId: 'ask:1', text: 'In English', at: 1, isUnsent: true }],
+};
+
+let services: RunServices;
+beforeEach(async () => {
+  services = startRunServices();
+  await saveTaskRecord(RECORD);
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await services.stop();
+});
+
+test('an answer that still does not reach the backend is sent again the next time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  services.answer(REPLY, () => {
+    throw new TypeError('Failed to fetch');
+  });
+  const sending = sendUnsent(RECORD);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await sending;
+  expect(getTaskRecord('task')?.answers).toEqual(RECORD.answers);
+
+  services.answer(REPLY, { code: 0 });
+  await sendUnsent(RECORD);
+  expect(services.requestsTo(REPLY).at(-1)?.body).toMatchObject({
+    reply: 'In English',
+    interaction_id: '1',
+    decision_request_id: 'desktop-reply:1',
+  });
+  expect(getTaskRecord('task')?.answers).toEqual([{ askId: 'ask:1', text: 'In English', at: 1 }]);
+});
+
+test('what the user answers in the meantime is kept', async () => {
+  const { promise, give } = heldAnswer<{ code: 0 }>();
+  services.answer(REPLY, () => promise);
+  const sending = sendUnsent(RECORD);
+  await settle();
+  await keepAnswer('task', 'ask:2', 'As a table');
+  give({ code: 0 });
+  await sending;
+  const texts = getTaskRecord('task')?.answers.map(({ text }) => text);
+  expect(texts).toEqual(['In English', 'As a table']);
+});
