@@ -10,7 +10,6 @@ export interface EventStreamOptions {
   body?: string | object;
   extraHeaders?: Record<string, string>;
   signal?: AbortSignal;
-  openWhenHidden?: boolean;
   onopen?(response: Response): void | Promise<void>;
   onmessage(message: StreamMessage): void;
   /** Returns the milliseconds until the next attempt; throw to end the stream. */
@@ -29,17 +28,20 @@ const namesAccepted = new Map<string, boolean>();
 
 /** Reads server-sent events until the stream ends or is aborted. */
 export async function localEventStream(options: EventStreamOptions): Promise<void> {
-  const { url, method = 'POST', body, extraHeaders, signal, openWhenHidden = true } = options;
+  const { url, method = 'POST', body, extraHeaders, signal } = options;
   const headers = await buildLocalHeaders(url, extraHeaders);
   const isRelative = !/^https?:\/\//.test(url);
   const address = isRelative ? (await findStreamBase()) + url : url;
+  // The client only notices a signal that is aborted later.
+  if (signal?.aborted) return;
 
   await fetchEventSource(address, {
     method,
     headers,
     body: typeof body === 'object' ? JSON.stringify(body) : body,
-    signal,
-    openWhenHidden,
+    // The client leaves its listener behind, and the caller may open many streams with one signal.
+    signal: signal && AbortSignal.any([signal]),
+    openWhenHidden: true,
     fetch: fetchInPieces,
     async onopen(response) {
       if (isRelativeRequestPath(url)) trackSessionId(response);

@@ -133,3 +133,18 @@ test('what is null is absent', async () => {
   replies = [{ body: { runs: [{ run_id: 'r1', status: null }, null], text: null } }];
   expect(await localGet('/runs')).toEqual({ runs: [{ run_id: 'r1' }] });
 });
+
+test('a stream that is closed while it is being prepared is never opened', async () => {
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('document', { addEventListener() {}, removeEventListener() {} });
+  const closing = new AbortController();
+  const ended = localEventStream({
+    url: '/chat',
+    signal: closing.signal,
+    onmessage() {},
+    onerror: () => 1,
+  });
+  closing.abort();
+  await ended;
+  expect(asked.filter(({ url }) => url.endsWith('/chat'))).toEqual([]);
+});

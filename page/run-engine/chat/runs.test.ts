@@ -418,6 +418,7 @@ test('an interrupted run goes on in its own task, with its first message', async
   const attaches = [{ fileName: 'a.txt', filePath: '/a.txt' }];
   const run = { projectId: PROJECT, preserveTaskId: true };
   await chat.startTask('run-1', { ...run, question: 'Old question', attaches });
+  await settle();
   chat.endTask('run-1');
   await chat.startTask('run-1', { ...run, skipHistoryCreate: true, resumeRequestId: 'resume-1' });
   expect(services.requestsTo('POST /runs/run-1/resume')[0]?.body?.request_id).toBe('resume-1');

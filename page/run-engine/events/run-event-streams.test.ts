@@ -125,6 +125,26 @@ test('a run is followed from what was read of it until it is over, ever more slo
   expect(runProjectionStore.getRun(PROJECT, runId)?.status).toBe('completed');
 });
 
+test('a run that is known to be over is asked for once more, and not for ever', async () => {
+  vi.useFakeTimers();
+  const events = journalOf(runId, [{ event_type: 'tool.done' }, { event_type: 'run.completed' }]);
+  server.answer('GET /runs/{runId}/stream', ({ query }) =>
+    eventStream(
+      events.slice(Number(query.after_sequence)).map(runEventMessage).join('') + CAUGHT_UP,
+      { ends: true },
+    ),
+  );
+  await registry.ensureLocal(PROJECT, runId).promise;
+  await vi.waitFor(() =>
+    expect(getProjectEventStore(PROJECT).getSnapshot().view.runs.get(runId)?.lastSequence).toBe(2),
+  );
+  // As when the chat's own stream breaks while the task waits for the next message.
+  registry.ensureLocal(PROJECT, runId, { reconnect: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.requestsTo('GET /runs/{runId}/stream')).toHaveLength(2);
+  expect(registry.has(runId)).toBe(false);
+});
+
 test('a gap is announced once, until it is filled', () => {
   const told: unknown[] = [];
   const stop = runDomainEventHub.subscribe({ runId }, ({ eventType, payload }) =>

@@ -1,14 +1,11 @@
-import type { RunEvent } from '#api/run-stream.ts';
-import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
-import { readJson } from '#page/foundation/requests/read-json.ts';
+import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
-import { getProjectEventStore } from './project-event-store.ts';
-import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
+import { followRun } from './follow-run.ts';
+import { normalizeLocalRunEvent } from './run-event.ts';
 import type { DeliveryMode } from './run-event-hub.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
-import { announceJournal, journalAfter, keepEvent, lastReadSequence } from './run-journals.ts';
+import { lastReadSequence } from './run-journals.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
 export interface ActiveRunStream {
@@ -19,27 +16,6 @@ export interface ActiveRunStream {
   /** Settles when the stream has ended and won't reconnect. */
   readonly promise: Promise<void>;
 }
-
-class RunEventStreamError extends Error {
-  override readonly name = 'RunEventStreamError';
-
-  constructor(readonly status: number) {
-    super(`Run event stream returned HTTP ${status}`);
-  }
-}
-
-const MAX_RECONNECT_MS = 15_000;
-const INTERRUPTIONS = new Set(['run.interrupted', 'runtime.interrupted']);
-const TERMINAL_EVENT_TYPES = new Set([
-  ...INTERRUPTIONS,
-  'run.completed',
-  'run.failed',
-  'run.deadline_reached',
-  'run.cancelled',
-]);
-
-/** A missing run may not have reached the journal yet. */
-const MAX_MISSING = 5;
 
 /** Follows the journals of active runs, with one stream for each. */
 export class RunEventIngressRegistry {
@@ -58,7 +34,11 @@ export class RunEventIngressRegistry {
 
     const controller = new AbortController();
     const ingress = new RunEventIngress(projectId, runId);
-    const promise = follow(projectId, runId, ingress, controller.signal, reconnect)
+    const promise = followRun(projectId, runId, ingress, {
+      signal: controller.signal,
+      isReconnection: reconnect,
+      onInterrupted: () => void this.reconcileProject(projectId).catch(() => {}),
+    })
       .catch((error) => {
         if (controller.signal.aborted) return;
         const details = { projectId, runId, error };
@@ -97,12 +77,7 @@ export class RunEventIngressRegistry {
 
   /** Asks the backend for the project's runs and follows the active ones. */
   reconcileProject(projectId: string): Promise<void> {
-    let running = this.reconciliations.get(projectId);
-    if (!running) {
-      running = this.reconcile(projectId).finally(() => this.reconciliations.delete(projectId));
-      this.reconciliations.set(projectId, running);
-    }
-    return running;
+    return once(this.reconciliations, projectId, () => this.reconcile(projectId));
   }
 
   /** Reopens the stream to receive the run's last events. */
@@ -124,93 +99,6 @@ export class RunEventIngressRegistry {
       }
       if (isUnfinishedRun(status)) this.ensureLocal(projectId, run_id, { reconnect: true });
     }
-  }
-}
-
-/** Gives every event to whoever shows runs, until the run is over. */
-async function follow(
-  projectId: string,
-  runId: string,
-  ingress: RunEventIngress,
-  signal: AbortSignal,
-  isReconnection: boolean,
-): Promise<void> {
-  const view = getProjectEventStore(projectId);
-  let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
-  let isOver = false;
-  let failures = 0;
-
-  const pass = (event: CanonicalRunEvent) => {
-    // Only the list of runs tells whether it can be resumed.
-    if (INTERRUPTIONS.has(event.eventType))
-      void runEventIngressRegistry.reconcileProject(projectId);
-    ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
-    view.enqueue(event);
-    isOver = isOver
-      ? event.eventType !== 'run.attempt_created'
-      : TERMINAL_EVENT_TYPES.has(event.eventType);
-  };
-  const take = ({ event: name, data }: StreamMessage) => {
-    if (name === 'replay_caught_up') {
-      isCatchingUp = false;
-      runProjectionStore.completeResync(projectId);
-      announceJournal(runId, true);
-    }
-    if (name !== 'run_event') return;
-    const raw: unknown = readJson(data);
-    const event = normalizeLocalRunEvent(raw, projectId);
-    pass(event);
-    keepEvent(projectId, raw as RunEvent);
-    failures = 0;
-    if (!isCatchingUp) announceJournal(runId, true);
-  };
-
-  // What was read elsewhere isn't read again.
-  const known = Math.min(
-    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
-    view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
-  );
-  for (const event of journalAfter(runId, known)) {
-    try {
-      pass(normalizeLocalRunEvent(event, projectId));
-    } catch (error) {
-      console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
-    }
-  }
-
-  while (!signal.aborted) {
-    await localEventStream({
-      url: at('/runs/{runId}/stream', { runId }, { after_sequence: lastReadSequence(runId) }),
-      method: 'GET',
-      signal: AbortSignal.any([signal]),
-      openWhenHidden: true,
-      onopen(response) {
-        const type = response.headers.get('content-type') ?? '';
-        if (!response.ok || !type.startsWith('text/event-stream')) {
-          throw new RunEventStreamError(response.status);
-        }
-      },
-      onmessage(message) {
-        try {
-          take(message);
-        } catch (error) {
-          // Failing would only make the stream repeat it. If it mattered, the stores notice the gap.
-          console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
-        }
-      },
-      onerror(error) {
-        throw error;
-      },
-    }).catch((error) => {
-      const isMissing = error instanceof RunEventStreamError && error.status === 404;
-      if (isMissing && failures + 1 > MAX_MISSING) throw error;
-    });
-    if (isOver || signal.aborted) return;
-    // Only a finished run ends its stream for good.
-    isCatchingUp = true;
-    failures += 1;
-    const wait = Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
-    await new Promise((resolve) => setTimeout(resolve, wait));
   }
 }
 

@@ -68,7 +68,7 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
         await connect(run, body, () => {
           lostSince = undefined;
         });
-        if (taskOf(run)?.status === 'finished') return;
+        if (signal.aborted || taskOf(run)?.status === 'finished') return;
         if (await hasBegun(run)) return followJournal(run);
         endUnanswered(run, translate('chat.run-no-final-response'));
         return;
@@ -101,7 +101,7 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
   await localEventStream({
     url: '/chat',
     body,
-    signal: AbortSignal.any([entry.controller.signal]),
+    signal: entry.controller.signal,
     async onopen(response) {
       await requireEventStream(response);
       entry.isOpen = true;

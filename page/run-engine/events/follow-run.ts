@@ -1,0 +1,133 @@
+import type { RunEvent } from '#api/run-stream.ts';
+import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { readJson } from '#page/foundation/requests/read-json.ts';
+import { getProjectEventStore } from './project-event-store.ts';
+import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
+import type { RunEventIngress } from './run-event-ingress.ts';
+import { announceJournal, journalAfter, keepEvent, lastReadSequence } from './run-journals.ts';
+import { runProjectionStore } from './run-projection-store.ts';
+
+class RunEventStreamError extends Error {
+  override readonly name = 'RunEventStreamError';
+
+  constructor(readonly status: number) {
+    super(`Run event stream returned HTTP ${status}`);
+  }
+}
+
+const MAX_RECONNECT_MS = 15_000;
+/** A missing run may not have reached the journal yet. */
+const MAX_MISSING = 5;
+
+const ATTEMPT_CREATED = 'run.attempt_created';
+const ENDS = new Set(['run.completed', 'run.failed', 'run.deadline_reached', 'run.cancelled']);
+const INTERRUPTIONS = new Set(['run.interrupted', 'runtime.interrupted']);
+
+interface FollowOptions {
+  signal: AbortSignal;
+  /** Whether the run's first events happened before now. */
+  isReconnection: boolean;
+  /** Called when the run is cut off: only the list of runs tells whether it can be resumed. */
+  onInterrupted(): void;
+}
+
+/** Passes the events of a run's journal to everything that shows runs, until the run is over. */
+export async function followRun(
+  projectId: string,
+  runId: string,
+  ingress: RunEventIngress,
+  { signal, isReconnection, onInterrupted }: FollowOptions,
+): Promise<void> {
+  const view = getProjectEventStore(projectId);
+  let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
+  let isOver = hasEnded(runId);
+  let failures = 0;
+
+  function pass(event: CanonicalRunEvent): void {
+    const { eventType } = event;
+    if (INTERRUPTIONS.has(eventType)) onInterrupted();
+    ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
+    view.enqueue(event);
+    if (eventType === ATTEMPT_CREATED) isOver = false;
+    else if (ENDS.has(eventType) || INTERRUPTIONS.has(eventType)) isOver = true;
+  }
+
+  function take({ event: name, data }: StreamMessage): void {
+    if (name === 'replay_caught_up') {
+      isCatchingUp = false;
+      runProjectionStore.completeResync(projectId);
+      announceJournal(runId, true);
+    }
+    if (name !== 'run_event') return;
+    const raw: unknown = readJson(data);
+    pass(normalizeLocalRunEvent(raw, projectId));
+    keepEvent(projectId, raw as RunEvent);
+    failures = 0;
+    if (!isCatchingUp) announceJournal(runId, true);
+  }
+
+  /** Failing would only make the stream repeat the event. If it mattered, the stores notice the gap. */
+  function dropIfBroken(handle: () => void): void {
+    try {
+      handle();
+    } catch (error) {
+      console.warn('[RunEventIngressRegistry] event dropped', { projectId, runId, error });
+    }
+  }
+
+  // What was read elsewhere isn't requested again.
+  const known = Math.min(
+    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
+    view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
+  );
+  for (const event of journalAfter(runId, known)) {
+    dropIfBroken(() => pass(normalizeLocalRunEvent(event, projectId)));
+  }
+
+  while (!signal.aborted) {
+    await readStream(runId, signal, (message) => dropIfBroken(() => take(message))).catch(
+      (error) => {
+        const isMissing = error instanceof RunEventStreamError && error.status === 404;
+        if (isMissing && failures + 1 > MAX_MISSING) throw error;
+      },
+    );
+    if (isOver || signal.aborted) return;
+    // Only a finished run ends its stream for good.
+    isCatchingUp = true;
+    failures += 1;
+    const wait = Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
+    await new Promise((resolve) => setTimeout(resolve, wait));
+  }
+}
+
+/** Whether the events read so far say that the run is over. One that was cut off may be resumed just now. */
+function hasEnded(runId: string): boolean {
+  const last = journalAfter(runId, 0).findLast(
+    ({ event_type: type }) => type === ATTEMPT_CREATED || ENDS.has(type) || INTERRUPTIONS.has(type),
+  );
+  return last !== undefined && ENDS.has(last.event_type);
+}
+
+/** Reads what follows the events read so far, until the stream ends or breaks. */
+function readStream(
+  runId: string,
+  signal: AbortSignal,
+  onmessage: (message: StreamMessage) => void,
+): Promise<void> {
+  return localEventStream({
+    url: at('/runs/{runId}/stream', { runId }, { after_sequence: lastReadSequence(runId) }),
+    method: 'GET',
+    signal,
+    onopen(response) {
+      const type = response.headers.get('content-type') ?? '';
+      if (!response.ok || !type.startsWith('text/event-stream')) {
+        throw new RunEventStreamError(response.status);
+      }
+    },
+    onmessage,
+    onerror(error) {
+      throw error;
+    },
+  });
+}
