@@ -1,4 +1,4 @@
-import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
+import { createJSONStorage, type PersistStorage, type StorageValue } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { isRecord } from '#api/json.ts';
 import { type SessionPreviewState, sanitizePreviewStates } from './session-preview.ts';
@@ -52,20 +52,60 @@ export function migratePageTabRecord(saved: unknown, version: number): unknown {
 }
 
 /**
- * Writes only when something that is saved has changed. Other parts of the store change with every
- * frame, such as the browser's position while the window is resized.
+ * Writes only when something that is saved has changed: other parts of the store change with every frame,
+ * such as the browser's position while the window is resized. What other tabs have written stays.
  */
 export function createPageTabStorage(): PersistStorage<PageTabRecord> | undefined {
   const storage = createJSONStorage<PageTabRecord>(() => localStorage);
   if (!storage) return undefined;
-  let last: PageTabRecord | undefined;
+  const read = (name: string) => storage.getItem(name) as StorageValue<PageTabRecord> | null;
+  /** What this tab last read or wrote. */
+  let known: PageTabRecord | undefined;
   return {
     ...storage,
+    getItem(name) {
+      const saved = read(name);
+      known = saved?.state;
+      return saved;
+    },
     setItem(name, { state, version }) {
-      if (last && shallow(last, state)) return;
-      last = state;
-      const sessionPreviewByProject = sanitizePreviewStates(state.sessionPreviewByProject);
-      return storage.setItem(name, { state: { ...state, sessionPreviewByProject }, version });
+      if (known && shallow(known, state)) return;
+      const saved = read(name);
+      const others = saved?.version === version ? saved?.state : undefined;
+      const merged = known && others ? withOwnChanges(others, known, state) : state;
+      known = state;
+      const sessionPreviewByProject = sanitizePreviewStates(merged.sessionPreviewByProject);
+      return storage.setItem(name, { state: { ...merged, sessionPreviewByProject }, version });
     },
   };
+}
+
+/** Applies what this tab has changed since it knew the record. */
+function withOwnChanges(
+  saved: PageTabRecord,
+  known: PageTabRecord,
+  own: PageTabRecord,
+): PageTabRecord {
+  const byId = ({ workspaceReviewHandoffs: handoffs }: PageTabRecord) =>
+    Object.fromEntries((handoffs ?? []).map((handoff) => [handoff.handoffId, handoff]));
+  return {
+    ...changeEntries(saved, known, own),
+    sessionPreviewByProject: changeEntries(
+      saved.sessionPreviewByProject,
+      known.sessionPreviewByProject,
+      own.sessionPreviewByProject,
+    ),
+    workspaceReviewHandoffs: Object.values(changeEntries(byId(saved), byId(known), byId(own))),
+  };
+}
+
+function changeEntries<Entries extends object>(
+  saved: Entries | undefined,
+  known: Entries | undefined,
+  own: Entries,
+): Entries {
+  const isOwn = (name: string) => own[name as keyof Entries] !== known?.[name as keyof Entries];
+  const others = Object.entries(saved ?? {}).filter(([name]) => !isOwn(name));
+  const changed = Object.entries(own).filter(([name]) => isOwn(name));
+  return Object.fromEntries([...others, ...changed]) as Entries;
 }

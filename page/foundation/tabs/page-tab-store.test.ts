@@ -5,8 +5,11 @@ import type { PreviewTab, PreviewTabType, ReviewComment } from './preview-tabs.t
 
 /** A start of the page with this record on the machine, and the preview of project "p". */
 async function startPage(state?: object, version = 5) {
+  return openTab(memoryStorage(state ? { 'quelix-page-tab': { state, version } } : {}));
+}
+
+async function openTab(storage: ReturnType<typeof memoryStorage>) {
   vi.resetModules();
-  const storage = memoryStorage(state ? { 'quelix-page-tab': { state, version } } : {});
   vi.stubGlobal('localStorage', storage);
   const disposed: string[] = [];
   vi.stubGlobal('desktopApi', { terminalDispose: async (id: string) => disposed.push(id) });
@@ -50,6 +53,8 @@ const restingBrowserTab = {
   },
 };
 const previewOf = (...tabs: object[]) => ({ p: { open: true, tabs, activeTabId: 'b' } });
+
+const comment = (id: string) => ({ id, body: id }) as ReviewComment;
 
 describe('a saved record', () => {
   test.each<[number, object, object]>([
@@ -108,6 +113,28 @@ describe('a saved record', () => {
       url: 'https://news.example/',
       navigation: { url: 'https://news.example/', isLoading: false },
     });
+  });
+
+  test('holds what the user did in several tabs', async () => {
+    page.store().openReviewPreview();
+    const other = await openTab(page.storage);
+    page.store().updateReviewComments(page.tab(0).id, [comment('1')]);
+    page.store().requestWorkspaceChatDraft('Fix it', { reviewTabId: 'r', commentIds: ['1'] });
+    other.store().toggleWorkspaceSidebar();
+    other.store().setSessionPreviewProject('q');
+    other.store().openPreviewTab('browser');
+
+    const { state } = page.saved();
+    expect(state).toMatchObject({
+      workspaceSidebarHidden: true,
+      sessionPreviewByProject: {
+        p: { tabs: [{ reviewComments: [comment('1')] }] },
+        q: { tabs: [{ type: 'browser' }] },
+      },
+      workspaceReviewHandoffs: [{ content: 'Fix it' }],
+    });
+    page.store().removeSessionPreviewProject('p');
+    expect(Object.keys(page.saved().state.sessionPreviewByProject)).toEqual(['q']);
   });
 
   test('is written only for what it holds', () => {
@@ -198,7 +225,6 @@ describe('the preview', () => {
 
 describe('a review', () => {
   const identity = (name: string) => ({ baseCommit: name, targetCommit: name });
-  const comment = (id: string) => ({ id, body: id }) as ReviewComment;
 
   test('of the same run goes to the file that is asked for', () => {
     page.store().openReviewPreview({ runId: ' r ', path: '.\\src\\a.ts' });
