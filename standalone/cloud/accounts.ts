@@ -4,6 +4,7 @@ import type { CloudRequests, CloudUser, SignedIn } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
+import { say } from '../texts/index.ts';
 
 export interface Account extends CloudUser {
   id: number;
@@ -39,17 +40,18 @@ export class Accounts {
   }
 
   async signUp(email: string, password: string, inviteCode?: string): Promise<SignedIn> {
-    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Refused(422, 'The e-mail address is not valid');
+    if (!/^[^\s@]+@[^\s@]+$/.test(email))
+      throw new Refused(422, say('The e-mail address is not valid'));
     if (password.length < MINIMUM_PASSWORD_LENGTH) {
-      throw new Refused(422, 'Password must be at least 8 characters');
+      throw new Refused(422, say('Password must be at least 8 characters'));
     }
     if (inviteCode && !this.table.all().some((account) => account.invite_code === inviteCode)) {
-      throw new Refused(422, 'The invitation code is invalid');
+      throw new Refused(422, say('The invitation code is invalid'));
     }
     const hash = await hashPassword(password);
     // Checked after the `await`, so that two simultaneous sign-ups create only one account.
     if (this.findByEmail(email))
-      throw new Refused(409, 'An account with this e-mail address already exists');
+      throw new Refused(409, say('An account with this e-mail address already exists'));
     const id = this.records.nextId('users');
     const [username = email] = email.split('@');
     return this.signedIn(
@@ -68,7 +70,7 @@ export class Accounts {
   async signIn(email: string, password: string): Promise<SignedIn> {
     const account = this.findByEmail(email);
     if (!account || !(await isPassword(password, account.password))) {
-      throw new Refused(401, 'The e-mail address or the password is wrong');
+      throw new Refused(401, say('The e-mail address or the password is wrong'));
     }
     return this.signedIn(account);
   }

@@ -24,6 +24,7 @@ import {
   sha256,
 } from '../bundles/manifest.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../http/routes.ts';
+import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
 interface StoredBundle extends Omit<WorkspaceBundle, 'package_name'> {
@@ -50,18 +51,18 @@ class Bundles {
   find(caller: Account, slug: string): StoredBundle {
     const found = this.ofSlug(caller.id, slug);
     if (found) return found;
-    throw new Refused(404, 'There is no bundle of this name');
+    throw new Refused(404, say('There is no bundle of this name'));
   }
 
   create(caller: Account, given: Omit<StoredBundle, 'id' | 'owner'>): StoredBundle {
     const { slug, workspace_id, name, visibility } = given;
     if (!/^[a-z0-9][a-z0-9._-]{0,79}$/.test(slug)) {
-      throw new Refused(422, `"${slug}" can't be the name of a bundle`);
+      throw new Refused(422, say('"{name}" can\'t be the name of a bundle', { name: slug }));
     }
     const existing = this.ofSlug(caller.id, slug);
     // A repeated request must not make a second one.
     if (existing?.workspace_id === workspace_id) return existing;
-    if (existing) throw new Refused(409, 'Another Space has published a bundle of this name');
+    if (existing) throw new Refused(409, say('Another Space has published a bundle of this name'));
     const id = `bundle_${randomUUID()}`;
     return this.bundles.put(id, { id, owner: caller.id, slug, workspace_id, name, visibility });
   }
@@ -69,7 +70,7 @@ class Bundles {
   owned(caller: Account, id: string): StoredBundle {
     const bundle = this.bundles.get(id);
     if (bundle?.owner === caller.id) return bundle;
-    throw new Refused(404, 'There is no such bundle');
+    throw new Refused(404, say('There is no such bundle'));
   }
 
   change(bundle: StoredBundle, change: Partial<StoredBundle>): StoredBundle {
@@ -79,13 +80,13 @@ class Bundles {
   revision(bundle: StoredBundle, id: string): StoredRevision {
     const revision = this.revisions.get(id);
     if (revision?.bundle === bundle.id) return revision;
-    throw new Refused(404, 'There is no such version');
+    throw new Refused(404, say('There is no such version'));
   }
 
   /** The version that this profile becomes. One that is published stays as it is. */
   validate(bundle: StoredBundle, manifest: WorkspaceConfiguration): StoredRevision {
     const { id, revision } = manifest.metadata;
-    if (id !== bundle.slug) throw new Refused(422, 'This profile belongs to another bundle');
+    if (id !== bundle.slug) throw new Refused(422, say('This profile belongs to another bundle'));
     if (revision < 1) throw new Refused(422, 'Versions are counted from 1');
     const known = this.revisions
       .all()
@@ -108,7 +109,8 @@ class Bundles {
     const text = (name: string) => String(form.get(name) ?? '');
     const logical_path = checkAssetPath(requiredText({ path: text('logical_path') }, 'path'));
     const file = requiredFile(form);
-    if (file.size > LARGEST_ASSET) throw new Refused(413, 'This file is too large for a bundle');
+    if (file.size > LARGEST_ASSET)
+      throw new Refused(413, say('This file is too large for a bundle'));
     const bytes = new Uint8Array(await file.arrayBuffer());
     const asset: BundleAsset = {
       logical_path,
@@ -122,18 +124,22 @@ class Bundles {
 
     // Another file may have been added meanwhile.
     const latest = this.revisions.get(revision.id) ?? revision;
-    if (latest.status === 'published') throw new Refused(409, 'A published version never changes');
+    if (latest.status === 'published')
+      throw new Refused(409, say('A published version never changes'));
     if (!isNamedAsset(logical_path, assetReferences(latest.manifest))) {
-      throw new Refused(422, `The profile doesn't name ${logical_path}`);
+      throw new Refused(422, say("The profile doesn't name {path}", { path: logical_path }));
     }
     const old = latest.assets.find((one) => one.logical_path === logical_path);
     if ((old?.content_digest ?? '') !== text('expected_old_digest')) {
-      throw new Refused(409, `${logical_path} was changed meanwhile. Publish again.`);
+      throw new Refused(
+        409,
+        say('{path} was changed meanwhile. Publish again.', { path: logical_path }),
+      );
     }
     const assets = [...latest.assets.filter((one) => one !== old), asset];
     const size = assets.reduce((sum, { size_bytes }) => sum + size_bytes, 0);
     if (assets.length > MOST_ASSETS || size > LARGEST_BUNDLE) {
-      throw new Refused(413, 'The bundle has become too large');
+      throw new Refused(413, say('The bundle has become too large'));
     }
     this.put({ ...latest, assets });
     return asset;
@@ -150,13 +156,13 @@ class Bundles {
       review.visibility === bundle.visibility &&
       digestOfRecord(byPath(review.selected_assets)) === digestOfRecord(byPath(revision.assets));
     if (!isSealed) {
-      throw new Refused(409, 'This is not what was reviewed. Review the bundle again.');
+      throw new Refused(409, say('This is not what was reviewed. Review the bundle again.'));
     }
     const paths = new Set(revision.assets.map(({ logical_path }) => logical_path));
     const missing = assetReferences(revision.manifest).find(
       (reference) => !paths.has(checkAssetPath(reference)),
     );
-    if (missing) throw new Refused(409, `The file ${missing} is missing`);
+    if (missing) throw new Refused(409, say('The file {path} is missing', { path: missing }));
     const published = this.put({ ...revision, status: 'published' });
     this.change(bundle, { latest_published_revision_id: published.id });
     return published;
@@ -174,7 +180,7 @@ class Bundles {
       .all()
       .find((one) => one.bundle === bundle?.id && String(one.revision) === version);
     if (isVisible && found?.status === 'published') return found;
-    throw new Refused(404, 'There is no published version with this handle, or it is private');
+    throw new Refused(404, say('There is no published version with this handle, or it is private'));
   }
 
   async read(asset: BundleAsset): Promise<Uint8Array> {
@@ -212,7 +218,7 @@ export function bundleRoutes(records: Records, folder: string): Routes<CloudRequ
     'PATCH /api/v1/workspace-bundles/{bundleId}': ({ caller, parameters, body }) => {
       const bundle = bundles.owned(caller, parameters.bundleId);
       if (bundle.name !== body.expected_name || bundle.visibility !== body.expected_visibility) {
-        throw new Refused(409, 'This bundle was changed meanwhile. Review it again.');
+        throw new Refused(409, say('This bundle was changed meanwhile. Review it again.'));
       }
       const visibility = readVisibility(body.visibility);
       return show(bundles.change(bundle, { name: body.name, visibility }));
@@ -244,7 +250,7 @@ export function bundleRoutes(records: Records, folder: string): Routes<CloudRequ
       const bundle = bundles.owned(caller, parameters.bundleId);
       const revision = bundles.revision(bundle, requiredText(body, 'revision_id'));
       if (revision.manifest_digest !== body.expected_manifest_digest) {
-        throw new Refused(409, 'The profile was changed meanwhile. Review it again.');
+        throw new Refused(409, say('The profile was changed meanwhile. Review it again.'));
       }
       return bundles.publish(bundle, revision, body.author_review);
     },

@@ -7,6 +7,7 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { answerWithFile } from '../http/files.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
+import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
 const BUCKET = 'standalone';
@@ -53,14 +54,14 @@ export class CloudFiles {
 
   addressFor(request: Request, owner: Account, id: string): string {
     const file = this.table.get(id);
-    if (file?.owner !== owner.id) throw new Refused(404, 'File not found');
+    if (file?.owner !== owner.id) throw new Refused(404, say('File not found'));
     return this.address(request, file.chat_file_id);
   }
 
   async answer(request: Request, id: string, signature: string): Promise<Response> {
     const file = this.table.get(id);
     if (!file || !isSameSecret(signature, this.sign(file.chat_file_id))) {
-      throw new Refused(404, 'File not found');
+      throw new Refused(404, say('File not found'));
     }
     const { filename: name, content_type: type } = file;
     return answerWithFile(request, join(this.folder, file.key), { name, type });

@@ -10,6 +10,7 @@ import type { ChatStep } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
 import { eventStream } from '../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 import type { RunSteps } from './run-steps.ts';
 
@@ -144,7 +145,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
     'POST /api/v1/chat/steps': async ({ caller, body }) => {
       const taskId = requiredText(body, 'task_id');
       const owner = steps.ownerOf(taskId) ?? caller.id;
-      if (owner !== caller.id) throw new Refused(404, 'Task not found');
+      if (owner !== caller.id) throw new Refused(404, say('Task not found'));
       await steps.keep(taskId, owner, body.steps);
       return {};
     },
@@ -156,7 +157,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
     'POST /api/v1/chat/share': ({ caller, body }) => {
       const taskId = requiredText(body, 'task_id');
       if (!ownHistories(caller).some((history) => history.task_id === taskId)) {
-        throw new Refused(404, 'Task not found');
+        throw new Refused(404, say('Task not found'));
       }
       const token = randomBytes(24).toString('base64url');
       shares.put(token, { task_id: taskId, owner: caller.id });
@@ -174,7 +175,7 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
     'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
       const share = shares.get(parameters.shareToken);
       const history = histories.all().find((one) => one.task_id === share?.task_id);
-      if (!history) throw new Refused(404, 'This link is invalid');
+      if (!history) throw new Refused(404, say('This link is invalid'));
       return { question: history.question };
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
@@ -188,7 +189,8 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
 function playBack(steps: ChatStep[] | null, delay: string | undefined, request: Request): Response {
   const pause = Math.min(Number(delay) || 0, LONGEST_PAUSE_SECONDS) * 1000;
   return eventStream(request, async (send, { wait }) => {
-    if (!steps) return send({ data: { error: 'The steps of this task are not on this service' } });
+    if (!steps)
+      return send({ data: { error: say('The steps of this task are not on this service') } });
     for (const step of steps) {
       send({ data: step });
       if (pause) await wait(pause);

@@ -5,6 +5,7 @@ import type { CloudRequests } from '#api/cloud.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, listen, takeConnections } from '../http/service.ts';
+import { say } from '../texts/index.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { createAutomations } from './automations/automations.ts';
 import { bundleRoutes } from './bundles.ts';
@@ -117,7 +118,7 @@ export function createCloud(
   function signedIn(context: Context): Account {
     const token = context.req.header('authorization')?.replace(/^Bearer /, '');
     const account = token && accounts.findByToken(token);
-    if (!account) throw new Refused(401, 'Sign in first');
+    if (!account) throw new Refused(401, say('Sign in first'));
     return account;
   }
 

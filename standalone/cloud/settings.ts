@@ -9,12 +9,15 @@ import type {
 } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
 /** This service has no model, and says so in the list of models. */
 const OWN_MODEL: CloudModel = {
   id: 'standalone',
-  display_name: 'Standalone (no model)',
+  get display_name() {
+    return say('Standalone (no model)');
+  },
   model_type: 'standalone',
   model_platform: 'standalone',
   provider_family: 'quelix',
@@ -118,7 +121,10 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
       Lark: { env_vars: ['LARK_APP_ID', 'LARK_APP_SECRET'], toolkit: 'lark_toolkit' },
     }),
     'POST /api/v1/oauth/{provider}/token': ({ parameters }) => {
-      throw new Refused(404, `This cloud service has no sign-in for ${parameters.provider}`);
+      throw new Refused(
+        404,
+        say('This cloud service has no sign-in for {name}', { name: parameters.provider }),
+      );
     },
   };
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { CloudProject, CloudRequests, CloudSpace, NewSpace } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
+import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
 const SCHEMA_VERSION = 2;
@@ -13,14 +14,14 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
 
   function spaceOf(caller: Account, id: string): CloudSpace {
     const space = spaces.get(id);
-    if (space?.user_id !== caller.id) throw new Refused(404, 'Space not found');
+    if (space?.user_id !== caller.id) throw new Refused(404, say('Space not found'));
     return space;
   }
 
   function projectOf(caller: Account, at: { spaceId: string; projectId: string }): CloudProject {
     const project = projects.get(at.projectId);
     if (project?.user_id !== caller.id || project.space_id !== at.spaceId) {
-      throw new Refused(404, 'Project not found');
+      throw new Refused(404, say('Project not found'));
     }
     return project;
   }

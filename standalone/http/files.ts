@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import mime from 'mime';
 import { readRange } from '#api/byte-range.ts';
+import { say } from '../texts/index.ts';
 import { Refused } from './routes.ts';
 
 interface FileAnswer {
@@ -21,7 +22,7 @@ export async function answerWithFile(
   const file = await open(path).catch(() => null);
   const stats = await file?.stat();
   await file?.close();
-  if (!stats?.isFile()) throw new Refused(404, 'File not found');
+  if (!stats?.isFile()) throw new Refused(404, say('File not found'));
 
   const contentType = type ?? mime.getType(name) ?? 'application/octet-stream';
   const headers = new Headers({

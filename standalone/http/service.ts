@@ -5,6 +5,7 @@ import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
+import { inLanguageOf, say } from '../texts/index.ts';
 import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
 
@@ -52,8 +53,9 @@ export function createService({ origins, ownPages = [], control }: ServiceOption
       return Response.json({ detail: error.detail }, { status: error.status });
     }
     console.error(`${context.req.method} ${context.req.path}:`, error);
-    return context.json({ detail: 'The service failed to handle this request' }, 500);
+    return context.json({ detail: say('The service failed to handle this request') }, 500);
   });
+  app.use(({ req }, next) => inLanguageOf(req.header('accept-language'), next));
   app.notFound((context) => context.json({ detail: 'Not found' }, 404));
   app.use(async (context, next) => {
     if (!isLoopbackHost(context.req.header('host') ?? '')) {

@@ -49,7 +49,8 @@ export function listGatewayProviders(
 /** The page if it is known and fresh. */
 export function getCachedGatewayProviders(asked: GatewayPageQuery): GatewayProviders | undefined {
   const state = queryClient.getQueryState<GatewayProviders>(pageKey(asked));
-  return state && Date.now() - state.dataUpdatedAt < PAGE_FRESH_MS ? state.data : undefined;
+  const isFresh = state && !state.isInvalidated && Date.now() - state.dataUpdatedAt < PAGE_FRESH_MS;
+  return isFresh ? state.data : undefined;
 }
 
 /** Call after each change of a connection, before lists are read again. */

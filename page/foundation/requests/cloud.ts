@@ -2,6 +2,7 @@ import type { CloudRequests } from '#api/cloud.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { settings } from '../settings.ts';
+import { languageOfTexts } from '../texts/translation.ts';
 import { isRelativeRequestPath, toQuery } from './paths.ts';
 import { parseServiceResponse } from './service-response.ts';
 import { type FormCall, type HeaderMap, typed } from './typed-call.ts';
@@ -35,7 +36,7 @@ async function cloudRequest(
   return parseServiceResponse(
     fetch((await addressOf(path)) + (isRead ? toQuery(data) : ''), {
       method,
-      headers: { 'Content-Type': 'application/json', ...extraHeaders, ...authorization(path) },
+      headers: { 'Content-Type': 'application/json', ...extraHeaders, ...ownHeaders(path) },
       body: isRead || !data ? undefined : JSON.stringify(data),
     }),
   );
@@ -47,7 +48,7 @@ export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, he
   return parseServiceResponse(
     fetch(await addressOf(path), {
       method: 'POST',
-      headers: { ...Object.fromEntries(others), ...authorization(path) },
+      headers: { ...Object.fromEntries(others), ...ownHeaders(path) },
       body: form,
     }),
   ) as never;
@@ -57,7 +58,11 @@ async function addressOf(path: string): Promise<string> {
   return /^https?:\/\//.test(path) ? path : (await resolveCloudBaseUrl()) + path;
 }
 
-function authorization(path: string): HeaderMap {
+function ownHeaders(path: string): HeaderMap {
   const { token } = getAuthStore();
-  return token && isRelativeRequestPath(path) ? { Authorization: `Bearer ${token}` } : {};
+  return {
+    // Whatever the service says is for the user.
+    'Accept-Language': languageOfTexts(),
+    ...(token && isRelativeRequestPath(path) && { Authorization: `Bearer ${token}` }),
+  };
 }

@@ -2,6 +2,7 @@ import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { getHost, isWebMode } from '../host.tsx';
 import { settings } from '../settings.ts';
+import { languageOfTexts } from '../texts/translation.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
 /** What all requests to the local backend have in common. */
@@ -72,6 +73,8 @@ export async function buildLocalHeaders(
   const localCapability = isRelative && (await getLocalCapability());
   return {
     ...(json && { 'Content-Type': 'application/json' }),
+    // Whatever the service says is for the user.
+    'Accept-Language': languageOfTexts(),
     'X-Channel': config.channel,
     ...extraHeaders,
     ...(config.sessionId && { 'X-Session-ID': config.sessionId }),

@@ -3,6 +3,7 @@ import { initReactI18next } from 'react-i18next';
 import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
 import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from '#page/locales/languages.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { queryClient } from '../query-client.ts';
 
 declare module 'i18next' {
   interface CustomTypeOptions {
@@ -82,7 +83,8 @@ export function languageOfTexts(): string {
 
 export function switchLanguage(locale: LocaleCode): void {
   console.log('switchLanguage', locale);
-  void i18n.changeLanguage(locale);
+  // What the services have said until now is in the former language.
+  void i18n.changeLanguage(locale).then(() => queryClient.invalidateQueries());
   getAuthStore().setLanguage(locale);
 }
 

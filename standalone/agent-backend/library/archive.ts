@@ -1,6 +1,7 @@
 import { posix } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { type Entry, fromBufferPromise, type ZipFile } from 'yauzl';
+import { say } from '../../texts/index.ts';
 
 /** A file of a package that may come from anywhere. */
 export interface PackedFile {
@@ -20,7 +21,7 @@ const LINK = 0o120000;
 /** The files of a ZIP archive, of which nothing is unpacked yet. A hostile one fails with the reason. */
 export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   const archive = await fromBufferPromise(Buffer.from(bytes)).catch(() => {
-    throw new Error('The file is no ZIP archive, or a part of it is missing');
+    throw new Error(say('The file is no ZIP archive, or a part of it is missing'));
   });
   if (archive.entryCount > MOST_FILES) throw tooManyFiles();
   const files: PackedFile[] = [];
@@ -28,8 +29,9 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   for await (const entry of archive.eachEntry()) {
     const path = posix.normalize(entry.fileName);
     const mode = modeOf(entry);
-    if ((mode & KIND_MASK) === LINK) throw new Error(`The archive contains a link: ${path}`);
-    if (entry.isEncrypted()) throw new Error('The archive is protected with a password');
+    if ((mode & KIND_MASK) === LINK)
+      throw new Error(say('The archive contains a link: {path}', { path }));
+    if (entry.isEncrypted()) throw new Error(say('The archive is protected with a password'));
     // What macOS adds for itself.
     if (path.endsWith('/') || path.startsWith('__MACOSX/')) continue;
     files.push({
@@ -48,7 +50,9 @@ export function checkFiles(files: PackedFile[]): void {
   if (files.length > MOST_FILES) throw tooManyFiles();
   const total = files.reduce((sum, { size }) => sum + size, 0);
   if (total > UNPACKED_LIMIT) {
-    throw new Error(`The files take more than ${UNPACKED_LIMIT / 1024 ** 2} MB when unpacked`);
+    throw new Error(
+      say('The files take more than {size} MB when unpacked', { size: UNPACKED_LIMIT / 1024 ** 2 }),
+    );
   }
   const folders = new Set(files.flatMap(({ path }) => foldersOf(path)));
   checkNames([...folders, ...files.map(({ path }) => path)]);
@@ -61,7 +65,12 @@ export function checkNames(names: string[]): void {
     const key = name.normalize('NFC').toLowerCase();
     const other = known.get(key);
     if (other !== undefined) {
-      throw new Error(`Not every computer can tell these two names apart: ${other} and ${name}`);
+      throw new Error(
+        say('Not every computer can tell these two names apart: {other} and {name}', {
+          other,
+          name,
+        }),
+      );
     }
     known.set(key, name);
   }
@@ -73,7 +82,7 @@ function foldersOf(path: string): string[] {
 }
 
 function tooManyFiles(): Error {
-  return new Error(`There are more than ${MOST_FILES.toLocaleString('en')} files in it`);
+  return new Error(say('There are more than {count} files in it', { count: MOST_FILES }));
 }
 
 /** Zero if the archive wasn't made by a program that knows modes. */

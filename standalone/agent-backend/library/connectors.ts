@@ -6,8 +6,7 @@ import type { Answer } from '#api/requests.ts';
 import { createTurns } from '#api/turns.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
-
-const NO_TOOLS = 'The agent backend that comes with Quelix has no such integration.';
+import { say } from '../../texts/index.ts';
 
 /** How long a request for a server's tools waits for it to start. */
 const PATIENCE_MS = 500;
@@ -53,7 +52,7 @@ export function connectorRoutes(
     return inTurn(async () => {
       const content = await read(file);
       const { [name]: before, ...others } = content.mcpServers;
-      if (!before && !server) throw new Refused(404, 'There is no such connector');
+      if (!before && !server) throw new Refused(404, say('There is no such connector'));
       if (isDeepStrictEqual(before, server)) return { success: true };
       // One that is changed keeps its place.
       content.mcpServers = server ? { ...content.mcpServers, [name]: server } : others;
@@ -72,7 +71,7 @@ export function connectorRoutes(
     },
     'GET /mcp/{name}/tools': async ({ parameters: { name } }) => {
       const server = (await read(file)).mcpServers[name];
-      if (!server) throw new Refused(404, 'There is no such connector');
+      if (!server) throw new Refused(404, say('There is no such connector'));
       const look =
         looks.get(name) ??
         running.describe(name, server).then(
@@ -90,13 +89,17 @@ export function connectorRoutes(
     'PUT /mcp/{name}': ({ parameters, body }) => change(parameters.name, clean(body)),
     'DELETE /mcp/{name}': ({ parameters }) => change(parameters.name, null),
     // Nothing can be installed here, and nothing pretends to be.
-    'POST /install/tool/{tool}': () => ({ success: false, error: NO_TOOLS }),
-    'GET /oauth/status/{tool}': () => ({ status: 'failed', error: NO_TOOLS }),
+    'POST /install/tool/{tool}': () => ({ success: false, error: noTools() }),
+    'GET /oauth/status/{tool}': () => ({ status: 'failed', error: noTools() }),
     'DELETE /uninstall/tool/{tool}': () => ({ success: true }),
     'POST /linkedin/save-token': () => {
-      throw new Refused(501, NO_TOOLS);
+      throw new Refused(501, noTools());
     },
   };
+}
+
+function noTools(): string {
+  return say('The agent backend that comes with Quelix has no such integration.');
 }
 
 function clean(server: McpServer): McpServer {

@@ -7,6 +7,7 @@ import { parseSkillMarkdown, splitFrontMatter } from '#api/skill-markdown.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { readArchive } from './archive.ts';
 import { findSkillPackages, isMainFile, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
 
@@ -42,7 +43,7 @@ export class Skills {
 
   async remove(name: string): Promise<void> {
     if (isExample(await this.read(name))) {
-      throw new Refused(409, 'A skill that comes with Quelix stays');
+      throw new Refused(409, say('A skill that comes with Quelix stays'));
     }
     await rm(this.pathOf(name), { recursive: true });
   }
@@ -50,7 +51,7 @@ export class Skills {
   async files(name: string): Promise<SkillFile[]> {
     const folder = this.pathOf(name);
     const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => {
-      throw new Refused(404, 'Skill not found');
+      throw new Refused(404, say('Skill not found'));
     });
     return Promise.all(
       entries
@@ -69,7 +70,7 @@ export class Skills {
   async findFile(name: string, path: string): Promise<string> {
     const folder = await realpath(this.pathOf(name)).catch(() => '');
     const file = await realpath(join(folder, path)).catch(() => '');
-    if (!folder || !file || !isInside(folder, file)) throw new Refused(404, 'File not found');
+    if (!folder || !file || !isInside(folder, file)) throw new Refused(404, say('File not found'));
     return file;
   }
 
@@ -79,7 +80,7 @@ export class Skills {
     if (packages.length === 0) {
       return {
         success: false,
-        error: 'The archive holds no SKILL.md with a name and a description',
+        error: say('The archive holds no SKILL.md with a name and a description'),
       };
     }
     const conflicts: NonNullable<SkillImport['conflicts']> = [];
@@ -138,14 +139,14 @@ export class Skills {
   /** The skill's folder. Refuses names that are paths. */
   private pathOf(name: string): string {
     if (!name || name.startsWith('.') || /[\\/]/.test(name)) {
-      throw new Refused(422, 'This is no name of a skill');
+      throw new Refused(422, say('This is no name of a skill'));
     }
     return join(this.folder, name);
   }
 
   private async mainFileOf(name: string): Promise<string> {
     const path = await findMainFile(this.pathOf(name));
-    if (!path) throw new Refused(404, 'Skill not found');
+    if (!path) throw new Refused(404, say('Skill not found'));
     return path;
   }
 }

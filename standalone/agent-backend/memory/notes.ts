@@ -12,6 +12,7 @@ import type {
 } from '#api/memory.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 
 /** Thousands of short notes. */
 const TOKEN_LIMIT = 100_000;
@@ -133,7 +134,9 @@ export class Notes {
     const { expected_revision, capture_enabled, use_enabled } = change;
     const now = this.settings.get(keyOf(scope)) ?? FIRST_SETTINGS;
     if (now.revision !== expected_revision) {
-      throw changedMeanwhile('These settings were changed in another window. Look at them again.');
+      throw changedMeanwhile(
+        say('These settings were changed in another window. Look at them again.'),
+      );
     }
     this.settings.put(keyOf(scope), {
       revision: now.revision + 1,
@@ -174,7 +177,7 @@ export class Notes {
   /** Keeps one of the two versions, as the note's newest. */
   settle(id: string, decision: 'local' | 'cloud'): void {
     const conflict = this.conflicts.get(id);
-    if (!conflict) throw new Refused(404, 'This has been decided already');
+    if (!conflict) throw new Refused(404, say('This has been decided already'));
     const { local_entry, cloud_entry } = conflict;
     const note = this.notes.get(local_entry.memory_id ?? cloud_entry.memory_id ?? '');
     if (note && decision === 'cloud') {
@@ -190,10 +193,10 @@ export class Notes {
     act: (note: StoredNote) => Partial<MemoryEntry>,
   ): MemoryEntry {
     const note = this.notes.get(id);
-    if (!note) throw new Refused(404, 'This note no longer exists');
+    if (!note) throw new Refused(404, say('This note no longer exists'));
     if (isRepeated(note, request_id)) return toEntry(note);
     if (note.version !== expected_version) {
-      throw changedMeanwhile('This note was changed in another window. Look at it again.');
+      throw changedMeanwhile(say('This note was changed in another window. Look at it again.'));
     }
     return this.store({ ...note, ...act(note), version: note.version + 1, request_id });
   }
@@ -204,14 +207,15 @@ export class Notes {
 
   /** `former` is the content that gets replaced. */
   private checkContent(scope: MemoryScope, content: string, former = ''): void {
-    if (!content.trim()) throw new Refused(422, 'A note needs a text');
-    if (content.length > LONGEST_NOTE) throw new Refused(422, 'This text is too long for a note');
+    if (!content.trim()) throw new Refused(422, say('A note needs a text'));
+    if (content.length > LONGEST_NOTE)
+      throw new Refused(422, say('This text is too long for a note'));
     const growth = countTokens(content) - countTokens(former);
     const { current_token_count } = this.state(pickScope(scope));
     if (growth > 0 && current_token_count + growth > TOKEN_LIMIT) {
       throw new Refused(409, {
         code: 'memory_full',
-        message: 'This memory is full. Archive notes that are no longer needed.',
+        message: say('This memory is full. Archive notes that are no longer needed.'),
       });
     }
   }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
 
 /** The places of the manifest in a plugin's folder. */
@@ -49,7 +50,7 @@ async function readSource(source: string): Promise<PackedFile[]> {
   const stats = isAbsolute(source) ? await stat(source).catch(() => null) : null;
   if (stats?.isDirectory()) return readFolder(source);
   if (stats?.isFile()) return readArchive(await readFile(source));
-  throw new Refused(404, 'The Agent Plugin is no longer there');
+  throw new Refused(404, say('The Agent Plugin is no longer there'));
 }
 
 async function readFolder(folder: string): Promise<PackedFile[]> {
@@ -59,7 +60,8 @@ async function readFolder(folder: string): Promise<PackedFile[]> {
     const path = relative(folder, place).replaceAll(sep, '/');
     // The history of its development is no part of it.
     if (/^\.git(\/|$)/.test(path)) continue;
-    if (entry.isSymbolicLink()) throw new Refused(422, `The plugin contains a link: ${path}`);
+    if (entry.isSymbolicLink())
+      throw new Refused(422, say('The plugin contains a link: {path}', { path }));
     if (!entry.isFile()) continue;
     const { size, mode } = await stat(place);
     files.push({ path, size, isExecutable: (mode & 0o111) !== 0, read: () => readFile(place) });

@@ -6,6 +6,7 @@ import type {
 } from '#api/agent-plugins.ts';
 import { isRecord } from '#api/json.ts';
 import { toSkillDirName } from '#api/skill-names.ts';
+import { say } from '../../texts/index.ts';
 import { digestOf } from './plugin-files.ts';
 
 const LONGEST_SHOWN = 200;
@@ -53,7 +54,7 @@ export function readServers(given: unknown): FoundServers {
       label: slot,
       requirement_kind: 'mcp_secret',
       required: true,
-      description: `For the MCP server ${shown.name}`,
+      description: say('For the MCP server {name}', { name: shown.name }),
     })),
   );
   return { servers, skipped, requirements };
@@ -65,14 +66,18 @@ function readServer(name: string, server: Record<string, unknown>): ServerDefini
   const { command, cwd, url } = { command: text('command'), cwd: text('cwd'), url: text('url') };
   const args = Array.isArray(server.args) ? server.args.map(String) : [];
   const skip = (reason_code: string, reason: string) => ({ id, name, reason_code, reason });
-  if (!command && !url) return skip('no_transport', 'It names neither a command nor an address.');
+  if (!command && !url)
+    return skip('no_transport', say('It names neither a command nor an address.'));
   if (
     [command, cwd, ...args].some((one) => one && (OWN_FOLDER.test(one) || /^\.\.?\//.test(one)))
   ) {
-    return skip('needs_plugin_files', "It runs files of the plugin, which a profile can't carry.");
+    return skip(
+      'needs_plugin_files',
+      say("It runs files of the plugin, which a profile can't carry."),
+    );
   }
   if (slotsOf([command, cwd, url, ...args]).length > 0) {
-    return skip('secret_in_command', 'It needs a secret in its command line or address.');
+    return skip('secret_in_command', say('It needs a secret in its command line or address.'));
   }
   const environment = splitValues(server.env);
   const headers = splitValues(server.headers);

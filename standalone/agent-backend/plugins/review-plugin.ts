@@ -6,6 +6,7 @@ import type {
 } from '#api/agent-plugins.ts';
 import { isRecord } from '#api/json.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { say } from '../../texts/index.ts';
 import { findSkillPackages, isMainFile } from '../library/skill-packages.ts';
 import type { AssetFile } from '../profiles/profile-assets.ts';
 import { digestOf, type PluginFile, type PluginFiles, treeDigest } from './plugin-files.ts';
@@ -30,12 +31,12 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     } catch {
       // Reported below, like any other text that isn't a record.
     }
-    fail('invalid_json', 'This file is no JSON object.', file.path);
+    fail('invalid_json', say('This file is no JSON object.'), file.path);
     return {};
   };
 
   const described = manifest ? json(manifest) : {};
-  if (!manifest) fail('manifest_missing', 'There is no plugin.json.');
+  if (!manifest) fail('manifest_missing', say('There is no plugin.json.'));
   const { packages, skipped } = await findSkills(files);
   const listed = files.find(({ path }) => /^\.?mcp\.json$/.test(path));
   const inFile = listed ? json(listed) : {};
@@ -55,7 +56,10 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     converted.set(`mcp/${shown.id}.json`, { content, isExecutable: false });
   }
   if (manifest && converted.size === 0) {
-    fail('nothing_to_convert', 'It has neither skills nor MCP servers that a Space could use.');
+    fail(
+      'nothing_to_convert',
+      say('It has neither skills nor MCP servers that a Space could use.'),
+    );
   }
 
   const content = {
@@ -76,7 +80,10 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
         ? {
             code: 'runs_command',
             severity: 'warning',
-            message: `The MCP server ${name} runs a command on the computer of whoever uses it.`,
+            message: say(
+              'The MCP server {name} runs a command on the computer of whoever uses it.',
+              { name },
+            ),
           }
         : [],
     ),
@@ -87,7 +94,10 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
       content_digest: digest,
     })),
   };
-  const review = { ...content, review_digest: digestOf(JSON.stringify(content)) };
+  // Not of its texts, which depend on the language.
+  const { source_tree_digest, converted_tree_digest } = content;
+  const review_digest = digestOf(source_tree_digest + converted_tree_digest);
+  const review = { ...content, review_digest };
   return { review, converted, servers: found.servers };
 }
 
@@ -103,7 +113,7 @@ async function findSkills(files: PluginFile[]) {
   const skipped = files.flatMap(({ path, content }): SkippedItem[] => {
     const isSkill = isMainFile(path.split('/').at(-1) ?? '');
     if (!isSkill || parseSkillMarkdown(content.toString())) return [];
-    const reason = 'It has no name or no description.';
+    const reason = say('It has no name or no description.');
     return [{ logical_path: path, reason_code: 'invalid_skill', reason }];
   });
   return { packages, skipped };

@@ -7,6 +7,7 @@ import type {
 } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { type Configurations, newConfiguration } from '../spaces/configurations.ts';
 import { readPlugin } from './plugin-files.ts';
@@ -41,10 +42,10 @@ export function pluginRoutes({
         if (review_digest !== body.expected_review_digest) {
           throw new Refused(409, {
             code: 'review_changed',
-            message: 'The Agent Plugin has changed since it was reviewed. Select it again.',
+            message: say('The Agent Plugin has changed since it was reviewed. Select it again.'),
           });
         }
-        if (!convertible) throw new Refused(422, "This Agent Plugin can't be converted");
+        if (!convertible) throw new Refused(422, say("This Agent Plugin can't be converted"));
 
         const draft = await assets.replace(spaceId, plugin.converted);
         try {

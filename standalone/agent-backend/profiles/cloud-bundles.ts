@@ -7,6 +7,7 @@ import type {
 } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { Refused } from '../../http/routes.ts';
+import { currentLanguage, say } from '../../texts/index.ts';
 
 const LIMIT_MS = 60_000;
 const BUNDLES = '/api/v1/workspace-bundles' satisfies PathIn<keyof BundleCloudRequests>;
@@ -23,13 +24,20 @@ export function openCloudBundles(serverUrl: string | null, authorization: string
   async function ask(path: string, init: RequestInit = {}): Promise<Response> {
     if (!base || !authorization) throw new Refused(503, 'The cloud service is not known here');
     const signal = AbortSignal.timeout(LIMIT_MS);
-    const headers = { ...init.headers, Authorization: authorization };
+    const headers = {
+      ...init.headers,
+      Authorization: authorization,
+      'Accept-Language': currentLanguage(),
+    };
     const response = await fetch(base + path, { ...init, headers, signal }).catch(() => {
-      throw new Refused(503, "The cloud service can't be reached");
+      throw new Refused(503, say("The cloud service can't be reached"));
     });
     if (response.ok) return response;
     const { detail } = await response.json().catch(() => ({ detail: null }));
-    throw new Refused(response.status, detail ?? `The cloud answered with HTTP ${response.status}`);
+    throw new Refused(
+      response.status,
+      detail ?? say('The cloud answered with HTTP {status}', { status: response.status }),
+    );
   }
   const catalogPath = ({ publisher, slug, version }: Coordinate) =>
     `${BUNDLES}/catalog/${encodeURIComponent(publisher)}/${encodeURIComponent(slug)}/revisions/${version}`;

@@ -10,6 +10,7 @@ import {
   sha256,
 } from '../../bundles/manifest.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Configurations } from '../spaces/configurations.ts';
 import { findFolder, userOf } from '../spaces/workspaces.ts';
 import { type Coordinate, openCloudBundles } from './cloud-bundles.ts';
@@ -49,7 +50,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     if (digestOfRecord(manifest) !== revision.manifest_digest) {
       throw new Refused(
         409,
-        'The profile of this bundle was changed on its way. Nothing was installed.',
+        say('The profile of this bundle was changed on its way. Nothing was installed.'),
       );
     }
     const files = new Map<string, AssetFile>();
@@ -58,9 +59,12 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
       const content = await cloud.download(coordinate, id);
       size += content.length;
       if (sha256(content) !== content_digest) {
-        throw new Refused(409, `${logical_path} was changed on its way. Nothing was installed.`);
+        throw new Refused(
+          409,
+          say('{path} was changed on its way. Nothing was installed.', { path: logical_path }),
+        );
       }
-      if (size > LARGEST_BUNDLE) throw new Refused(413, 'This bundle is too large');
+      if (size > LARGEST_BUNDLE) throw new Refused(413, say('This bundle is too large'));
       files.set(checkAssetPath(logical_path), { content, isExecutable: executable });
     }
     return { revision, manifest, files, size };
@@ -123,7 +127,9 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
       if (!content || sha256(content) !== content_digest) {
         throw new Refused(
           409,
-          `${logical_path} was changed on this computer. Install the bundle anew.`,
+          say('{path} was changed on this computer. Install the bundle anew.', {
+            path: logical_path,
+          }),
         );
       }
       files.set(logical_path, { content, isExecutable: executable });
@@ -203,7 +209,10 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
       requireSlot(script_actions, slot_id);
       const destination = mcp_destinations.find(({ mcp_id }) => mcpStartAction(mcp_id) === slot_id);
       if (destination && !isApprovable(destination)) {
-        throw new Refused(409, `${destination.mcp_id} can't be started, so it can't be approved`);
+        throw new Refused(
+          409,
+          say("{name} can't be started, so it can't be approved", { name: destination.mcp_id }),
+        );
       }
       const attestation = destination?.attestation_digest;
       return proposals.view(proposals.bind(proposal, { slot_id, attestation }));
@@ -220,13 +229,13 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         if (!requirement) throw new Refused(422, 'The bundle asks for no such value');
         const version = requirement.binding_version ?? 0;
         if (version !== (expected_binding_version ?? 0)) {
-          throw new Refused(409, 'This value was changed meanwhile. Look at it again.');
+          throw new Refused(409, say('This value was changed meanwhile. Look at it again.'));
         }
         return { ...binding, version: version + 1 };
       });
       for (const value of added) {
         if (await secrets.isAvailable(proposals.placeOf(current, value))) continue;
-        throw new Refused(409, "The value can't be found in this computer's secret store");
+        throw new Refused(409, say("The value can't be found in this computer's secret store"));
       }
       // Other values may have been bound while the vault was being asked.
       const proposal = proposals.expect(proposalId, body.expected_version, ...OPEN);
@@ -248,7 +257,10 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
       if (current.state === 'materialized') return proposals.view(current);
       const { missing_requirements } = (await proposals.view(current)).readiness;
       if (missing_requirements.length > 0) {
-        throw new Refused(409, `Still required: ${missing_requirements.join(', ')}`);
+        throw new Refused(
+          409,
+          say('Still required: {list}', { list: missing_requirements.join(', ') }),
+        );
       }
       const user = userOf(body);
       const states = ['approved', 'needs_attention'] as const;

@@ -5,6 +5,7 @@ import type { McpDestination } from '#api/bundle-installs.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { say } from '../../texts/index.ts';
 import type { Configurations } from '../spaces/configurations.ts';
 import { isApprovable, readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
@@ -141,11 +142,15 @@ export async function openProfile(
         const action = mcpStartAction(id);
         const approval = proposal?.bindings.find(({ slot_id }) => slot_id === action);
         if (!definition || !isApprovable(shown)) {
-          tell(`The MCP server ${id} of this Space can't be started.`);
+          tell(say("The MCP server {name} of this Space can't be started.", { name: id }));
           continue;
         }
         if (approval && approval.attestation !== shown.attestation_digest) {
-          tell(`The MCP server ${id} of this Space was changed since you approved it.`);
+          tell(
+            say('The MCP server {name} of this Space was changed since you approved it.', {
+              name: id,
+            }),
+          );
           continue;
         }
         const given = shown.secret_slots.flatMap((slot) => {
@@ -153,7 +158,12 @@ export async function openProfile(
           return value === undefined ? [] : [[slot, value] as const];
         });
         if (given.length < shown.secret_slots.length) {
-          tell(`The MCP server ${id} of this Space isn't used: a secret that it needs is missing.`);
+          tell(
+            say(
+              "The MCP server {name} of this Space isn't used: a secret that it needs is missing.",
+              { name: id },
+            ),
+          );
           continue;
         }
         if (!approval && !(await mayStart(shown))) continue;

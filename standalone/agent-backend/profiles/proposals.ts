@@ -9,6 +9,7 @@ import { type BundleAsset, isBundleReference, mcpStartAction } from '#api/worksp
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { type Destination, isApprovable } from './destinations.ts';
 import type { SecretPlace, Secrets } from './secrets.ts';
 
@@ -63,14 +64,14 @@ export class Proposals {
   get(id: string): StoredProposal {
     const proposal = this.find(id);
     if (proposal) return proposal;
-    throw new Refused(404, 'This installation is not known on this computer');
+    throw new Refused(404, say('This installation is not known on this computer'));
   }
 
   /** Refuses a change to a version that is no longer the newest. */
   expect(id: string, version: number, ...states: InstallProposal['state'][]): StoredProposal {
     const proposal = this.get(id);
     if (proposal.version !== version) {
-      throw new Refused(409, 'This installation was changed meanwhile. Look at it again.');
+      throw new Refused(409, say('This installation was changed meanwhile. Look at it again.'));
     }
     if (states.includes(proposal.state)) return proposal;
     throw new Refused(409, `This can't be done while the installation is ${proposal.state}`);
@@ -221,20 +222,22 @@ function findMissing(
     ...requirements
       .filter(({ required, available }) => required && !available)
       .map(({ name, slot_id, mcp_id }) =>
-        name ? `Value of ${name}` : `Secret ${slot_id} for ${mcp_id}`,
+        name
+          ? say('Value of {name}', { name })
+          : say('Secret {name} for {server}', { name: slot_id, server: mcp_id }),
       ),
     ...install_plan.local_path_slots
       .filter((slot) => !isBound(slot))
-      .map((slot) => `Folder ${slot}`),
+      .map((slot) => say('Folder {name}', { name: slot })),
     ...install_plan.connector_slots
       .filter(
         ({ slot_id, connector_id }) =>
           !isBound(slot_id) && !missing_services.includes(connector_id),
       )
-      .map(({ connector_id }) => `Connection to ${connector_id}`),
+      .map(({ connector_id }) => say('Connection to {name}', { name: connector_id })),
     ...install_plan.script_actions
       .filter((action) => !isBound(action) && !unable.includes(action))
-      .map((action) => `Approval of ${action}`),
+      .map((action) => say('Approval of {name}', { name: action })),
   ];
 }
 

@@ -2,6 +2,7 @@ import type { BackendRequests } from '#api/backend.ts';
 import { stripBundleScheme } from '#api/workspace-bundles.ts';
 import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Configurations } from '../spaces/configurations.ts';
 import { openCloudBundles } from './cloud-bundles.ts';
 import type { ProfileAssets } from './profile-assets.ts';
@@ -45,7 +46,10 @@ export function publishRoutes({
       now.review.manifest_digest === expected.expected_manifest_digest &&
       now.review.review_digest === expected.expected_review_digest;
     if (isSame) return now;
-    throw new Refused(409, 'The Space profile was changed after this review. Review it again.');
+    throw new Refused(
+      409,
+      say('The Space profile was changed after this review. Review it again.'),
+    );
   }
 
   return {
@@ -56,7 +60,8 @@ export function publishRoutes({
     [`POST ${PROFILE}/asset-preflight` as const]: async ({ parameters: { spaceId }, body }) => {
       const reference = requiredText({ logical_path: body.get('logical_path') }, 'logical_path');
       const file = requiredFile(body);
-      if (file.size > LARGEST_ASSET) throw new Refused(413, 'This file is too large for a bundle');
+      if (file.size > LARGEST_ASSET)
+        throw new Refused(413, say('This file is too large for a bundle'));
       const content = new Uint8Array(await file.arrayBuffer());
       // The Space's own agents work with it too.
       await assets.choose(spaceId, reference, content);
@@ -93,7 +98,10 @@ export function publishRoutes({
         content &&
         sha256(content) === asset.content_digest;
       if (!isReviewed) {
-        throw new Refused(409, `${path} was changed after this review. Review it again.`);
+        throw new Refused(
+          409,
+          say('{path} was changed after this review. Review it again.', { path }),
+        );
       }
       const cloud = openCloudBundles(serverUrl, request.headers.get('authorization'));
       const { id: bundleId } = await cloud.resolve(reviewed.slug);

@@ -1,6 +1,7 @@
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { assetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
+import { say } from '../../texts/index.ts';
 import { readDestination } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
 
@@ -30,7 +31,7 @@ export async function reviewProfile(
     ),
   );
 
-  const content: Omit<BundleReview, 'review_digest'> = {
+  const content: Omit<BundleReview, 'review_digest' | 'warnings'> = {
     slug: metadata.id,
     name: metadata.name.trim() || metadata.id,
     manifest_digest: digestOfRecord(document),
@@ -53,9 +54,10 @@ export async function reviewProfile(
       }),
     },
     local_values_excluded: localValues,
-    warnings: findWarnings(document),
   };
-  return { ...content, review_digest: digestOfRecord({ version, content }) };
+  // Warnings depend on the language, and follow from the document.
+  const review_digest = digestOfRecord({ version, content });
+  return { ...content, warnings: findWarnings(document), review_digest };
 }
 
 function findWarnings({ spec }: WorkspaceConfiguration): BundleReview['warnings'] {
@@ -65,6 +67,8 @@ function findWarnings({ spec }: WorkspaceConfiguration): BundleReview['warnings'
   ].filter((reference) => reference.startsWith('registry://'));
   return fromRegistry.map((reference) => ({
     code: 'registry_reference',
-    message: `${reference} is only named. No registry is connected that would provide it.`,
+    message: say('{name} is only named. No registry is connected that would provide it.', {
+      name: reference,
+    }),
   }));
 }

@@ -1,5 +1,6 @@
 import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { uploadPlayback } from './playback.ts';
 import { Run, Stopped } from './run.ts';
 import type { RunStore } from './run-store.ts';
@@ -41,7 +42,7 @@ export class Conductor {
     if (known && !request.resume_request_id) {
       throw new Refused(409, {
         code: 'continuation_resume_required',
-        message: 'This task was interrupted. Resume it to go on.',
+        message: say('This task was interrupted. Resume it to go on.'),
         interaction_type: 'continuation_clarification',
       });
     }
@@ -62,7 +63,7 @@ export class Conductor {
     { question, task_id, attaches = [], project_context }: NextMessage,
   ): void {
     const open = this.sessions.get(projectId);
-    if (!open) throw new Refused(404, 'This session has no open task');
+    if (!open) throw new Refused(404, say('This session has no open task'));
     if (this.runs.get(task_id)) return;
     const request: ChatRunRequest = {
       ...open.request,

@@ -2,6 +2,7 @@ import type { BackendRequests } from '#api/backend.ts';
 import type { RunStatus } from '#api/run-stream.ts';
 import { eventStream } from '../../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Conductor } from './conductor.ts';
 import type { FollowUps } from './follow-ups.ts';
 import type { Run } from './run.ts';
@@ -25,7 +26,7 @@ export function runRoutes(
 
   function openRun(projectId: string): Run {
     const run = conductor.runOf(projectId);
-    if (!run) throw new Refused(404, 'This session has no open task');
+    if (!run) throw new Refused(404, say('This session has no open task'));
     return run;
   }
 
@@ -67,7 +68,7 @@ export function runRoutes(
       const run = conductor.runOf(parameters.projectId);
       return run?.answer(body.interaction_id, { reply: body.reply }, body.decision_request_id)
         ? { code: 0 }
-        : { code: 1, text: 'The task no longer waits for this answer.' };
+        : { code: 1, text: say('The task no longer waits for this answer.') };
     },
     'POST /chat/{projectId}/skip-task': ({ parameters }) => {
       openRun(parameters.projectId).stop('skipped');
@@ -147,7 +148,8 @@ export function runRoutes(
       const run = storedRun(parameters.runId);
       // The same wish again is granted already.
       if (run.status === 'pending') return {};
-      if (run.status !== 'interrupted') throw new Refused(409, 'This task was not interrupted');
+      if (run.status !== 'interrupted')
+        throw new Refused(409, say('This task was not interrupted'));
       const attempt_number = (run.latest_attempt?.attempt_number ?? 0) + 1;
       runs.update(run.run_id, {
         status: 'pending',
@@ -177,7 +179,7 @@ export function runRoutes(
           body.decision_request_id,
         )
       ) {
-        throw new Refused(409, 'The task no longer waits for this decision.');
+        throw new Refused(409, say('The task no longer waits for this decision.'));
       }
       return {};
     },

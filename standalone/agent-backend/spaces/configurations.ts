@@ -6,6 +6,7 @@ import type {
 } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 
 type Spec = WorkspaceConfiguration['spec'];
 /** What can also be changed elsewhere than in the profile. */
@@ -60,7 +61,7 @@ export class Configurations {
     if (this.draft(spaceId).version === expectedVersion) return;
     throw new Refused(409, {
       code: 'workspace_configuration_changed',
-      message: 'The Space profile was changed meanwhile. Look at it again.',
+      message: say('The Space profile was changed meanwhile. Look at it again.'),
     });
   }
 

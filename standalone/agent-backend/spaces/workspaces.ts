@@ -11,6 +11,7 @@ import type { User } from '#api/user.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 
 interface Binding {
   id: string;
@@ -50,7 +51,7 @@ export class Workspaces {
     if (other) {
       throw new Refused(409, {
         code: 'folder_already_bound_to_other_space',
-        message: 'That folder is already used by another Space.',
+        message: say('That folder is already used by another Space.'),
       });
     }
     return this.store(spaceId, user, root);
@@ -98,7 +99,7 @@ export class Workspaces {
       const found = await realpath(join(folder, path)).catch(() => null);
       if (found && isInside(await realpath(folder), found)) return found;
     }
-    throw new Refused(404, 'File not found');
+    throw new Refused(404, say('File not found'));
   }
 
   profile(spaceId: string): PermissionProfile {
@@ -112,7 +113,7 @@ export class Workspaces {
   ): PermissionProfile {
     const { revision } = this.profile(spaceId);
     if (revision !== expectedRevision) {
-      throw new Refused(409, 'The permissions were changed meanwhile. Look at them again.');
+      throw new Refused(409, say('The permissions were changed meanwhile. Look at them again.'));
     }
     return this.setProfile(spaceId, name);
   }
@@ -147,7 +148,7 @@ export async function findFolder(path: string): Promise<string> {
   if (found && (await stat(found)).isDirectory()) return found;
   throw new Refused(403, {
     code: 'invalid_workspace_path',
-    message: 'This folder cannot be reached.',
+    message: say('This folder cannot be reached.'),
   });
 }
 

@@ -1,5 +1,6 @@
 import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { git, parts, runGit } from './git.ts';
 
 const MOST_FILES = 500;
@@ -47,15 +48,15 @@ export async function readContents(span: Span, path: string): Promise<GitChangeC
     readSide(span, path, 'before'),
     readSide(span, path, 'after'),
   ]);
-  if (!before && !after) throw new Refused(404, 'File not found');
+  if (!before && !after) throw new Refused(404, say('File not found'));
   const nothing = { content: null, too_large: false, binary: false };
   return { before: before ?? nothing, after: after ?? nothing };
 }
 
 export async function readBytes(span: Span, path: string, side: Side): Promise<Buffer> {
   const file = await findFile(span, path, side);
-  if (!file) throw new Refused(404, 'File not found');
-  if (file.size > LARGEST_FILE) throw new Refused(413, 'This file is too large to be shown');
+  if (!file) throw new Refused(404, say('File not found'));
+  if (file.size > LARGEST_FILE) throw new Refused(413, say('This file is too large to be shown'));
   return readBlob(span.folder, file.id);
 }
 
@@ -126,7 +127,7 @@ async function findFile(
 ): Promise<{ id: string; size: number } | null> {
   // The folder may be a part of a larger repository, of which nothing else is to be read.
   if (path.startsWith('/') || path.split('/').includes('..'))
-    throw new Refused(404, 'File not found');
+    throw new Refused(404, say('File not found'));
   const commit = side === 'before' ? base : target;
   const [line = ''] = parts(await git(folder, ['ls-tree', '-z', '-l', commit, '--', path]));
   const [, id = '', size] = /^\d+ blob (\w+) +(\d+)\t/.exec(line) ?? [];
@@ -137,6 +138,6 @@ async function readBlob(folder: string, id: string): Promise<Buffer> {
   const { exitCode, stdout } = await runGit(folder, ['cat-file', 'blob', id], {
     limit: LARGEST_FILE,
   });
-  if (exitCode !== 0) throw new Refused(404, 'File not found');
+  if (exitCode !== 0) throw new Refused(404, say('File not found'));
   return stdout;
 }

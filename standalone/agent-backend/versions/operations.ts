@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { type CommandKind, kindOf, remoteOf, sourcesOf } from './commands.ts';
 import { git, runGit } from './git.ts';
 import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
@@ -46,11 +47,11 @@ export class Operations {
   async run(space: UsersSpace, operation: GitOperation): Promise<GitOperationResult> {
     const { argv, operation_request_id, confirmed_action_digest } = operation;
     const kind = kindOf(argv);
-    if (!kind) throw new Refused(403, 'This Git command is not allowed here');
+    if (!kind) throw new Refused(403, say('This Git command is not allowed here'));
     if (kind === 'read') return this.carryOut(space, argv, kind);
 
     if (confirmed_action_digest !== this.digestOf(space, operation)) {
-      throw new Refused(409, 'This Git command was not confirmed. Preview it first.');
+      throw new Refused(409, say('This Git command was not confirmed. Preview it first.'));
     }
     return this.turns.once(keyOf(space), operation_request_id, argv, () =>
       this.carryOut(space, argv, kind, operation.expected_repo_state_digest),
@@ -68,7 +69,9 @@ export class Operations {
     if (setting) {
       throw new Refused(
         403,
-        `The Git setting "${setting}" of this folder could make the command do something else`,
+        say('The Git setting "{setting}" of this folder could make the command do something else', {
+          setting,
+        }),
       );
     }
     if (kind !== 'read') {
@@ -87,7 +90,7 @@ export class Operations {
     });
     // One that only looks is ended as soon as there is enough to show.
     if (exitCode !== 0 && !(kind === 'read' && cut.size > 0)) {
-      const reason = stderr.trim() || stdout.toString().trim() || 'Git ended without a reason';
+      const reason = stderr.trim() || stdout.toString().trim() || say('Git ended without a reason');
       throw new Refused(422, { code: 'git_failed', message: reason });
     }
     if (kind === 'publish') await this.rememberPush(space, repository, argv);

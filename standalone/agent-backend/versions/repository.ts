@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { appendFile, lstat, mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { say } from '../../texts/index.ts';
 import { GitMissing, git, parts, runGit } from './git.ts';
 
 /** The repository that holds a folder: its own, or a larger one of which the folder is a part. */
@@ -51,7 +52,7 @@ const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 
 /** Null when none holds the folder. */
 export async function findRepository(folder: string): Promise<Repository | null> {
   if (!(await stat(folder).catch(() => null))?.isDirectory()) {
-    throw new Unusable('folder_missing', 'The folder of this Space cannot be reached.');
+    throw new Unusable('folder_missing', say('The folder of this Space cannot be reached.'));
   }
   const found = await runGit(folder, ['rev-parse', '--is-inside-work-tree', '--absolute-git-dir']);
   if (found.exitCode !== 0) {
@@ -60,16 +61,19 @@ export async function findRepository(folder: string): Promise<Repository | null>
     if (found.stderr.includes('dubious ownership')) {
       throw new Unusable(
         'other_owner',
-        'The Git repository of this folder belongs to another user.',
+        say('The Git repository of this folder belongs to another user.'),
       );
     }
     // On some systems a program of this name only says that git isn't installed.
     if (!found.stderr.includes('fatal:')) throw new GitMissing(found.stderr.trim());
-    throw new Unusable('unreadable', `Git can't read this folder: ${found.stderr.trim()}`);
+    throw new Unusable(
+      'unreadable',
+      say("Git can't read this folder: {reason}", { reason: found.stderr.trim() }),
+    );
   }
   const [isInside, ...gitFolder] = found.stdout.toString().replace(/\n$/, '').split('\n');
   if (isInside !== 'true') {
-    throw new Unusable('unreadable', 'This folder is the inside of a Git repository.');
+    throw new Unusable('unreadable', say('This folder is the inside of a Git repository.'));
   }
   const prefix = (await git(folder, ['rev-parse', '--show-prefix'])).replace(/\n$/, '');
   // A larger repository that leaves this folder out has no say in it.
@@ -117,11 +121,14 @@ export async function currentBranch({ folder }: Repository): Promise<string | nu
 export async function findObstacle(repository: Repository): Promise<Unusable | null> {
   for (const name of UNFINISHED) {
     if (await exists(join(repository.gitFolder, name))) {
-      return new Unusable('unfinished', 'A merge or another Git operation is not finished here.');
+      return new Unusable(
+        'unfinished',
+        say('A merge or another Git operation is not finished here.'),
+      );
     }
   }
   if (await currentBranch(repository)) return null;
-  return new Unusable('no_branch', 'No branch is checked out in this folder.');
+  return new Unusable('no_branch', say('No branch is checked out in this folder.'));
 }
 
 export interface WorkingState {
@@ -184,7 +191,9 @@ function refuseForeignPrograms(settings: Setting[], prefix: string): void {
     if (isFilter || isElsewhere) {
       throw new Unusable(
         'foreign_settings',
-        `The Git setting "${name}" of this folder keeps Quelix from storing its files.`,
+        say('The Git setting "{setting}" of this folder keeps Quelix from storing its files.', {
+          setting: name,
+        }),
       );
     }
   }

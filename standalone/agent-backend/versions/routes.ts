@@ -1,5 +1,6 @@
 import type { BackendRequests, GitChangeQuery } from '#api/backend.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { userOf } from '../spaces/workspaces.ts';
 import { readBytes, readContents, type Span } from './changes.ts';
 import { GitFailed, GitMissing } from './git.ts';
@@ -87,7 +88,7 @@ export async function withReason(act: () => unknown): Promise<unknown> {
       throw new Refused(409, { code: error.state, message: error.message });
     }
     if (error instanceof GitMissing) {
-      throw new Refused(409, { code: 'git_missing', message: 'Git is not installed.' });
+      throw new Refused(409, { code: 'git_missing', message: say('Git is not installed.') });
     }
     if (!(error instanceof GitFailed)) throw error;
     console.error(error);
@@ -113,11 +114,11 @@ function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
 
 /** The page shows contents of the commits that it listed: others wouldn't fit its list. */
 function asSeen(span: Span | null, { base_commit, target_commit }: Asked): Span {
-  if (!span) throw new Refused(404, 'No versions were kept of this task');
+  if (!span) throw new Refused(404, say('No versions were kept of this task'));
   if ((base_commit ?? span.base) === span.base && (target_commit ?? span.target) === span.target) {
     return span;
   }
-  throw new Refused(409, 'The files changed since this list of changes was made');
+  throw new Refused(409, say('The files changed since this list of changes was made'));
 }
 
 async function answerWithBytes(span: Span, query: Asked & { side?: string }): Promise<Response> {

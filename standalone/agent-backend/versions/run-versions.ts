@@ -3,6 +3,7 @@ import { safeId } from '#api/folder-names.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { listChanges, type Span } from './changes.ts';
 import { git } from './git.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
@@ -156,7 +157,7 @@ export class RunVersions {
   /** Keeps the files as they are now. The same files stay the same commit. */
   private async keepFiles(runId: string): Promise<KeptRun> {
     const run = this.runs.get(runId);
-    if (!run) throw new Refused(404, 'No versions were kept of this task');
+    if (!run) throw new Refused(404, say('No versions were kept of this task'));
     const { folder, base, target } = run;
     const repository = await openRepository(folder);
     const tree = await storeFiles(repository);
@@ -186,7 +187,7 @@ export class RunVersions {
 async function openRepository(folder: string): Promise<Repository> {
   const repository = await findRepository(folder);
   if (repository) return repository;
-  throw new Refused(404, 'The versions of this folder are gone');
+  throw new Refused(404, say('The versions of this folder are gone'));
 }
 
 async function snapshot(repository: Repository, tree: string, message: string): Promise<string> {

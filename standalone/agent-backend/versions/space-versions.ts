@@ -2,6 +2,7 @@ import type { GitHistory, GitStatus, SavePoint } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import { GitMissing, git } from './git.ts';
 import { isLarge, readBranches, readCommits } from './history.ts';
 import {
@@ -83,7 +84,9 @@ export class SpaceVersions {
         if (!mayCreate) {
           throw new Refused(409, {
             code: 'consent_required',
-            message: 'Version history needs a Git repository in this folder. Agree to it first.',
+            message: say(
+              'Version history needs a Git repository in this folder. Agree to it first.',
+            ),
           });
         }
         await createRepository(folder);
@@ -106,7 +109,7 @@ export class SpaceVersions {
       if (obstacle) throw obstacle;
       const { digest, pending } = await readWorkingState(repository);
       refuseOtherState(digest, wish.expected_repo_state_digest);
-      if (pending.length === 0) throw new Refused(409, 'No files have changed');
+      if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
       const parent = await headOf(repository);
       const tree = await treeWith(repository, pending);
@@ -158,7 +161,7 @@ export class SpaceVersions {
     const folder = this.folderOf(space);
     const repository = this.isOn(space, folder) ? await findRepository(folder) : null;
     if (repository) return repository;
-    throw new Refused(409, { code: 'off', message: 'Version history is off for this Space.' });
+    throw new Refused(409, { code: 'off', message: say('Version history is off for this Space.') });
   }
 
   /** The user agreed for one folder; a space can be given another. */
@@ -172,7 +175,7 @@ export class SpaceVersions {
   private folderOf({ id, user }: UsersSpace): string {
     const folder = this.spaces.rootOf(id, user);
     if (folder) return folder;
-    throw new Refused(409, { code: 'no_folder', message: 'This Space has no folder.' });
+    throw new Refused(409, { code: 'no_folder', message: say('This Space has no folder.') });
   }
 }
 
@@ -192,7 +195,7 @@ export function refuseOtherState(digest: string, expected: string | null): void 
   if (digest === expected) return;
   throw new Refused(409, {
     code: 'repository_changed',
-    message: 'The files or versions of this Space changed meanwhile. Look at them again.',
+    message: say('The files or versions of this Space changed meanwhile. Look at them again.'),
   });
 }
 

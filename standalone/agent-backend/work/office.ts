@@ -1,4 +1,5 @@
 import type { PoolBrowser } from '#api/backend.ts';
+import { say } from '../../texts/index.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
@@ -20,9 +21,6 @@ import { memoryTools } from './tools/memory.ts';
 import { createTool } from './tools/tool.ts';
 import { type Conversation, type Entry, WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
-
-const NEEDS_MODEL =
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".';
 
 type CarryOut = (agent: Agent) => Promise<string>;
 
@@ -63,8 +61,10 @@ export async function openOffice(
     return new Office({ run, place, folder, model, profile }, browsers);
   }
   const message = auth_source
-    ? "The agents can't use your subscription here. Choose another model in Agents > Models."
-    : NEEDS_MODEL;
+    ? say("The agents can't use your subscription here. Choose another model in Agents > Models.")
+    : say(
+        'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".',
+      );
   run.step('error', { message, retryable: false, settings: 'models' });
   return null;
 }

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
+import { say } from '../../texts/index.ts';
 import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
 
@@ -39,7 +40,11 @@ export async function askRemoteAgent(
   try {
     while (interaction.status === 'in_progress') {
       if (Date.now() >= deadline) {
-        throw new Error(`The remote agent was not done within ${max_wall_time_seconds} seconds.`);
+        throw new Error(
+          say('The remote agent was not done within {count} seconds.', {
+            count: max_wall_time_seconds,
+          }),
+        );
       }
       await sleep(poll_interval_seconds * 1000, undefined, { signal });
       try {
@@ -57,7 +62,7 @@ export async function askRemoteAgent(
   const text = textOf(interaction);
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
   const reason = interaction.error?.message || text || interaction.status;
-  throw new Error(`The remote agent failed: ${reason}`);
+  throw new Error(say('The remote agent failed: {reason}', { reason }));
 }
 
 /** Fails with what is wrong. Only a task shows that key and agent fit together, so one is begun. */
@@ -86,7 +91,7 @@ async function request(
   const limit = AbortSignal.timeout(REQUEST_LIMIT_MS);
   const address = `${base_url.replace(/\/+$/, '')}/interactions${path}`;
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address)) {
-    throw new Error(`"${base_url}" is not the address of a service.`);
+    throw new Error(say('"{address}" is not the address of a service.', { address: base_url }));
   }
   const { host } = new URL(address);
   const ask = await patientFetch();
@@ -102,16 +107,18 @@ async function request(
     answer = await response.json();
   } catch (error) {
     signal?.throwIfAborted();
-    if (limit.aborted) throw new Error(`${host} does not answer.`);
+    if (limit.aborted) throw new Error(say('{host} does not answer.', { host }));
     throw new Error(
       error instanceof SyntaxError
-        ? `${host} is no service of remote agents.`
-        : `${host} can't be reached.`,
+        ? say('{host} is no service of remote agents.', { host })
+        : say("{host} can't be reached.", { host }),
     );
   }
   if (response.ok && answer.id) return answer;
   const said = answer.error?.message ?? `HTTP ${response.status}`;
-  throw new Error(`${host} refused the request: ${withoutKey(said, api_key)}`);
+  throw new Error(
+    say('{host} refused the request: {reason}', { host, reason: withoutKey(said, api_key) }),
+  );
 }
 
 function textOf({ outputs, steps = [] }: Interaction): string {

@@ -1,5 +1,6 @@
 import type { McpServer, NewAgent, PoolBrowser, SkillSummary } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import { say } from '../../texts/index.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Holder, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
@@ -91,8 +92,8 @@ export class Toolbox {
     const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
     const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
     const wish = {
-      title: 'Start an MCP server',
-      question: `Start ${mcp_id} of this Space?\n\n${target}`,
+      title: say('Start an MCP server'),
+      question: `${say('Start {name} of this Space?', { name: mcp_id })}\n\n${target}`,
       target,
       key: `start ${mcp_id}`,
       changesSomething: true,

@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { say } from '../../texts/index.ts';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
@@ -82,7 +83,8 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
     if (answer.tokens > 0) appearance.used(answer.tokens);
     if (!answer.text && answer.calls.length === 0) {
       silences += 1;
-      if (silences > MOST_SILENCES) throw new ModelFailed(`${agent.model.name} gives no answer.`);
+      if (silences > MOST_SILENCES)
+        throw new ModelFailed(say('{model} gives no answer.', { model: agent.model.name }));
       conversation.add({ told: 'You said nothing. Go on with the task, or give your answer.' });
       continue;
     }
@@ -90,7 +92,12 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
     if (answer.calls.length === 0) return answer.text;
     if (answer.text) appearance.note(answer.text);
   }
-  throw new ModelFailed(`${agent.model.name} came to no end after ${MOST_TURNS} steps.`);
+  throw new ModelFailed(
+    say('{model} came to no end after {count} steps.', {
+      model: agent.model.name,
+      count: MOST_TURNS,
+    }),
+  );
 }
 
 /** What comes of a call is for the model, also when it fails. */
@@ -98,7 +105,9 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
   const { tools, conversation, appearance, permissions, model } = agent;
   const repetitions = conversation.repetitionsOf(call);
   if (repetitions >= REPETITIONS.fatal) {
-    throw new ModelFailed(`${model.name} repeats the same steps without getting any further.`);
+    throw new ModelFailed(
+      say('{model} repeats the same steps without getting any further.', { model: model.name }),
+    );
   }
   try {
     if (repetitions >= REPETITIONS.refused) {
@@ -133,7 +142,9 @@ async function askModel(run: Run, agent: Agent): Promise<Answer> {
     signal: run.signal,
     onCall: agent.onCall,
     onRetry: (reason: string) =>
-      agent.appearance.note(`${reason.replace(/\.?$/, '.')} Trying again.`),
+      agent.appearance.note(
+        say('{reason} Trying again.', { reason: reason.replace(/([^.。])$/, '$1.') }),
+      ),
   };
   async function ask(): Promise<Answer> {
     const messages = await conversation.messages({ hasPictures: !agent.isBlind });

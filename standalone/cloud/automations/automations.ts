@@ -5,7 +5,7 @@ import { Refused } from '../../http/routes.ts';
 import type { Account } from '../accounts.ts';
 import { ownTable } from '../settings.ts';
 import type { Frame, SocketService } from '../sockets.ts';
-import { NO_SLACK } from './config-schemas.ts';
+import { noSlack } from './config-schemas.ts';
 import { Executions, type StoredTrigger } from './executions.ts';
 import { findRunLimit } from './limits.ts';
 import { automationRoutes } from './routes.ts';
@@ -42,7 +42,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
     const path = `/v1/webhook/${context.req.param('token')}`;
     const trigger = table.all().find(({ webhook_url }) => webhook_url === path);
     if (!trigger) throw new Refused(404, 'No automation has this address');
-    if (trigger.trigger_type !== 'webhook') throw new Refused(503, NO_SLACK);
+    if (trigger.trigger_type !== 'webhook') throw new Refused(503, noSlack());
     const { method } = context.req;
     const expected = trigger.webhook_method ?? 'POST';
     if (method !== expected) throw new Refused(405, `This automation takes ${expected} requests`);
@@ -82,7 +82,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
     }),
     addWebhooks(app: Hono): void {
       app.all('/api/v1/webhook/:token', answerCall);
-      app.get('/api/v1/slack/channels', (context) => context.json({ detail: NO_SLACK }));
+      app.get('/api/v1/slack/channels', (context) => context.json({ detail: noSlack() }));
     },
     /** Begins anew with what is stored now. */
     restart(): void {

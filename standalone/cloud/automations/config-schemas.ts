@@ -1,4 +1,5 @@
 import type { CloudTrigger, TriggerConfigProperty, TriggerConfigSchema } from '#api/automations.ts';
+import { say } from '../../texts/index.ts';
 
 const MAX_FAILURES = {
   ...textsOf('base.max_failure_count', 'placeholder', 'notice'),
@@ -7,7 +8,7 @@ const MAX_FAILURES = {
   default: 5,
 };
 
-/** What can be set for each kind of automation. The page has the texts. */
+/** What can be set for each kind of automation. The page has most of the texts. */
 export const CONFIG_SCHEMAS: Record<CloudTrigger['trigger_type'], TriggerConfigSchema> = {
   schedule: { properties: {} },
   webhook: {
@@ -41,12 +42,14 @@ export const CONFIG_SCHEMAS: Record<CloudTrigger['trigger_type'], TriggerConfigS
       events: {
         ...textsOf('slack.events', 'notice'),
         'ui:widget': 'multi-select',
-        'ui:options': [
-          { label: 'Mentions of the app', value: 'app_mention' },
-          { label: 'Messages', value: 'message' },
-          { label: 'Reactions', value: 'reaction_added' },
-          { label: 'Files', value: 'file_shared' },
-        ],
+        get 'ui:options'() {
+          return [
+            { label: say('Mentions of the app'), value: 'app_mention' },
+            { label: say('Messages'), value: 'message' },
+            { label: say('Reactions'), value: 'reaction_added' },
+            { label: say('Files'), value: 'file_shared' },
+          ];
+        },
         default: ['app_mention'],
       },
       channel_id: {
@@ -68,8 +71,9 @@ export const CONFIG_SCHEMAS: Record<CloudTrigger['trigger_type'], TriggerConfigS
   },
 };
 
-export const NO_SLACK =
-  'This cloud service runs on your computer only and is not connected to Slack.';
+export function noSlack(): string {
+  return say('This cloud service runs on your computer only and is not connected to Slack.');
+}
 
 function secret(): TriggerConfigProperty {
   return { config_group: 'slack', 'api:POST': 'configs', 'ui:widget:type': 'secret' };

@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto';
 import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
 import type { CloudRequests } from '#api/cloud.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import type { ownTable } from '../settings.ts';
-import { CONFIG_SCHEMAS, NO_SLACK } from './config-schemas.ts';
+import { CONFIG_SCHEMAS, noSlack } from './config-schemas.ts';
 import type { Executions } from './executions.ts';
 import { findActivationLimit, hasFailedTooOften } from './limits.ts';
 import { findFault } from './run-times.ts';
@@ -103,19 +104,21 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
 
 function checkSchedule(trigger: NewTrigger): void {
   const fault = trigger.trigger_type === 'schedule' && findFault(trigger);
-  if (fault) throw new Refused(422, `The schedule is not valid: ${fault}`);
+  if (fault) throw new Refused(422, say('The schedule is not valid: {reason}', { reason: fault }));
 }
 
 function checkConfig({ config }: Partial<NewTrigger>): void {
   const match = config?.header_match;
   if (typeof match === 'string' && match && !readHeaderMatch(match)) {
-    throw new Refused(422, `The header pattern is not valid: ${match}`);
+    throw new Refused(422, say('The header pattern is not valid: {pattern}', { pattern: match }));
   }
 }
 
 /** Returns why the automation can't be switched on; null if it can. */
 function findObstacle(trigger: CloudTrigger, ofUser: CloudTrigger[]): string | null {
-  return trigger.trigger_type === 'slack_trigger' ? NO_SLACK : findActivationLimit(trigger, ofUser);
+  return trigger.trigger_type === 'slack_trigger'
+    ? noSlack()
+    : findActivationLimit(trigger, ofUser);
 }
 
 function pageOf<Item>(items: Item[], { page, size }: { page?: string; size?: string }): Item[] {

@@ -1,6 +1,7 @@
 import type { Hono } from 'hono';
 import { escapeHtml } from '#api/escape-html.ts';
 import { Refused } from '../../http/routes.ts';
+import { currentLanguage, say } from '../../texts/index.ts';
 import { CONSENT_PATH, type Gateway } from './gateway.ts';
 
 const HEADERS = {
@@ -26,15 +27,20 @@ export function addConsentPages(app: Hono, gateway: Gateway): void {
 
   app.get(path, ({ req }) => {
     const consent = gateway.consent(req.param('state'));
-    if (!consent) return page('This request has expired', 'Start again in Quelix.', '', 404);
+    if (!consent)
+      return page(say('This request has expired'), say('Start again in Quelix.'), '', 404);
     const { about } = gateway.services[consent.service] ?? {};
+    const name = about?.displayName ?? '';
     const scopes = about?.auth?.flatMap((option) => option.scopes ?? []) ?? [];
     return page(
-      `May Quelix use your ${about?.displayName}?`,
-      `Your agents could then use it for ${consent.account.email}: ${scopes.join(', ')}.`,
+      say('May Quelix use your {name}?', { name }),
+      say('Your agents could then use it for {user}: {rights}.', {
+        user: consent.account.email,
+        rights: scopes.join(', '),
+      }),
       `<form method="post">
-        <button name="answer" value="yes">Allow</button>
-        <button name="answer" value="no">Refuse</button>
+        <button name="answer" value="yes">${say('Allow')}</button>
+        <button name="answer" value="no">${say('Refuse')}</button>
       </form>`,
     );
   });
@@ -44,17 +50,17 @@ export function addConsentPages(app: Hono, gateway: Gateway): void {
       gateway.answerConsent(req.param('state'), isGiven);
     } catch (error) {
       if (!(error instanceof Refused)) throw error;
-      return page(error.message, 'Start again in Quelix.', '', error.status);
+      return page(error.message, say('Start again in Quelix.'), '', error.status);
     }
     return isGiven
-      ? page('Connected', 'You can close this page and go back to Quelix.')
-      : page('Not connected', 'Quelix may not use it. You can close this page.');
+      ? page(say('Connected'), say('You can close this page and go back to Quelix.'))
+      : page(say('Not connected'), say('Quelix may not use it. You can close this page.'));
   });
 }
 
 function page(title: string, text: string, form = '', status = 200): Response {
   const html = `<!doctype html>
-    <html lang="en">
+    <html lang="${currentLanguage()}" dir="auto">
       <meta name="viewport" content="width=device-width">
       <title>${escapeHtml(title)}</title>
       <style>${STYLE}</style>

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { CloudRequests, GatewayProvider, GatewayProviders } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import { type Connected, type OfferedService, offeredServices } from './services.ts';
 
@@ -43,7 +44,10 @@ export class Gateway {
   connect(account: Account, service: string, authType: string, values: Record<string, string>) {
     const { about, check } = this.find(service);
     if (authType === 'oauth2' || !about.auth?.some(({ type }) => type === authType)) {
-      throw new Refused(422, `${about.displayName} can't be connected in this way`);
+      throw new Refused(
+        422,
+        say("{name} can't be connected in this way", { name: about.displayName }),
+      );
     }
     const kept = check?.(values) ?? {};
     this.keep(account, service, { authType, values: kept });
@@ -57,7 +61,7 @@ export class Gateway {
   /** Returns the text by which the consent page is found. */
   askForConsent(account: Account, service: string): string {
     if (!this.find(service).about.auth?.some(({ type }) => type === 'oauth2')) {
-      throw new Refused(422, 'This service has no sign-in');
+      throw new Refused(422, say('This service has no sign-in'));
     }
     for (const [state, { startedAt }] of this.consents) {
       if (Date.now() - startedAt > CONSENT_PERIOD_MS) this.consents.delete(state);
@@ -76,7 +80,7 @@ export class Gateway {
   answerConsent(state: string, isGiven: boolean): void {
     const consent = this.consent(state);
     this.consents.delete(state);
-    if (!consent) throw new Refused(404, 'This request has expired');
+    if (!consent) throw new Refused(404, say('This request has expired'));
     const { account, service } = consent;
     if (isGiven) {
       this.keep(account, service, { authType: 'oauth2', values: {}, profile: account.email });
@@ -107,7 +111,7 @@ export class Gateway {
 
   private find(service: string): OfferedService {
     const found = Object.hasOwn(this.services, service) && this.services[service];
-    if (!found) throw new Refused(404, 'There is no such connector');
+    if (!found) throw new Refused(404, say('There is no such connector'));
     return found;
   }
 

@@ -1,3 +1,4 @@
+import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import type { Gateway } from './gateway.ts';
 
@@ -13,7 +14,7 @@ export async function answerAgents(
   const { WebStandardStreamableHTTPServerTransport } = await import(
     '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
   );
-  const server = new McpServer({ name: 'connectors', title: 'Connectors', version: '1' });
+  const server = new McpServer({ name: 'connectors', title: say('Connectors'), version: '1' });
   for (const [service, { about, actions }] of Object.entries(gateway.services)) {
     const connection = gateway.connectionOf(account, service);
     if (!connection) continue;

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import type { GatewayProvider } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 
 export interface Connected {
   owner: number;
@@ -61,29 +62,37 @@ export function offeredServices(records: Records): Record<string, OfferedService
 
   return {
     notebook: {
-      about: {
-        displayName: 'Notebook',
-        description: 'Notes that your agents keep for you from one task to the next.',
-        recommended: true,
-        auth: [{ type: 'oauth2', scopes: ['notes:read', 'notes:write'] }],
+      get about() {
+        return {
+          displayName: say('Notebook'),
+          description: say('Notes that your agents keep for you from one task to the next.'),
+          recommended: true,
+          auth: [{ type: 'oauth2', scopes: ['notes:read', 'notes:write'] }],
+        };
       },
       actions: {
         add_note: {
-          name: 'Add a note',
+          get name() {
+            return say('Add a note');
+          },
           description: "Write something into the user's notebook, to be found in later tasks.",
           input: text,
           changesSomething: true,
           act: ({ text: written = '' }, connected) => write(notebookOf(connected), written),
         },
         read_notes: {
-          name: 'Read the notes',
+          get name() {
+            return say('Read the notes');
+          },
           description: "Read the user's notebook, with a number for each note.",
           input: nothing,
           changesSomething: false,
           act: (_, connected) => read(notebookOf(connected)),
         },
         remove_note: {
-          name: 'Remove a note',
+          get name() {
+            return say('Remove a note');
+          },
           description: "Remove a note from the user's notebook by its number.",
           input: z.object({ number: z.coerce.string() }),
           changesSomething: true,
@@ -92,35 +101,49 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
     },
     notice_board: {
-      about: {
-        displayName: 'Notice board',
-        description: 'Notices for everybody on this computer who knows the key of the board.',
-        auth: [
-          {
-            type: 'api_key',
-            label: 'Key of the board',
-            description: `Make one up, of at least ${SHORTEST_BOARD_KEY} characters, or take the one that somebody gave you.`,
-          },
-        ],
+      get about() {
+        return {
+          displayName: say('Notice board'),
+          description: say(
+            'Notices for everybody on this computer who knows the key of the board.',
+          ),
+          auth: [
+            {
+              type: 'api_key',
+              label: say('Key of the board'),
+              description: say(
+                'Make one up, of at least {count} characters, or take the one that somebody gave you.',
+                { count: SHORTEST_BOARD_KEY },
+              ),
+            },
+          ],
+        };
       },
       check({ apiKey = '' }) {
         const key = apiKey.trim();
         if (key.length < SHORTEST_BOARD_KEY) {
-          throw new Refused(422, `The key needs at least ${SHORTEST_BOARD_KEY} characters`);
+          throw new Refused(
+            422,
+            say('The key needs at least {count} characters', { count: SHORTEST_BOARD_KEY }),
+          );
         }
         // The key itself isn't needed again.
         return { board: createHash('sha256').update(key).digest('hex') };
       },
       actions: {
         post_notice: {
-          name: 'Post a notice',
+          get name() {
+            return say('Post a notice');
+          },
           description: 'Put a notice on the board, for others to read.',
           input: text,
           changesSomething: true,
           act: ({ text: written = '' }, connected) => write(boardOf(connected), written),
         },
         read_notices: {
-          name: 'Read the notices',
+          get name() {
+            return say('Read the notices');
+          },
           description: 'Read the board, with a number for each notice.',
           input: nothing,
           changesSomething: false,
@@ -129,40 +152,46 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
     },
     webhook: {
-      about: {
-        displayName: 'Webhook',
-        description: 'Sends messages to an address of yours, such as that of a home automation.',
-        auth: [
-          {
-            type: 'custom_credential',
-            fields: [
-              {
-                key: 'address',
-                label: 'Address',
-                required: true,
-                placeholder: 'http://192.168.0.10:8123/api/webhook/quelix',
-                description: 'Gets {"text": "…"} by POST.',
-              },
-              {
-                key: 'token',
-                label: 'Token',
-                secret: true,
-                description: 'Sent as a bearer token.',
-              },
-            ],
-          },
-        ],
+      get about() {
+        return {
+          displayName: say('Webhook'),
+          description: say(
+            'Sends messages to an address of yours, such as that of a home automation.',
+          ),
+          auth: [
+            {
+              type: 'custom_credential',
+              fields: [
+                {
+                  key: 'address',
+                  label: say('Address'),
+                  required: true,
+                  placeholder: 'http://192.168.0.10:8123/api/webhook/quelix',
+                  description: say('Gets {"text": "…"} by POST.'),
+                },
+                {
+                  key: 'token',
+                  label: say('Token'),
+                  secret: true,
+                  description: say('Sent as a bearer token.'),
+                },
+              ],
+            },
+          ],
+        };
       },
       check({ address = '', token = '' }) {
         const url = address.trim();
         if (!URL.canParse(url) || !/^https?:/i.test(url)) {
-          throw new Refused(422, 'The address must begin with http:// or https://');
+          throw new Refused(422, say('The address must begin with http:// or https://'));
         }
         return { address: url, token: token.trim() };
       },
       actions: {
         send_message: {
-          name: 'Send a message',
+          get name() {
+            return say('Send a message');
+          },
           description: "Send a text to the user's webhook.",
           input: text,
           changesSomething: true,
@@ -183,14 +212,18 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
     },
     world_clock: {
-      about: {
-        displayName: 'World clock',
-        description: 'Tells the date and the time anywhere in the world.',
-        auth: [{ type: 'no_auth' }],
+      get about() {
+        return {
+          displayName: say('World clock'),
+          description: say('Tells the date and the time anywhere in the world.'),
+          auth: [{ type: 'no_auth' }],
+        };
       },
       actions: {
         current_time: {
-          name: 'Tell the time',
+          get name() {
+            return say('Tell the time');
+          },
           description: 'Get the present date and time in a time zone.',
           input: z.object({ time_zone: z.string().describe('Such as Europe/Lisbon') }),
           changesSomething: false,

@@ -12,6 +12,7 @@ import {
 import { JOURNALS_PATH } from '#api/session-journals.ts';
 import type { Records, Table } from '#disk/records.ts';
 import { addRoutes, Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import type { Frame, PageSocket, SocketService } from '../sockets.ts';
 import { Commands } from './commands.ts';
@@ -21,8 +22,6 @@ import { SessionLogs } from './session-logs.ts';
 
 /** Below it are the requests of devices that have a link. */
 export const LINKS_PATH = '/api/v1/remote-control/sessions/';
-
-const OTHER_SESSION = 'This link leads to another session';
 
 interface Options {
   findAccount(frame: Frame): Account | null;
@@ -128,12 +127,15 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
   const ownRoutes: Routes<CloudRequests, Account> = {
     'POST /api/v1/remote-control/sessions': ({ caller, body, request }) => {
       const { project_id, desktop_instance_id: desktop = '' } = body;
-      if (!findOwn(spaces, caller, body.space_id)) throw new Refused(404, 'Space not found');
+      if (!findOwn(spaces, caller, body.space_id)) throw new Refused(404, say('Space not found'));
       if (project_id && !findOwn(projects, caller, project_id)) {
-        throw new Refused(404, 'Project not found');
+        throw new Refused(404, say('Project not found'));
       }
       if (!commands.isOnline({ owner: caller.id, desktop })) {
-        throw new Refused(409, { code: 'BRIDGE_OFFLINE', message: 'The desktop is not connected' });
+        throw new Refused(409, {
+          code: 'BRIDGE_OFFLINE',
+          message: say('The desktop is not connected'),
+        });
       }
       const { link, token } = links.create(caller, body);
       followSession(link);
@@ -184,10 +186,10 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     const { type, payload, target_project_id: target } = sent;
     projectOf(link, target);
     if (type === 'interaction_decision' && !logs.hasRun(projectOf(link), payload.run_id)) {
-      throw new Refused(403, OTHER_SESSION);
+      throw new Refused(403, say('This link leads to another session'));
     }
     if (link.project_id) return commands.send(link, sent);
-    if (type !== 'user_message') throw new Refused(409, 'Nothing has begun yet');
+    if (type !== 'user_message') throw new Refused(409, say('Nothing has begun yet'));
     const project = createSession(link, requiredText(payload, 'content'));
     const begun = links.setProject(link, project.id);
     followSession(begun);
@@ -258,7 +260,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     addLinkRoutes(app: Hono): void {
       const linkOf = ({ req }: Context) => {
         const link = findLink(req.param('sessionId') ?? '', req.header(LINK_TOKEN_HEADER) ?? '');
-        if (!link) throw new Refused(404, 'This link was revoked or has expired');
+        if (!link) throw new Refused(404, say('This link was revoked or has expired'));
         return link;
       };
       addRoutes<CloudRequests, Link>(app, linkOf, linkRoutes);
@@ -274,7 +276,8 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
 }
 
 function projectOf(link: Link, asked?: string): string {
-  if (asked && asked !== link.project_id) throw new Refused(403, OTHER_SESSION);
+  if (asked && asked !== link.project_id)
+    throw new Refused(403, say('This link leads to another session'));
   return link.project_id ?? '';
 }
 

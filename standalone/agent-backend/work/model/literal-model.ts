@@ -1,15 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
+import { say } from '../../../texts/index.ts';
 import { type Answer, type Model, ModelFailed } from './model.ts';
 
 const DEED =
   /\b(?:run|execute)\s+`([^`]+)`|\b(?:open|visit|go to|show)\s+<?(https?:\/\/[^\s<>"')]+)/gi;
-const NO_MODEL =
-  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.';
-
-const NO_BROWSER =
-  'There is no browser that could open a page here. The desktop application brings one for its agents.';
-
 interface Deed {
   words: string;
   name: 'run_command' | 'open_page';
@@ -29,21 +24,29 @@ export function literalModel(question: string): Model | null {
   return {
     name: 'Quelix without a model',
     async ask({ task, tools, messages }) {
+      const noModel = say(
+        'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.',
+      );
       const begun = messages.findLastIndex(({ role }) => role === 'user');
       const results = messages.slice(begun).flatMap(resultsOf);
       const deeds = deedsIn(task);
       if (tools.make_plan) {
         return results[0] === undefined
           ? call('make_plan', { title: task.slice(0, 60), tasks: deeds.map(planned) })
-          : answer(`${results.join('\n\n')}\n\n${NO_MODEL}`);
+          : answer(`${results.join('\n\n')}\n\n${noModel}`);
       }
       const deed = deeds[results.length];
-      if (deed && !tools[deed.name]) throw new ModelFailed(NO_BROWSER);
+      if (deed && !tools[deed.name])
+        throw new ModelFailed(
+          say(
+            'There is no browser that could open a page here. The desktop application brings one for its agents.',
+          ),
+        );
       if (deed) return call(deed.name, deed.input);
       const said = results.map((result, index) =>
         deeds.length > 1 ? `**${deeds[index]?.words}**\n\n${fenced(result)}` : fenced(result),
       );
-      return answer([...said, ...(tools.update_todos ? [NO_MODEL] : [])].join('\n\n'));
+      return answer([...said, ...(tools.update_todos ? [noModel] : [])].join('\n\n'));
     },
   };
 }

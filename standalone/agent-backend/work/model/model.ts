@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AssistantModelMessage, LanguageModel, ModelMessage } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
+import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { connectProvider, WebPageAnswered } from './providers.ts';
 import { withoutKey } from './without-key.ts';
@@ -77,7 +78,7 @@ export async function connectModel(
 ): Promise<Model | null> {
   const provider = await connectProvider(config);
   if (!provider) return null;
-  const name = config.model_type || 'The model';
+  const name = config.model_type || say('The model');
   const { thinking_effort: effort, api_key: key } = config;
 
   return {
@@ -147,7 +148,7 @@ async function askOnce(
   const isCut = text && (await result.finishReason) === 'length';
   return {
     message: { role: 'assistant', content: parts },
-    text: isCut ? `${text}\n\n(The model had no room to finish this answer.)` : text,
+    text: isCut ? `${text}\n\n${say('(The model had no room to finish this answer.)')}` : text,
     calls: (await result.toolCalls).map(({ toolCallId, toolName, input }) => ({
       id: toolCallId,
       name: toolName,
@@ -182,21 +183,30 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     return {
       ...passing,
       isPassing: false,
-      reason: `The address of ${model} is that of a web page, not of a service for programs.`,
-      advice: 'Complete it in Settings > Models.',
+      reason: say('The address of {model} is that of a web page, not of a service for programs.', {
+        model,
+      }),
+      advice: say('Complete it in Settings > Models.'),
     };
   }
   // A connection that breaks early fails with the status of success.
   if (!APICallError.isInstance(error) || error.statusCode === 200) {
-    return { ...passing, reason: `${model} broke off its answer: ${reasonOf(error)}` };
+    return {
+      ...passing,
+      reason: say('{model} broke off its answer: {reason}', { model, reason: reasonOf(error) }),
+    };
   }
   const { statusCode, isRetryable, message, responseBody = '', responseHeaders } = error;
   if (statusCode === undefined) {
     const { host } = new URL(error.url);
     return {
       ...passing,
-      reason: `${model} can't be reached at ${host} (${reasonOf(error)}).`,
-      advice: 'Is it running? Its address is in Settings > Models.',
+      reason: say("{model} can't be reached at {host} ({reason}).", {
+        model,
+        host,
+        reason: reasonOf(error),
+      }),
+      advice: say('Is it running? Its address is in Settings > Models.'),
     };
   }
   const said = message || `HTTP ${statusCode}`;
@@ -212,19 +222,29 @@ async function explain(error: unknown, model: string): Promise<Failure> {
     case 403:
       return {
         ...rest,
-        reason: `The service of ${model} refused the key (${said}).`,
-        advice: 'Check it in Settings > Models.',
+        reason: say('The service of {model} refused the key ({reason}).', { model, reason: said }),
+        advice: say('Check it in Settings > Models.'),
       };
     case 404:
       return {
         ...rest,
-        reason: `The service doesn't know ${model} (${said}).`,
-        advice: 'Check its name and address in Settings > Models.',
+        reason: say("The service doesn't know {model} ({reason}).", { model, reason: said }),
+        advice: say('Check its name and address in Settings > Models.'),
       };
     case 429:
-      return { ...rest, reason: `The service of ${model} takes no more requests now (${said}).` };
+      return {
+        ...rest,
+        reason: say('The service of {model} takes no more requests now ({reason}).', {
+          model,
+          reason: said,
+        }),
+      };
     default:
-      return { ...rest, refused: refused ?? 'question', reason: `${model} failed: ${said}` };
+      return {
+        ...rest,
+        refused: refused ?? 'question',
+        reason: say('{model} failed: {reason}', { model, reason: said }),
+      };
   }
 }
 

@@ -1,4 +1,5 @@
 import type { ChatRunRequest } from '#api/backend.ts';
+import { say } from '../../../texts/index.ts';
 import { connectModel, type Model, ModelFailed } from './model.ts';
 
 /** Null where the host offers none. */
@@ -21,8 +22,8 @@ export function subscriptionModel(
       body: JSON.stringify({ email: request.email }),
     });
     if (response.ok) return (await response.json()).access_token;
-    throw new ModelFailed('You are not signed in with your subscription any more.', {
-      advice: 'Sign in again in Settings > Models.',
+    throw new ModelFailed(say('You are not signed in with your subscription any more.'), {
+      advice: say('Sign in again in Settings > Models.'),
     });
   }
   return {
@@ -31,7 +32,10 @@ export function subscriptionModel(
       // A long task outlives several of them.
       const api_key = await findToken();
       const model = await connectModel({ ...request, api_key, api_url });
-      if (!model) throw new ModelFailed(`"${api_url}" is not the address of a service.`);
+      if (!model)
+        throw new ModelFailed(
+          say('"{address}" is not the address of a service.', { address: api_url }),
+        );
       return model.ask(question);
     },
   };

@@ -1,4 +1,5 @@
 import type { ModelTrial, ModelTrialResult } from '#api/backend.ts';
+import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
 import { connectModel, ModelFailed } from './model.ts';
@@ -36,7 +37,8 @@ export async function tryModel(
   };
   try {
     const model = await connectModel(config, []);
-    if (!model) return failed(`"${url}" is not the address of a service.`);
+    if (!model)
+      return failed(say('"{address}" is not the address of a service.', { address: url }));
     const answer = await model.ask({
       task: TASK,
       instructions: 'You are being tried out.',
@@ -47,12 +49,18 @@ export async function tryModel(
     const is_tool_calls = readCallInText(answer, TOOLS).calls.length > 0;
     const message = is_tool_calls
       ? ''
-      : `${model_type} answers, but it calls no tools. Agents can't work without them: choose another model.`;
+      : say(
+          "{model} answers, but it calls no tools. Agents can't work without them: choose another model.",
+          { model: model_type },
+        );
     return { is_valid: true, is_tool_calls, message };
   } catch (error) {
     if (limit.aborted) {
       return failed(
-        `${model_type} has not answered within ${limitMs / 1000} seconds. If it runs on your computer, it may still be loading: try again in a while.`,
+        say(
+          '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.',
+          { model: model_type, count: limitMs / 1000 },
+        ),
       );
     }
     return failed(error instanceof ModelFailed ? error.reason : (error as Error).message);

@@ -1,3 +1,4 @@
+import { say } from '../../../texts/index.ts';
 import { runCommand } from './shell.ts';
 import { createTool, type Tool } from './tool.ts';
 
@@ -12,8 +13,8 @@ export function commandTools(
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
       wish: async ({ command }) => ({
-        title: 'Run a command',
-        question: `Run this command?\n\n${command}`,
+        title: say('Run a command'),
+        question: `${say('Run this command?')}\n\n${command}`,
         target: folder,
         key: `run ${command}`,
         changesSomething: true,

@@ -3,6 +3,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONSchema7 } from 'ai';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { currentLanguage, say } from '../../../texts/index.ts';
 import type { Tool } from './tool.ts';
 
 /** Some are downloaded when they are first started. */
@@ -40,7 +41,12 @@ export class Connectors {
             listed.map((tool) => [toolName(name, tool.name), connectorTool(client, name, tool)]),
           );
         } catch (error) {
-          onFailure(`The connector ${name} doesn't work: ${(error as Error).message}`);
+          onFailure(
+            say("The connector {name} doesn't work: {reason}", {
+              name,
+              reason: (error as Error).message,
+            }),
+          );
           return {};
         }
       }),
@@ -112,7 +118,7 @@ export class Connectors {
         });
       }
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-      throw isMissing ? new Error(`${server.command} isn't installed.`) : error;
+      throw isMissing ? new Error(say("{name} isn't installed.", { name: server.command })) : error;
     }
   }
 
@@ -127,16 +133,26 @@ export class Connectors {
       return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
     }
     if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
-    const requestInit = { headers: server.headers as Record<string, string> | undefined };
+    const options = {
+      requestInit: { headers: server.headers as Record<string, string> | undefined },
+      fetch: fetchInLanguage,
+    };
     if (server.type === 'sse') {
       const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
-      return new SSEClientTransport(new URL(url), { requestInit });
+      return new SSEClientTransport(new URL(url), options);
     }
     const { StreamableHTTPClientTransport } = await import(
       '@modelcontextprotocol/sdk/client/streamableHttp.js'
     );
-    return new StreamableHTTPClientTransport(new URL(url), { requestInit }) as Transport;
+    return new StreamableHTTPClientTransport(new URL(url), options) as Transport;
   }
+}
+
+/** The user sees what the server calls its tools. */
+function fetchInLanguage(address: string | URL, init?: RequestInit): Promise<Response> {
+  const headers = new Headers(init?.headers);
+  if (!headers.has('accept-language')) headers.set('Accept-Language', currentLanguage());
+  return fetch(address, { ...init, headers });
 }
 
 /** Model services take few other letters, and no long names. */
@@ -158,8 +174,8 @@ function connectorTool(client: Client, server: string, tool: Listed): Tool {
       annotations?.readOnlyHint
         ? null
         : {
-            title: `Use ${kit}`,
-            question: `Use ${kit}: ${method}?\n\n${JSON.stringify(input, null, 2)}`,
+            title: say('Use {name}', { name: kit }),
+            question: `${say('Use {name}: {action}?', { name: kit, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
             target: kit,
             key: `${server} ${name}`,
             changesSomething: true,

@@ -5,6 +5,7 @@ import { runInNewContext } from 'node:vm';
 import mime from 'mime';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { say } from '../../../texts/index.ts';
 import { readFolder } from '../changed-files.ts';
 import { readDocument } from './documents.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
@@ -41,8 +42,8 @@ export function fileTools(places: Places): Record<string, Tool> {
     const roots = await Promise.all([folder, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
     return {
-      title: 'Read outside the folder',
-      question: `Read ${path}?`,
+      title: say('Read outside the folder'),
+      question: say('Read {path}?', { path }),
       target: path,
       key: `read ${path}`,
       changesSomething: false,
@@ -55,14 +56,14 @@ export function fileTools(places: Places): Record<string, Tool> {
     const { structuredPatch } = await import('diff');
     const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
     const change = hunks.flatMap(({ newStart, lines }) => [
-      ...(before === null ? [] : [`Line ${newStart}:`]),
+      ...(before === null ? [] : [say('Line {number}:', { number: String(newStart) })]),
       // Without what only tells of line ends.
       ...lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
     ]);
     const isHere = isInside(await realPlace(folder), await realPlace(path));
     return {
-      title: before === null ? 'Create a file' : 'Change a file',
-      question: `${before === null ? 'Create' : 'Change'} ${show(path)}?\n\n${cutLines(change)}`,
+      title: say(before === null ? 'Create a file' : 'Change a file'),
+      question: `${say(before === null ? 'Create {path}?' : 'Change {path}?', { path: show(path) })}\n\n${cutLines(change)}`,
       target: path,
       key: `write ${path}`,
       changesSomething: true,
@@ -248,7 +249,7 @@ function decode(bytes: Buffer): string | null {
 function cutLines(lines: string[]): string {
   const rest = lines.length - MOST_ASKED_LINES;
   if (rest <= 0) return lines.join('\n');
-  return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n… and ${rest} more lines`;
+  return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n${say('… and {count} more lines', { count: rest })}`;
 }
 
 function numbered(text: string, offset: number, limit: number): string {

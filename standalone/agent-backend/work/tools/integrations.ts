@@ -1,4 +1,5 @@
 import type { ConfigEntry } from '#api/cloud.ts';
+import { say } from '../../../texts/index.ts';
 import type { OutsideServices } from '../../outside-services.ts';
 import type { Run } from '../../runs/run.ts';
 import { askOutside } from './outside-request.ts';
@@ -104,8 +105,8 @@ function larkTools(
     lark_send_message: createTool('lark_send_message', {
       label: ({ text }) => label('send message', text),
       wish: async ({ chat_id, text }) => ({
-        title: 'Send a Lark message',
-        question: `Send this to the Lark chat ${chat_id}?\n\n${text}`,
+        title: say('Send a Lark message'),
+        question: `${say('Send this to the Lark chat {name}?', { name: chat_id })}\n\n${text}`,
         target: chat_id,
         key: `lark ${chat_id}`,
         changesSomething: true,

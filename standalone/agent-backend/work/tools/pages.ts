@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
+import { say } from '../../../texts/index.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
@@ -139,12 +140,15 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     throw new Error(`${ref} isn't on the page any more. Use read_page.`);
   }
 
-  function wishToUse(ref: string, deed: string): Wish | null {
+  function wishToUse(ref: string, deed: 'click' | 'submit'): Wish | null {
     const { host = '', href = '' } = page ? new URL(page.url()) : {};
     const name = refs.get(ref)?.name || refs.get(ref)?.role || ref;
     return {
-      title: 'Use a web page',
-      question: `${deed} "${name}" on ${host || href}?`,
+      title: say('Use a web page'),
+      question: say(
+        deed === 'click' ? 'Click "{name}" on {place}?' : 'Fill in and send "{name}" on {place}?',
+        { name, place: host || href },
+      ),
       target: href,
       key: `${deed} ${name} ${host}`,
       changesSomething: true,
@@ -180,7 +184,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
       wish: async ({ ref }) =>
-        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : wishToUse(ref, 'Click'),
+        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : wishToUse(ref, 'click'),
       async use({ ref }) {
         const element = await elementOf(ref);
         // What is covered or without a size can still be meant.
@@ -190,7 +194,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     }),
     type_text: createTool('type_text', {
       label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
-      wish: async ({ ref, submit }) => (submit ? wishToUse(ref, 'Fill in and send') : null),
+      wish: async ({ ref, submit }) => (submit ? wishToUse(ref, 'submit') : null),
       async use({ ref, text, submit }) {
         const element = await elementOf(ref);
         // A choice is known by what the user reads, or by its value.

@@ -1,4 +1,5 @@
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
+import { say } from '../../../texts/index.ts';
 import { askRemoteAgent } from '../remote-agent.ts';
 import { createTool, type Tool } from './tool.ts';
 
@@ -10,8 +11,8 @@ export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<st
     ask_remote_agent: createTool('ask_remote_agent', {
       label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
       wish: async ({ task }) => ({
-        title: 'Ask the remote agent',
-        question: `Send this task to ${settings.agent_name}?\n\n${task}`,
+        title: say('Ask the remote agent'),
+        question: `${say('Send this task to {name}?', { name: settings.agent_name })}\n\n${task}`,
         target: settings.agent_name,
         key: 'remote agent',
         changesSomething: false,

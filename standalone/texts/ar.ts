@@ -1,0 +1,282 @@
+import type { Translation } from './translation.ts';
+
+export const texts: Translation = {
+  'The file is no ZIP archive, or a part of it is missing': 'الملف ليس أرشيف ZIP أو أنه غير مكتمل',
+  'The archive contains a link: {path}': 'يحتوي الأرشيف على رابط: {path}',
+  'The archive is protected with a password': 'الأرشيف محمي بكلمة مرور',
+  'The files take more than {size} MB when unpacked':
+    'يتجاوز حجم الملفات بعد فك الضغط {size} ميغابايت',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    'لا تميّز بعض الأجهزة بين هذين الاسمين: {other} و {name}',
+  'There are more than {count} files in it': 'عدد الملفات فيه يتجاوز {count}',
+  'There is no such connector': 'هذا الموصل غير موجود',
+  'The agent backend that comes with Quelix has no such integration.':
+    'لا توفر خدمة الوكلاء المرفقة مع Quelix هذا التكامل.',
+  'A skill that comes with Quelix stays': 'لا يمكن حذف المهارات المرفقة مع Quelix',
+  'Skill not found': 'المهارة غير موجودة',
+  'File not found': 'الملف غير موجود',
+  'The archive holds no SKILL.md with a name and a description':
+    'لا يحتوي الأرشيف على ملف SKILL.md له اسم ووصف',
+  'This is no name of a skill': 'لا يصلح هذا اسمًا لمهارة',
+  'These settings were changed in another window. Look at them again.':
+    'عُدّلت هذه الإعدادات في نافذة أخرى. راجعها من جديد.',
+  'This has been decided already': 'حُسم هذا الأمر من قبل',
+  'This note no longer exists': 'لم تعد هذه الملاحظة موجودة',
+  'This note was changed in another window. Look at it again.':
+    'عُدّلت هذه الملاحظة في نافذة أخرى. راجعها من جديد.',
+  'A note needs a text': 'لا يمكن أن تكون الملاحظة فارغة',
+  'This text is too long for a note': 'هذا النص أطول من أن يكون ملاحظة',
+  'This memory is full. Archive notes that are no longer needed.':
+    'هذه الذاكرة ممتلئة. أرشف الملاحظات التي لم تعد تحتاج إليها.',
+  'The Agent Plugin is no longer there': 'لم يعد Agent Plugin موجودًا في مكانه',
+  'The plugin contains a link: {path}': 'يحتوي Agent Plugin على رابط: {path}',
+  'For the MCP server {name}': 'لخادم MCP {name}',
+  'It names neither a command nor an address.': 'لا يحدد أمرًا ولا عنوانًا.',
+  "It runs files of the plugin, which a profile can't carry.":
+    'يشغّل ملفات من Agent Plugin لا يمكن للملف التعريفي حملها.',
+  'It needs a secret in its command line or address.': 'يحتاج إلى سر في سطر الأوامر أو في العنوان.',
+  'This file is no JSON object.': 'هذا الملف ليس كائن JSON.',
+  'There is no plugin.json.': 'لا يوجد ملف plugin.json.',
+  'It has neither skills nor MCP servers that a Space could use.':
+    'لا يحتوي على مهارات ولا خوادم MCP يمكن لمساحة استخدامها.',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'يشغّل خادم MCP {name} أمرًا على جهاز كل من يستخدمه.',
+  'It has no name or no description.': 'ينقصه الاسم أو الوصف.',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    'تغيّر Agent Plugin منذ مراجعته. اختره من جديد.',
+  "This Agent Plugin can't be converted": 'لا يمكن تحويل Agent Plugin هذا',
+  "The cloud service can't be reached": 'تعذر الوصول إلى الخدمة السحابية',
+  'The cloud answered with HTTP {status}': 'ردّت الخدمة السحابية بـ HTTP {status}',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    'تغيّر الملف التعريفي لهذه الحزمة أثناء النقل. لم يُثبّت شيء.',
+  '{path} was changed on its way. Nothing was installed.': 'تغيّر {path} أثناء النقل. لم يُثبّت شيء.',
+  'This bundle is too large': 'هذه الحزمة كبيرة جدًا',
+  '{path} was changed on this computer. Install the bundle anew.':
+    'عُدّل {path} على هذا الجهاز. ثبّت الحزمة من جديد.',
+  "{name} can't be started, so it can't be approved":
+    'لا يمكن تشغيل {name}، لذا لا يمكن الموافقة عليه',
+  'This value was changed meanwhile. Look at it again.':
+    'تغيّرت هذه القيمة في هذه الأثناء. راجعها من جديد.',
+  "The value can't be found in this computer's secret store":
+    'لا توجد القيمة في مخزن الأسرار على هذا الجهاز',
+  'Still required: {list}': 'ما زال مطلوبًا: {list}',
+  "The MCP server {name} of this Space can't be started.":
+    'لا يمكن تشغيل خادم MCP {name} في هذه المساحة.',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    'تغيّر خادم MCP {name} في هذه المساحة منذ موافقتك عليه.',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    'لا يُستخدم خادم MCP {name} في هذه المساحة: ينقصه سر يحتاج إليه.',
+  'This installation is not known on this computer': 'هذا التثبيت غير معروف على هذا الجهاز',
+  'This installation was changed meanwhile. Look at it again.':
+    'تغيّر هذا التثبيت في هذه الأثناء. راجعه من جديد.',
+  'Value of {name}': 'قيمة {name}',
+  'Secret {name} for {server}': 'السر {name} لـ {server}',
+  'Folder {name}': 'المجلد {name}',
+  'Connection to {name}': 'الاتصال بـ {name}',
+  'Approval of {name}': 'الموافقة على {name}',
+  'The Space profile was changed after this review. Review it again.':
+    'تغيّر الملف التعريفي للمساحة بعد هذه المراجعة. راجعه من جديد.',
+  'This file is too large for a bundle': 'هذا الملف كبير جدًا على حزمة',
+  '{path} was changed after this review. Review it again.':
+    'تغيّر {path} بعد هذه المراجعة. أعد المراجعة.',
+  '{name} is only named. No registry is connected that would provide it.':
+    'ذُكر {name} بالاسم فقط. لا يوجد سجل متصل يوفره.',
+  'This task was interrupted. Resume it to go on.':
+    'توقفت هذه المهمة قبل اكتمالها. استأنفها للمتابعة.',
+  'This session has no open task': 'لا توجد مهمة مفتوحة في هذه الجلسة',
+  'The task no longer waits for this answer.': 'لم تعد المهمة تنتظر هذه الإجابة.',
+  'This task was not interrupted': 'لم تتوقف هذه المهمة',
+  'The task no longer waits for this decision.': 'لم تعد المهمة تنتظر هذا القرار.',
+  'The Space profile was changed meanwhile. Look at it again.':
+    'تغيّر الملف التعريفي للمساحة في هذه الأثناء. راجعه من جديد.',
+  'That folder is already used by another Space.': 'تستخدم مساحة أخرى هذا المجلد بالفعل.',
+  'The permissions were changed meanwhile. Look at them again.':
+    'تغيّرت الأذونات في هذه الأثناء. راجعها من جديد.',
+  'This folder cannot be reached.': 'تعذر الوصول إلى هذا المجلد.',
+  'This file is too large to be shown': 'هذا الملف أكبر من أن يُعرض',
+  'This Git command is not allowed here': 'أمر Git هذا غير مسموح به هنا',
+  'This Git command was not confirmed. Preview it first.':
+    'لم يُؤكَّد أمر Git هذا. اعرض معاينته أولًا.',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    'قد يجعل إعداد Git «{setting}» في هذا المجلد الأمرَ يفعل شيئًا آخر',
+  'Git ended without a reason': 'انتهى Git دون ذكر السبب',
+  'The folder of this Space cannot be reached.': 'تعذر الوصول إلى مجلد هذه المساحة.',
+  'The Git repository of this folder belongs to another user.':
+    'مستودع Git لهذا المجلد يخص مستخدمًا آخر.',
+  "Git can't read this folder: {reason}": 'لا يستطيع Git قراءة هذا المجلد: {reason}',
+  'This folder is the inside of a Git repository.': 'هذا المجلد جزء داخلي من مستودع Git.',
+  'A merge or another Git operation is not finished here.':
+    'هنا عملية دمج أو عملية Git أخرى لم تكتمل.',
+  'No branch is checked out in this folder.': 'لا يوجد فرع مفتوح في هذا المجلد.',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    'يمنع إعداد Git «{setting}» في هذا المجلد Quelix من حفظ ملفاته.',
+  'Git is not installed.': '‏Git غير مثبت.',
+  'No versions were kept of this task': 'لم تُحفظ إصدارات لهذه المهمة',
+  'The files changed since this list of changes was made': 'تغيّرت الملفات منذ إعداد هذه القائمة',
+  'The versions of this folder are gone': 'لم تعد إصدارات هذا المجلد موجودة',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    'يحتاج سجل الإصدارات إلى مستودع Git في هذا المجلد. وافق على ذلك أولًا.',
+  'No files have changed': 'لم يتغير أي ملف',
+  'Version history is off for this Space.': 'سجل الإصدارات متوقف لهذه المساحة.',
+  'This Space has no folder.': 'ليس لهذه المساحة مجلد.',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    'تغيّرت ملفات هذه المساحة أو إصداراتها في هذه الأثناء. راجعها من جديد.',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    'لم يُستخدم أي نموذج: نُفّذ فقط ما تذكره رسالتك حرفيًا. لأي شيء آخر اختر نموذجًا من الإعدادات > النماذج.',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    'لا يوجد هنا متصفح يمكنه فتح صفحة. يوفر تطبيق سطح المكتب متصفحًا لوكلائه.',
+  'The model': 'النموذج',
+  '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    'عنوان {model} يؤدي إلى صفحة ويب، لا إلى خدمة للبرامج.',
+  'Complete it in Settings > Models.': 'أكمله في الإعدادات > النماذج.',
+  '{model} broke off its answer: {reason}': 'قطع {model} إجابته: {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    'تعذر الوصول إلى {model} على {host} ({reason}).',
+  'Is it running? Its address is in Settings > Models.':
+    'هل هو قيد التشغيل؟ تجد عنوانه في الإعدادات > النماذج.',
+  'The service of {model} refused the key ({reason}).': 'رفضت خدمة {model} المفتاح ({reason}).',
+  'Check it in Settings > Models.': 'تحقق منه في الإعدادات > النماذج.',
+  "The service doesn't know {model} ({reason}).": 'لا تعرف الخدمة {model} ({reason}).',
+  'Check its name and address in Settings > Models.':
+    'تحقق من اسمه وعنوانه في الإعدادات > النماذج.',
+  'The service of {model} takes no more requests now ({reason}).':
+    'لا تقبل خدمة {model} طلبات أخرى الآن ({reason}).',
+  '{model} failed: {reason}': 'فشل {model}: {reason}',
+  'You are not signed in with your subscription any more.': 'لم تعد مسجّل الدخول باشتراكك.',
+  'Sign in again in Settings > Models.': 'سجّل الدخول من جديد في الإعدادات > النماذج.',
+  '"{address}" is not the address of a service.': '«{address}» ليس عنوان خدمة.',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    'يجيب {model} لكنه لا يستدعي أي أدوات. لا يستطيع الوكلاء العمل بدونها: اختر نموذجًا آخر.',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    'لم يُجب {model} خلال {count} ثانية. إن كان يعمل على جهازك فربما ما زال قيد التحميل: حاول مرة أخرى بعد قليل.',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    'لا يستطيع الوكلاء استخدام اشتراكك هنا. اختر نموذجًا آخر من الوكلاء > النماذج.',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'يحتاج هذا إلى نموذج، ولا يوجد نموذج متصل. اختر نموذجًا من الوكلاء > النماذج ثم أرسل رسالتك من جديد. من دون نموذج لا ينفذ Quelix إلا ما تذكره الرسالة حرفيًا وبالإنجليزية: «Run `ls`» أو «Open https://example.com».',
+  'The remote agent was not done within {count} seconds.':
+    'لم ينته الوكيل البعيد خلال {count} ثانية.',
+  'The remote agent failed: {reason}': 'فشل الوكيل البعيد: {reason}',
+  '{host} does not answer.': '‏{host} لا يستجيب.',
+  '{host} is no service of remote agents.': '‏{host} ليس خدمة وكلاء بعيدين.',
+  "{host} can't be reached.": 'تعذر الوصول إلى {host}.',
+  '{host} refused the request: {reason}': 'رفض {host} الطلب: {reason}',
+  'Start an MCP server': 'تشغيل خادم MCP',
+  'Start {name} of this Space?': 'هل تريد تشغيل {name} من هذه المساحة؟',
+  'Run a command': 'تنفيذ أمر',
+  'Run this command?': 'هل تريد تنفيذ هذا الأمر؟',
+  "The connector {name} doesn't work: {reason}": 'الموصل {name} لا يعمل: {reason}',
+  "{name} isn't installed.": '‏{name} غير مثبت.',
+  'Use {name}': 'استخدام {name}',
+  'Use {name}: {action}?': 'هل تريد استخدام {name}: {action}؟',
+  'Read outside the folder': 'القراءة خارج المجلد',
+  'Read {path}?': 'هل تريد قراءة {path}؟',
+  'Line {number}:': 'السطر {number}:',
+  'Create a file': 'إنشاء ملف',
+  'Change a file': 'تعديل ملف',
+  'Create {path}?': 'هل تريد إنشاء {path}؟',
+  'Change {path}?': 'هل تريد تعديل {path}؟',
+  '… and {count} more lines': '… وأسطر أخرى عددها {count}',
+  'Send a Lark message': 'إرسال رسالة Lark',
+  'Send this to the Lark chat {name}?': 'هل تريد إرسال هذا إلى محادثة Lark {name}؟',
+  'Use a web page': 'استخدام صفحة ويب',
+  'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
+  'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
+  'Ask the remote agent': 'الاستعانة بالوكيل البعيد',
+  'Send this task to {name}?': 'هل تريد إرسال هذه المهمة إلى {name}؟',
+  '{model} gives no answer.': 'لا يعطي {model} أي إجابة.',
+  '{model} came to no end after {count} steps.':
+    'لم يصل {model} إلى نهاية بعد خطوات عددها {count}.',
+  '{model} repeats the same steps without getting any further.':
+    'يكرر {model} الخطوات نفسها دون أي تقدم.',
+  '{reason} Trying again.': '{reason} محاولة جديدة.',
+  'The e-mail address is not valid': 'عنوان البريد الإلكتروني غير صالح',
+  'Password must be at least 8 characters': 'يجب ألا تقل كلمة المرور عن 8 أحرف',
+  'The invitation code is invalid': 'رمز الدعوة غير صالح',
+  'An account with this e-mail address already exists': 'يوجد حساب بهذا البريد الإلكتروني بالفعل',
+  'The e-mail address or the password is wrong': 'البريد الإلكتروني أو كلمة المرور غير صحيحة',
+  'Mentions of the app': 'الإشارات إلى التطبيق',
+  Messages: 'الرسائل',
+  Reactions: 'التفاعلات',
+  Files: 'الملفات',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    'تعمل هذه الخدمة السحابية على جهازك فقط وليست متصلة بـ Slack.',
+  'The schedule is not valid: {reason}': 'الجدول الزمني غير صالح: {reason}',
+  'The header pattern is not valid: {pattern}': 'نمط الترويسة غير صالح: {pattern}',
+  'There is no bundle of this name': 'لا توجد حزمة بهذا الاسم',
+  '"{name}" can\'t be the name of a bundle': 'لا يصلح «{name}» اسمًا لحزمة',
+  'Another Space has published a bundle of this name': 'نشرت مساحة أخرى حزمة بهذا الاسم',
+  'There is no such bundle': 'هذه الحزمة غير موجودة',
+  'There is no such version': 'هذا الإصدار غير موجود',
+  'This profile belongs to another bundle': 'هذا الملف التعريفي يخص حزمة أخرى',
+  'A published version never changes': 'لا يتغير الإصدار المنشور أبدًا',
+  "The profile doesn't name {path}": 'لا يذكر الملف التعريفي {path}',
+  '{path} was changed meanwhile. Publish again.': 'تغيّر {path} في هذه الأثناء. انشر من جديد.',
+  'The bundle has become too large': 'أصبحت الحزمة كبيرة جدًا',
+  'This is not what was reviewed. Review the bundle again.':
+    'ليس هذا ما جرت مراجعته. راجع الحزمة من جديد.',
+  'The file {path} is missing': 'الملف {path} مفقود',
+  'There is no published version with this handle, or it is private':
+    'لا يوجد إصدار منشور بهذا المعرّف، أو أنه خاص',
+  'This bundle was changed meanwhile. Review it again.':
+    'تغيّرت هذه الحزمة في هذه الأثناء. راجعها من جديد.',
+  'The profile was changed meanwhile. Review it again.':
+    'تغيّر الملف التعريفي في هذه الأثناء. راجعه من جديد.',
+  'This request has expired': 'انتهت صلاحية هذا الطلب',
+  'Start again in Quelix.': 'ابدأ من جديد في Quelix.',
+  'May Quelix use your {name}?': 'هل تسمح لـ Quelix باستخدام «{name}»؟',
+  'Your agents could then use it for {user}: {rights}.':
+    'سيتمكن وكلاؤك من استخدامه نيابة عن {user}: {rights}.',
+  Allow: 'سماح',
+  Refuse: 'رفض',
+  Connected: 'متصل',
+  'You can close this page and go back to Quelix.': 'يمكنك إغلاق هذه الصفحة والعودة إلى Quelix.',
+  'Not connected': 'غير متصل',
+  'Quelix may not use it. You can close this page.':
+    'لن يتمكن Quelix من استخدامه. يمكنك إغلاق هذه الصفحة.',
+  "{name} can't be connected in this way": 'لا يمكن توصيل {name} بهذه الطريقة',
+  'This service has no sign-in': 'لا تتيح هذه الخدمة تسجيل الدخول',
+  Connectors: 'الموصلات',
+  Notebook: 'دفتر الملاحظات',
+  'Notes that your agents keep for you from one task to the next.':
+    'ملاحظات يحتفظ بها وكلاؤك لك من مهمة إلى أخرى.',
+  'Add a note': 'إضافة ملاحظة',
+  'Read the notes': 'قراءة الملاحظات',
+  'Remove a note': 'إزالة ملاحظة',
+  'Notice board': 'لوحة الإعلانات',
+  'Notices for everybody on this computer who knows the key of the board.':
+    'إعلانات لكل من يعرف مفتاح اللوحة على هذا الجهاز.',
+  'Key of the board': 'مفتاح اللوحة',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    'ابتكر مفتاحًا لا يقل عن {count} أحرف، أو استخدم المفتاح الذي أُعطي لك.',
+  'The key needs at least {count} characters': 'يجب ألا يقل المفتاح عن {count} أحرف',
+  'Post a notice': 'نشر إعلان',
+  'Read the notices': 'قراءة الإعلانات',
+  Webhook: 'Webhook',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    'يرسل رسائل إلى عنوان تملكه، مثل عنوان نظام منزلك الذكي.',
+  Address: 'العنوان',
+  'Gets {"text": "…"} by POST.': 'يتلقى {"text": "…"} عبر POST.',
+  Token: 'الرمز المميز',
+  'Sent as a bearer token.': 'يُرسل كرمز Bearer.',
+  'The address must begin with http:// or https://': 'يجب أن يبدأ العنوان بـ http:// أو https://',
+  'Send a message': 'إرسال رسالة',
+  'World clock': 'الساعة العالمية',
+  'Tells the date and the time anywhere in the world.':
+    'تخبرك بالتاريخ والوقت في أي مكان في العالم.',
+  'Tell the time': 'معرفة الوقت',
+  'Task not found': 'المهمة غير موجودة',
+  'This link is invalid': 'هذا الرابط غير صالح',
+  'The steps of this task are not on this service': 'خطوات هذه المهمة ليست على هذه الخدمة',
+  'Space not found': 'المساحة غير موجودة',
+  'Project not found': 'المشروع غير موجود',
+  'The desktop is not connected': 'الجهاز غير متصل',
+  'This link leads to another session': 'يؤدي هذا الرابط إلى جلسة أخرى',
+  'Nothing has begun yet': 'لم يبدأ شيء بعد',
+  'This link was revoked or has expired': 'أُلغي هذا الرابط أو انتهت صلاحيته',
+  'Sign in first': 'سجّل الدخول أولًا',
+  'Standalone (no model)': 'بلا سحابة (لا يوجد نموذج)',
+  'This cloud service has no sign-in for {name}':
+    'لا تتيح هذه الخدمة السحابية تسجيل الدخول إلى {name}',
+  'The service failed to handle this request': 'تعذر على الخدمة معالجة هذا الطلب',
+};

@@ -1,0 +1,303 @@
+export const texts = {
+  'The file is no ZIP archive, or a part of it is missing':
+    'Die Datei ist kein ZIP-Archiv oder unvollständig',
+  'The archive contains a link: {path}': 'Das Archiv enthält eine Verknüpfung: {path}',
+  'The archive is protected with a password': 'Das Archiv ist mit einem Passwort geschützt',
+  'The files take more than {size} MB when unpacked':
+    'Die Dateien belegen entpackt mehr als {size} MB',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    'Nicht jeder Computer kann diese beiden Namen unterscheiden: {other} und {name}',
+  'There are more than {count} files in it': 'Es sind mehr als {count} Dateien darin',
+  'There is no such connector': 'Diesen Konnektor gibt es nicht',
+  'The agent backend that comes with Quelix has no such integration.':
+    'Das mit Quelix gelieferte Agenten-Backend bietet diese Integration nicht.',
+  'A skill that comes with Quelix stays':
+    'Skills, die mit Quelix geliefert werden, lassen sich nicht löschen',
+  'Skill not found': 'Skill nicht gefunden',
+  'File not found': 'Datei nicht gefunden',
+  'The archive holds no SKILL.md with a name and a description':
+    'Das Archiv enthält keine SKILL.md mit Namen und Beschreibung',
+  'This is no name of a skill': 'Das ist kein gültiger Name für einen Skill',
+  'These settings were changed in another window. Look at them again.':
+    'Diese Einstellungen wurden in einem anderen Fenster geändert. Sehen Sie sie sich noch einmal an.',
+  'This has been decided already': 'Darüber wurde bereits entschieden',
+  'This note no longer exists': 'Diese Notiz gibt es nicht mehr',
+  'This note was changed in another window. Look at it again.':
+    'Diese Notiz wurde in einem anderen Fenster geändert. Sehen Sie sie sich noch einmal an.',
+  'A note needs a text': 'Eine Notiz braucht einen Text',
+  'This text is too long for a note': 'Dieser Text ist zu lang für eine Notiz',
+  'This memory is full. Archive notes that are no longer needed.':
+    'Der Speicher ist voll. Archivieren Sie Notizen, die Sie nicht mehr brauchen.',
+  'The Agent Plugin is no longer there': 'Das Agent-Plugin ist nicht mehr vorhanden',
+  'The plugin contains a link: {path}': 'Das Plugin enthält eine Verknüpfung: {path}',
+  'For the MCP server {name}': 'Für den MCP-Server {name}',
+  'It names neither a command nor an address.':
+    'Es ist weder ein Befehl noch eine Adresse angegeben.',
+  "It runs files of the plugin, which a profile can't carry.":
+    'Er führt Dateien des Plugins aus, die ein Profil nicht mitnehmen kann.',
+  'It needs a secret in its command line or address.':
+    'Er braucht einen geheimen Wert in seiner Befehlszeile oder Adresse.',
+  'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
+  'There is no plugin.json.': 'Es gibt keine plugin.json.',
+  'It has neither skills nor MCP servers that a Space could use.':
+    'Es enthält weder Skills noch MCP-Server, die ein Space verwenden könnte.',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'Der MCP-Server {name} führt auf dem Computer jedes Nutzers einen Befehl aus.',
+  'It has no name or no description.': 'Name oder Beschreibung fehlt.',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    'Das Agent-Plugin hat sich seit der Prüfung geändert. Wählen Sie es noch einmal aus.',
+  "This Agent Plugin can't be converted": 'Dieses Agent-Plugin kann nicht umgewandelt werden',
+  "The cloud service can't be reached": 'Der Cloud-Dienst ist nicht erreichbar',
+  'The cloud answered with HTTP {status}': 'Die Cloud hat mit HTTP {status} geantwortet',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    'Das Profil dieses Bundles wurde unterwegs verändert. Es wurde nichts installiert.',
+  '{path} was changed on its way. Nothing was installed.':
+    '{path} wurde unterwegs verändert. Es wurde nichts installiert.',
+  'This bundle is too large': 'Dieses Bundle ist zu groß',
+  '{path} was changed on this computer. Install the bundle anew.':
+    '{path} wurde auf diesem Computer geändert. Installieren Sie das Bundle neu.',
+  "{name} can't be started, so it can't be approved":
+    '{name} kann nicht gestartet und daher auch nicht genehmigt werden',
+  'This value was changed meanwhile. Look at it again.':
+    'Dieser Wert wurde inzwischen geändert. Sehen Sie ihn sich noch einmal an.',
+  "The value can't be found in this computer's secret store":
+    'Der Wert ist im Schlüsselspeicher dieses Computers nicht zu finden',
+  'Still required: {list}': 'Es fehlt noch: {list}',
+  "The MCP server {name} of this Space can't be started.":
+    'Der MCP-Server {name} dieses Space kann nicht gestartet werden.',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    'Der MCP-Server {name} dieses Space wurde geändert, seit Sie ihn genehmigt haben.',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    'Der MCP-Server {name} dieses Space wird nicht verwendet: Ihm fehlt ein geheimer Wert.',
+  'This installation is not known on this computer':
+    'Diese Installation ist auf diesem Computer nicht bekannt',
+  'This installation was changed meanwhile. Look at it again.':
+    'Diese Installation wurde inzwischen geändert. Sehen Sie sie sich noch einmal an.',
+  'Value of {name}': 'Wert von {name}',
+  'Secret {name} for {server}': 'Geheimer Wert {name} für {server}',
+  'Folder {name}': 'Ordner {name}',
+  'Connection to {name}': 'Verbindung mit {name}',
+  'Approval of {name}': 'Genehmigung von {name}',
+  'The Space profile was changed after this review. Review it again.':
+    'Das Space-Profil wurde nach dieser Prüfung geändert. Prüfen Sie es noch einmal.',
+  'This file is too large for a bundle': 'Diese Datei ist zu groß für ein Bundle',
+  '{path} was changed after this review. Review it again.':
+    '{path} wurde nach dieser Prüfung geändert. Prüfen Sie noch einmal.',
+  '{name} is only named. No registry is connected that would provide it.':
+    '{name} wird nur genannt. Es ist keine Registry verbunden, die es liefern könnte.',
+  'This task was interrupted. Resume it to go on.':
+    'Diese Aufgabe wurde unterbrochen. Setzen Sie sie fort, damit es weitergeht.',
+  'This session has no open task': 'In dieser Sitzung läuft keine Aufgabe',
+  'The task no longer waits for this answer.': 'Die Aufgabe wartet nicht mehr auf diese Antwort.',
+  'This task was not interrupted': 'Diese Aufgabe wurde nicht unterbrochen',
+  'The task no longer waits for this decision.':
+    'Die Aufgabe wartet nicht mehr auf diese Entscheidung.',
+  'The Space profile was changed meanwhile. Look at it again.':
+    'Das Space-Profil wurde inzwischen geändert. Sehen Sie es sich noch einmal an.',
+  'That folder is already used by another Space.':
+    'Dieser Ordner wird bereits von einem anderen Space verwendet.',
+  'The permissions were changed meanwhile. Look at them again.':
+    'Die Berechtigungen wurden inzwischen geändert. Sehen Sie sie sich noch einmal an.',
+  'This folder cannot be reached.': 'Dieser Ordner ist nicht erreichbar.',
+  'This file is too large to be shown': 'Diese Datei ist zu groß, um angezeigt zu werden',
+  'This Git command is not allowed here': 'Dieser Git-Befehl ist hier nicht erlaubt',
+  'This Git command was not confirmed. Preview it first.':
+    'Dieser Git-Befehl wurde nicht bestätigt. Lassen Sie sich zuerst die Vorschau anzeigen.',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    'Wegen der Git-Einstellung „{setting}“ dieses Ordners könnte der Befehl etwas anderes tun',
+  'Git ended without a reason': 'Git wurde ohne Angabe eines Grundes beendet',
+  'The folder of this Space cannot be reached.': 'Der Ordner dieses Space ist nicht erreichbar.',
+  'The Git repository of this folder belongs to another user.':
+    'Das Git-Repository dieses Ordners gehört einem anderen Benutzer.',
+  "Git can't read this folder: {reason}": 'Git kann diesen Ordner nicht lesen: {reason}',
+  'This folder is the inside of a Git repository.':
+    'Dieser Ordner ist das Innere eines Git-Repositorys.',
+  'A merge or another Git operation is not finished here.':
+    'Hier ist ein Merge oder ein anderer Git-Vorgang noch nicht abgeschlossen.',
+  'No branch is checked out in this folder.': 'In diesem Ordner ist kein Branch ausgecheckt.',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    'Die Git-Einstellung „{setting}“ dieses Ordners hindert Quelix daran, seine Dateien zu sichern.',
+  'Git is not installed.': 'Git ist nicht installiert.',
+  'No versions were kept of this task': 'Von dieser Aufgabe wurden keine Versionen aufgehoben',
+  'The files changed since this list of changes was made':
+    'Die Dateien haben sich geändert, seit diese Liste erstellt wurde',
+  'The versions of this folder are gone': 'Die Versionen dieses Ordners sind nicht mehr vorhanden',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    'Der Versionsverlauf braucht ein Git-Repository in diesem Ordner. Stimmen Sie dem zuerst zu.',
+  'No files have changed': 'Es haben sich keine Dateien geändert',
+  'Version history is off for this Space.':
+    'Für diesen Space ist der Versionsverlauf ausgeschaltet.',
+  'This Space has no folder.': 'Dieser Space hat keinen Ordner.',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    'Die Dateien oder Versionen dieses Space haben sich inzwischen geändert. Sehen Sie sie sich noch einmal an.',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    'Es wurde kein Modell verwendet: Nur was Ihre Nachricht wörtlich nennt, wurde ausgeführt. Für alles andere wählen Sie unter Einstellungen > Modelle ein Modell aus.',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    'Hier gibt es keinen Browser, der eine Seite öffnen könnte. Die Desktop-App bringt einen für ihre Agenten mit.',
+  'The model': 'Das Modell',
+  '(The model had no room to finish this answer.)':
+    '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    'Die Adresse von {model} führt zu einer Webseite, nicht zu einer Schnittstelle für Programme.',
+  'Complete it in Settings > Models.': 'Ergänzen Sie sie unter Einstellungen > Modelle.',
+  '{model} broke off its answer: {reason}': '{model} hat die Antwort abgebrochen: {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    '{model} ist unter {host} nicht erreichbar ({reason}).',
+  'Is it running? Its address is in Settings > Models.':
+    'Läuft es? Seine Adresse steht unter Einstellungen > Modelle.',
+  'The service of {model} refused the key ({reason}).':
+    'Der Dienst von {model} hat den Schlüssel abgelehnt ({reason}).',
+  'Check it in Settings > Models.': 'Prüfen Sie ihn unter Einstellungen > Modelle.',
+  "The service doesn't know {model} ({reason}).": 'Der Dienst kennt {model} nicht ({reason}).',
+  'Check its name and address in Settings > Models.':
+    'Prüfen Sie Name und Adresse unter Einstellungen > Modelle.',
+  'The service of {model} takes no more requests now ({reason}).':
+    'Der Dienst von {model} nimmt gerade keine Anfragen mehr an ({reason}).',
+  '{model} failed: {reason}': '{model} ist gescheitert: {reason}',
+  'You are not signed in with your subscription any more.':
+    'Sie sind nicht mehr mit Ihrem Abonnement angemeldet.',
+  'Sign in again in Settings > Models.': 'Melden Sie sich unter Einstellungen > Modelle wieder an.',
+  '"{address}" is not the address of a service.':
+    '„{address}“ ist nicht die Adresse eines Dienstes.',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    '{model} antwortet, ruft aber keine Werkzeuge auf. Ohne sie können Agenten nicht arbeiten: Wählen Sie ein anderes Modell.',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    '{model} hat innerhalb von {count} Sekunden nicht geantwortet. Wenn es auf Ihrem Computer läuft, wird es vielleicht noch geladen: Versuchen Sie es etwas später noch einmal.',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    'Die Agenten können Ihr Abonnement hier nicht nutzen. Wählen Sie unter Agenten > Modelle ein anderes Modell.',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Dafür wird ein Modell gebraucht, und es ist keines verbunden. Wählen Sie unter Agenten > Modelle eines aus und senden Sie Ihre Nachricht noch einmal. Ohne Modell tut Quelix nur, was eine Nachricht wörtlich und auf Englisch nennt: „Run `ls`“ oder „Open https://example.com“.',
+  'The remote agent was not done within {count} seconds.':
+    'Der Remote-Agent war nach {count} Sekunden noch nicht fertig.',
+  'The remote agent failed: {reason}': 'Der Remote-Agent ist gescheitert: {reason}',
+  '{host} does not answer.': '{host} antwortet nicht.',
+  '{host} is no service of remote agents.': 'Unter {host} gibt es keine Remote-Agenten.',
+  "{host} can't be reached.": '{host} ist nicht erreichbar.',
+  '{host} refused the request: {reason}': '{host} hat die Anfrage abgelehnt: {reason}',
+  'Start an MCP server': 'MCP-Server starten',
+  'Start {name} of this Space?': '{name} aus diesem Space starten?',
+  'Run a command': 'Befehl ausführen',
+  'Run this command?': 'Diesen Befehl ausführen?',
+  "The connector {name} doesn't work: {reason}":
+    'Der Konnektor {name} funktioniert nicht: {reason}',
+  "{name} isn't installed.": '{name} ist nicht installiert.',
+  'Use {name}': '{name} verwenden',
+  'Use {name}: {action}?': '{name} verwenden: {action}?',
+  'Read outside the folder': 'Außerhalb des Ordners lesen',
+  'Read {path}?': '{path} lesen?',
+  'Line {number}:': 'Zeile {number}:',
+  'Create a file': 'Datei erstellen',
+  'Change a file': 'Datei ändern',
+  'Create {path}?': '{path} erstellen?',
+  'Change {path}?': '{path} ändern?',
+  '… and {count} more lines': '… und {count} weitere Zeilen',
+  'Send a Lark message': 'Lark-Nachricht senden',
+  'Send this to the Lark chat {name}?': 'Dies an den Lark-Chat {name} senden?',
+  'Use a web page': 'Webseite bedienen',
+  'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
+  'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',
+  'Ask the remote agent': 'Remote-Agenten beauftragen',
+  'Send this task to {name}?': 'Diese Aufgabe an {name} senden?',
+  '{model} gives no answer.': '{model} gibt keine Antwort.',
+  '{model} came to no end after {count} steps.':
+    '{model} ist nach {count} Schritten zu keinem Ende gekommen.',
+  '{model} repeats the same steps without getting any further.':
+    '{model} wiederholt dieselben Schritte, ohne weiterzukommen.',
+  '{reason} Trying again.': '{reason} Neuer Versuch.',
+  'The e-mail address is not valid': 'Die E-Mail-Adresse ist ungültig',
+  'Password must be at least 8 characters': 'Das Passwort muss mindestens 8 Zeichen lang sein',
+  'The invitation code is invalid': 'Der Einladungscode ist ungültig',
+  'An account with this e-mail address already exists':
+    'Mit dieser E-Mail-Adresse gibt es bereits ein Konto',
+  'The e-mail address or the password is wrong': 'E-Mail-Adresse oder Passwort ist falsch',
+  'Mentions of the app': 'Erwähnungen der App',
+  Messages: 'Nachrichten',
+  Reactions: 'Reaktionen',
+  Files: 'Dateien',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    'Dieser Cloud-Dienst läuft nur auf Ihrem Computer und ist nicht mit Slack verbunden.',
+  'The schedule is not valid: {reason}': 'Der Zeitplan ist ungültig: {reason}',
+  'The header pattern is not valid: {pattern}': 'Das Header-Muster ist ungültig: {pattern}',
+  'There is no bundle of this name': 'Ein Bundle mit diesem Namen gibt es nicht',
+  '"{name}" can\'t be the name of a bundle': '„{name}“ kann nicht der Name eines Bundles sein',
+  'Another Space has published a bundle of this name':
+    'Ein anderer Space hat bereits ein Bundle mit diesem Namen veröffentlicht',
+  'There is no such bundle': 'Dieses Bundle gibt es nicht',
+  'There is no such version': 'Diese Version gibt es nicht',
+  'This profile belongs to another bundle': 'Dieses Profil gehört zu einem anderen Bundle',
+  'A published version never changes': 'Eine veröffentlichte Version ändert sich nicht mehr',
+  "The profile doesn't name {path}": 'Das Profil nennt {path} nicht',
+  '{path} was changed meanwhile. Publish again.':
+    '{path} wurde inzwischen geändert. Veröffentlichen Sie noch einmal.',
+  'The bundle has become too large': 'Das Bundle ist zu groß geworden',
+  'This is not what was reviewed. Review the bundle again.':
+    'Das ist nicht, was geprüft wurde. Prüfen Sie das Bundle noch einmal.',
+  'The file {path} is missing': 'Die Datei {path} fehlt',
+  'There is no published version with this handle, or it is private':
+    'Mit diesem Handle gibt es keine veröffentlichte Version, oder sie ist privat',
+  'This bundle was changed meanwhile. Review it again.':
+    'Dieses Bundle wurde inzwischen geändert. Prüfen Sie es noch einmal.',
+  'The profile was changed meanwhile. Review it again.':
+    'Das Profil wurde inzwischen geändert. Prüfen Sie es noch einmal.',
+  'This request has expired': 'Diese Anfrage ist abgelaufen',
+  'Start again in Quelix.': 'Beginnen Sie in Quelix noch einmal von vorn.',
+  'May Quelix use your {name}?': 'Darf Quelix auf „{name}“ zugreifen?',
+  'Your agents could then use it for {user}: {rights}.':
+    'Ihre Agenten könnten es dann für {user} verwenden: {rights}.',
+  Allow: 'Zulassen',
+  Refuse: 'Ablehnen',
+  Connected: 'Verbunden',
+  'You can close this page and go back to Quelix.':
+    'Sie können diese Seite schließen und zu Quelix zurückkehren.',
+  'Not connected': 'Nicht verbunden',
+  'Quelix may not use it. You can close this page.':
+    'Quelix darf nicht darauf zugreifen. Sie können diese Seite schließen.',
+  "{name} can't be connected in this way": '{name} lässt sich auf diese Weise nicht verbinden',
+  'This service has no sign-in': 'Dieser Dienst hat keine Anmeldung',
+  Connectors: 'Konnektoren',
+  Notebook: 'Notizbuch',
+  'Notes that your agents keep for you from one task to the next.':
+    'Notizen, die sich Ihre Agenten von einer Aufgabe zur nächsten merken.',
+  'Add a note': 'Notiz hinzufügen',
+  'Read the notes': 'Notizen lesen',
+  'Remove a note': 'Notiz entfernen',
+  'Notice board': 'Schwarzes Brett',
+  'Notices for everybody on this computer who knows the key of the board.':
+    'Aushänge für alle an diesem Computer, die den Schlüssel des Bretts kennen.',
+  'Key of the board': 'Schlüssel des Bretts',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    'Denken Sie sich einen mit mindestens {count} Zeichen aus oder nehmen Sie den, den Sie bekommen haben.',
+  'The key needs at least {count} characters':
+    'Der Schlüssel muss mindestens {count} Zeichen lang sein',
+  'Post a notice': 'Aushang anbringen',
+  'Read the notices': 'Aushänge lesen',
+  Webhook: 'Webhook',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    'Schickt Nachrichten an eine Adresse von Ihnen, etwa die Ihrer Haussteuerung.',
+  Address: 'Adresse',
+  'Gets {"text": "…"} by POST.': 'Erhält {"text": "…"} per POST.',
+  Token: 'Token',
+  'Sent as a bearer token.': 'Wird als Bearer-Token mitgeschickt.',
+  'The address must begin with http:// or https://':
+    'Die Adresse muss mit http:// oder https:// beginnen',
+  'Send a message': 'Nachricht senden',
+  'World clock': 'Weltuhr',
+  'Tells the date and the time anywhere in the world.':
+    'Nennt Datum und Uhrzeit überall auf der Welt.',
+  'Tell the time': 'Uhrzeit ansagen',
+  'Task not found': 'Aufgabe nicht gefunden',
+  'This link is invalid': 'Dieser Link ist ungültig',
+  'The steps of this task are not on this service':
+    'Die Schritte dieser Aufgabe liegen nicht bei diesem Dienst',
+  'Space not found': 'Space nicht gefunden',
+  'Project not found': 'Projekt nicht gefunden',
+  'The desktop is not connected': 'Der Computer ist nicht verbunden',
+  'This link leads to another session': 'Dieser Link führt zu einer anderen Sitzung',
+  'Nothing has begun yet': 'Es wurde noch nichts begonnen',
+  'This link was revoked or has expired': 'Dieser Link wurde widerrufen oder ist abgelaufen',
+  'Sign in first': 'Melden Sie sich zuerst an',
+  'Standalone (no model)': 'Ohne Cloud (kein Modell)',
+  'This cloud service has no sign-in for {name}':
+    'Dieser Cloud-Dienst bietet keine Anmeldung bei {name}',
+  'The service failed to handle this request': 'Der Dienst konnte diese Anfrage nicht bearbeiten',
+};

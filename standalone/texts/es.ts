@@ -1,0 +1,298 @@
+import type { Translation } from './translation.ts';
+
+export const texts: Translation = {
+  'The file is no ZIP archive, or a part of it is missing':
+    'El archivo no es un ZIP o está incompleto',
+  'The archive contains a link: {path}': 'El archivo comprimido contiene un enlace: {path}',
+  'The archive is protected with a password': 'El archivo comprimido está protegido con contraseña',
+  'The files take more than {size} MB when unpacked':
+    'Descomprimidos, los archivos ocupan más de {size} MB',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    'No todos los equipos distinguen estos dos nombres: {other} y {name}',
+  'There are more than {count} files in it': 'Contiene más de {count} archivos',
+  'There is no such connector': 'Ese conector no existe',
+  'The agent backend that comes with Quelix has no such integration.':
+    'El backend de agentes incluido en Quelix no ofrece esta integración.',
+  'A skill that comes with Quelix stays':
+    'Las habilidades que vienen con Quelix no se pueden eliminar',
+  'Skill not found': 'No se encontró la habilidad',
+  'File not found': 'No se encontró el archivo',
+  'The archive holds no SKILL.md with a name and a description':
+    'El archivo comprimido no contiene ningún SKILL.md con nombre y descripción',
+  'This is no name of a skill': 'Ese nombre no sirve para una habilidad',
+  'These settings were changed in another window. Look at them again.':
+    'Estos ajustes se cambiaron en otra ventana. Vuelve a revisarlos.',
+  'This has been decided already': 'Esto ya está decidido',
+  'This note no longer exists': 'Esta nota ya no existe',
+  'This note was changed in another window. Look at it again.':
+    'Esta nota se cambió en otra ventana. Vuelve a revisarla.',
+  'A note needs a text': 'La nota necesita un texto',
+  'This text is too long for a note': 'Este texto es demasiado largo para una nota',
+  'This memory is full. Archive notes that are no longer needed.':
+    'Esta memoria está llena. Archiva las notas que ya no necesites.',
+  'The Agent Plugin is no longer there': 'El plugin de agente ya no está ahí',
+  'The plugin contains a link: {path}': 'El plugin contiene un enlace: {path}',
+  'For the MCP server {name}': 'Para el servidor MCP {name}',
+  'It names neither a command nor an address.': 'No indica ni un comando ni una dirección.',
+  "It runs files of the plugin, which a profile can't carry.":
+    'Ejecuta archivos del plugin que un perfil no puede llevar consigo.',
+  'It needs a secret in its command line or address.':
+    'Necesita un secreto en su línea de comandos o en su dirección.',
+  'This file is no JSON object.': 'Este archivo no es un objeto JSON.',
+  'There is no plugin.json.': 'No hay ningún plugin.json.',
+  'It has neither skills nor MCP servers that a Space could use.':
+    'No tiene habilidades ni servidores MCP que un Espacio pueda usar.',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'El servidor MCP {name} ejecuta un comando en el equipo de quien lo usa.',
+  'It has no name or no description.': 'Le falta el nombre o la descripción.',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    'El plugin de agente ha cambiado desde que se revisó. Vuelve a seleccionarlo.',
+  "This Agent Plugin can't be converted": 'Este plugin de agente no se puede convertir',
+  "The cloud service can't be reached": 'No se puede acceder al servicio en la nube',
+  'The cloud answered with HTTP {status}': 'La nube respondió con HTTP {status}',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    'El perfil de este Bundle se alteró por el camino. No se instaló nada.',
+  '{path} was changed on its way. Nothing was installed.':
+    '{path} se alteró por el camino. No se instaló nada.',
+  'This bundle is too large': 'Este Bundle es demasiado grande',
+  '{path} was changed on this computer. Install the bundle anew.':
+    '{path} se modificó en este equipo. Vuelve a instalar el Bundle.',
+  "{name} can't be started, so it can't be approved":
+    '{name} no se puede iniciar, así que tampoco se puede aprobar',
+  'This value was changed meanwhile. Look at it again.':
+    'Este valor ha cambiado mientras tanto. Vuelve a revisarlo.',
+  "The value can't be found in this computer's secret store":
+    'El valor no está en el almacén de secretos de este equipo',
+  'Still required: {list}': 'Todavía falta: {list}',
+  "The MCP server {name} of this Space can't be started.":
+    'No se puede iniciar el servidor MCP {name} de este Espacio.',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    'El servidor MCP {name} de este Espacio ha cambiado desde que lo aprobaste.',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    'El servidor MCP {name} de este Espacio no se usa: le falta un secreto que necesita.',
+  'This installation is not known on this computer': 'Esta instalación no consta en este equipo',
+  'This installation was changed meanwhile. Look at it again.':
+    'Esta instalación ha cambiado mientras tanto. Vuelve a revisarla.',
+  'Value of {name}': 'Valor de {name}',
+  'Secret {name} for {server}': 'Secreto {name} para {server}',
+  'Folder {name}': 'Carpeta {name}',
+  'Connection to {name}': 'Conexión con {name}',
+  'Approval of {name}': 'Aprobación de {name}',
+  'The Space profile was changed after this review. Review it again.':
+    'El perfil del Espacio cambió después de esta revisión. Revísalo de nuevo.',
+  'This file is too large for a bundle': 'Este archivo es demasiado grande para un Bundle',
+  '{path} was changed after this review. Review it again.':
+    '{path} cambió después de esta revisión. Revísalo de nuevo.',
+  '{name} is only named. No registry is connected that would provide it.':
+    '{name} solo se menciona. No hay conectado ningún registro que lo proporcione.',
+  'This task was interrupted. Resume it to go on.':
+    'Esta tarea se interrumpió. Reanúdala para continuar.',
+  'This session has no open task': 'Esta sesión no tiene ninguna tarea abierta',
+  'The task no longer waits for this answer.': 'La tarea ya no espera esta respuesta.',
+  'This task was not interrupted': 'Esta tarea no se interrumpió',
+  'The task no longer waits for this decision.': 'La tarea ya no espera esta decisión.',
+  'The Space profile was changed meanwhile. Look at it again.':
+    'El perfil del Espacio ha cambiado mientras tanto. Vuelve a revisarlo.',
+  'That folder is already used by another Space.': 'Otro Espacio ya usa esa carpeta.',
+  'The permissions were changed meanwhile. Look at them again.':
+    'Los permisos han cambiado mientras tanto. Vuelve a revisarlos.',
+  'This folder cannot be reached.': 'No se puede acceder a esta carpeta.',
+  'This file is too large to be shown': 'Este archivo es demasiado grande para mostrarlo',
+  'This Git command is not allowed here': 'Este comando de Git no está permitido aquí',
+  'This Git command was not confirmed. Preview it first.':
+    'Este comando de Git no se confirmó. Consulta primero la vista previa.',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    'El ajuste de Git «{setting}» de esta carpeta podría hacer que el comando haga otra cosa',
+  'Git ended without a reason': 'Git terminó sin indicar el motivo',
+  'The folder of this Space cannot be reached.':
+    'No se puede acceder a la carpeta de este Espacio.',
+  'The Git repository of this folder belongs to another user.':
+    'El repositorio Git de esta carpeta pertenece a otro usuario.',
+  "Git can't read this folder: {reason}": 'Git no puede leer esta carpeta: {reason}',
+  'This folder is the inside of a Git repository.':
+    'Esta carpeta es el interior de un repositorio Git.',
+  'A merge or another Git operation is not finished here.':
+    'Aquí hay una fusión u otra operación de Git sin terminar.',
+  'No branch is checked out in this folder.': 'En esta carpeta no hay ninguna rama activa.',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    'El ajuste de Git «{setting}» de esta carpeta impide que Quelix guarde sus archivos.',
+  'Git is not installed.': 'Git no está instalado.',
+  'No versions were kept of this task': 'No se guardaron versiones de esta tarea',
+  'The files changed since this list of changes was made':
+    'Los archivos han cambiado desde que se hizo esta lista de cambios',
+  'The versions of this folder are gone': 'Las versiones de esta carpeta ya no están',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    'El historial de versiones necesita un repositorio Git en esta carpeta. Primero tienes que aceptarlo.',
+  'No files have changed': 'No ha cambiado ningún archivo',
+  'Version history is off for this Space.':
+    'El historial de versiones está desactivado en este Espacio.',
+  'This Space has no folder.': 'Este Espacio no tiene carpeta.',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    'Los archivos o las versiones de este Espacio han cambiado mientras tanto. Vuelve a revisarlos.',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    'No se usó ningún modelo: solo se hizo lo que tu mensaje dice literalmente. Para todo lo demás, elige un modelo en Ajustes > Modelos.',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    'Aquí no hay ningún navegador que pueda abrir una página. La aplicación de escritorio trae uno para sus agentes.',
+  'The model': 'El modelo',
+  '(The model had no room to finish this answer.)':
+    '(El modelo se quedó sin espacio para terminar esta respuesta.)',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    'La dirección de {model} lleva a una página web, no a un servicio para programas.',
+  'Complete it in Settings > Models.': 'Complétala en Ajustes > Modelos.',
+  '{model} broke off its answer: {reason}': '{model} interrumpió su respuesta: {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    'No se puede acceder a {model} en {host} ({reason}).',
+  'Is it running? Its address is in Settings > Models.':
+    '¿Está en marcha? Su dirección está en Ajustes > Modelos.',
+  'The service of {model} refused the key ({reason}).':
+    'El servicio de {model} rechazó la clave ({reason}).',
+  'Check it in Settings > Models.': 'Compruébala en Ajustes > Modelos.',
+  "The service doesn't know {model} ({reason}).": 'El servicio no conoce {model} ({reason}).',
+  'Check its name and address in Settings > Models.':
+    'Comprueba su nombre y su dirección en Ajustes > Modelos.',
+  'The service of {model} takes no more requests now ({reason}).':
+    'El servicio de {model} no acepta más solicitudes por ahora ({reason}).',
+  '{model} failed: {reason}': '{model} falló: {reason}',
+  'You are not signed in with your subscription any more.':
+    'Ya no tienes iniciada la sesión con tu suscripción.',
+  'Sign in again in Settings > Models.': 'Vuelve a iniciar sesión en Ajustes > Modelos.',
+  '"{address}" is not the address of a service.': '«{address}» no es la dirección de un servicio.',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    '{model} responde, pero no usa herramientas. Los agentes no pueden trabajar sin ellas: elige otro modelo.',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    '{model} no ha respondido en {count} segundos. Si se ejecuta en tu equipo, quizá aún se esté cargando: inténtalo de nuevo dentro de un rato.',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    'Los agentes no pueden usar tu suscripción aquí. Elige otro modelo en Agentes > Modelos.',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Para esto hace falta un modelo y no hay ninguno conectado. Elige uno en Agentes > Modelos y vuelve a enviar tu mensaje. Sin un modelo, Quelix solo hace lo que un mensaje dice literalmente y en inglés: «Run `ls`» u «Open https://example.com».',
+  'The remote agent was not done within {count} seconds.':
+    'El agente remoto no terminó en {count} segundos.',
+  'The remote agent failed: {reason}': 'El agente remoto falló: {reason}',
+  '{host} does not answer.': '{host} no responde.',
+  '{host} is no service of remote agents.': '{host} no es un servicio de agentes remotos.',
+  "{host} can't be reached.": 'No se puede acceder a {host}.',
+  '{host} refused the request: {reason}': '{host} rechazó la solicitud: {reason}',
+  'Start an MCP server': 'Iniciar un servidor MCP',
+  'Start {name} of this Space?': '¿Iniciar {name} de este Espacio?',
+  'Run a command': 'Ejecutar un comando',
+  'Run this command?': '¿Ejecutar este comando?',
+  "The connector {name} doesn't work: {reason}": 'El conector {name} no funciona: {reason}',
+  "{name} isn't installed.": '{name} no está instalado.',
+  'Use {name}': 'Usar {name}',
+  'Use {name}: {action}?': '¿Usar {name}: {action}?',
+  'Read outside the folder': 'Leer fuera de la carpeta',
+  'Read {path}?': '¿Leer {path}?',
+  'Line {number}:': 'Línea {number}:',
+  'Create a file': 'Crear un archivo',
+  'Change a file': 'Modificar un archivo',
+  'Create {path}?': '¿Crear {path}?',
+  'Change {path}?': '¿Modificar {path}?',
+  '… and {count} more lines': '… y {count} líneas más',
+  'Send a Lark message': 'Enviar un mensaje de Lark',
+  'Send this to the Lark chat {name}?': '¿Enviar esto al chat de Lark {name}?',
+  'Use a web page': 'Usar una página web',
+  'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
+  'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
+  'Ask the remote agent': 'Consultar al agente remoto',
+  'Send this task to {name}?': '¿Enviar esta tarea a {name}?',
+  '{model} gives no answer.': '{model} no da ninguna respuesta.',
+  '{model} came to no end after {count} steps.':
+    '{model} no llegó a terminar después de {count} pasos.',
+  '{model} repeats the same steps without getting any further.':
+    '{model} repite los mismos pasos sin avanzar.',
+  '{reason} Trying again.': '{reason} Nuevo intento.',
+  'The e-mail address is not valid': 'La dirección de correo no es válida',
+  'Password must be at least 8 characters': 'La contraseña debe tener al menos 8 caracteres',
+  'The invitation code is invalid': 'El código de invitación no es válido',
+  'An account with this e-mail address already exists':
+    'Ya existe una cuenta con esta dirección de correo',
+  'The e-mail address or the password is wrong': 'El correo o la contraseña no son correctos',
+  'Mentions of the app': 'Menciones de la aplicación',
+  Messages: 'Mensajes',
+  Reactions: 'Reacciones',
+  Files: 'Archivos',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    'Este servicio en la nube solo funciona en tu equipo y no está conectado a Slack.',
+  'The schedule is not valid: {reason}': 'La programación no es válida: {reason}',
+  'The header pattern is not valid: {pattern}': 'El patrón del encabezado no es válido: {pattern}',
+  'There is no bundle of this name': 'No hay ningún Bundle con este nombre',
+  '"{name}" can\'t be the name of a bundle': '«{name}» no puede ser el nombre de un Bundle',
+  'Another Space has published a bundle of this name':
+    'Otro Espacio ya ha publicado un Bundle con este nombre',
+  'There is no such bundle': 'Ese Bundle no existe',
+  'There is no such version': 'Esa versión no existe',
+  'This profile belongs to another bundle': 'Este perfil pertenece a otro Bundle',
+  'A published version never changes': 'Una versión publicada ya no cambia',
+  "The profile doesn't name {path}": 'El perfil no menciona {path}',
+  '{path} was changed meanwhile. Publish again.':
+    '{path} ha cambiado mientras tanto. Vuelve a publicar.',
+  'The bundle has become too large': 'El Bundle se ha vuelto demasiado grande',
+  'This is not what was reviewed. Review the bundle again.':
+    'Esto no es lo que se revisó. Revisa el Bundle de nuevo.',
+  'The file {path} is missing': 'Falta el archivo {path}',
+  'There is no published version with this handle, or it is private':
+    'No hay ninguna versión publicada con este identificador, o es privada',
+  'This bundle was changed meanwhile. Review it again.':
+    'Este Bundle ha cambiado mientras tanto. Revísalo de nuevo.',
+  'The profile was changed meanwhile. Review it again.':
+    'El perfil ha cambiado mientras tanto. Revísalo de nuevo.',
+  'This request has expired': 'Esta solicitud ha caducado',
+  'Start again in Quelix.': 'Empieza de nuevo en Quelix.',
+  'May Quelix use your {name}?': '¿Puede Quelix usar «{name}»?',
+  'Your agents could then use it for {user}: {rights}.':
+    'Tus agentes podrían usarlo en nombre de {user}: {rights}.',
+  Allow: 'Permitir',
+  Refuse: 'Rechazar',
+  Connected: 'Conectado',
+  'You can close this page and go back to Quelix.': 'Puedes cerrar esta página y volver a Quelix.',
+  'Not connected': 'Sin conectar',
+  'Quelix may not use it. You can close this page.':
+    'Quelix no podrá usarlo. Puedes cerrar esta página.',
+  "{name} can't be connected in this way": '{name} no se puede conectar de esta forma',
+  'This service has no sign-in': 'Este servicio no tiene inicio de sesión',
+  Connectors: 'Conectores',
+  Notebook: 'Cuaderno',
+  'Notes that your agents keep for you from one task to the next.':
+    'Notas que tus agentes conservan de una tarea a la siguiente.',
+  'Add a note': 'Añadir una nota',
+  'Read the notes': 'Leer las notas',
+  'Remove a note': 'Quitar una nota',
+  'Notice board': 'Tablón de anuncios',
+  'Notices for everybody on this computer who knows the key of the board.':
+    'Anuncios para todos los usuarios de este equipo que conozcan la clave del tablón.',
+  'Key of the board': 'Clave del tablón',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    'Inventa una de al menos {count} caracteres o usa la que te hayan dado.',
+  'The key needs at least {count} characters': 'La clave debe tener al menos {count} caracteres',
+  'Post a notice': 'Publicar un anuncio',
+  'Read the notices': 'Leer los anuncios',
+  Webhook: 'Webhook',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    'Envía mensajes a una dirección tuya, como la de tu domótica.',
+  Address: 'Dirección',
+  'Gets {"text": "…"} by POST.': 'Recibe {"text": "…"} por POST.',
+  Token: 'Token',
+  'Sent as a bearer token.': 'Se envía como token de portador.',
+  'The address must begin with http:// or https://':
+    'La dirección debe empezar por http:// o https://',
+  'Send a message': 'Enviar un mensaje',
+  'World clock': 'Reloj mundial',
+  'Tells the date and the time anywhere in the world.':
+    'Dice la fecha y la hora de cualquier lugar del mundo.',
+  'Tell the time': 'Decir la hora',
+  'Task not found': 'No se encontró la tarea',
+  'This link is invalid': 'Este enlace no es válido',
+  'The steps of this task are not on this service':
+    'Los pasos de esta tarea no están en este servicio',
+  'Space not found': 'No se encontró el Espacio',
+  'Project not found': 'No se encontró el proyecto',
+  'The desktop is not connected': 'El equipo no está conectado',
+  'This link leads to another session': 'Este enlace lleva a otra sesión',
+  'Nothing has begun yet': 'Todavía no ha empezado nada',
+  'This link was revoked or has expired': 'Este enlace se revocó o ha caducado',
+  'Sign in first': 'Primero inicia sesión',
+  'Standalone (no model)': 'Sin nube (ningún modelo)',
+  'This cloud service has no sign-in for {name}':
+    'Este servicio en la nube no permite iniciar sesión en {name}',
+  'The service failed to handle this request': 'El servicio no pudo procesar esta solicitud',
+};

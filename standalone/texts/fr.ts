@@ -1,0 +1,301 @@
+import type { Translation } from './translation.ts';
+
+export const texts: Translation = {
+  'The file is no ZIP archive, or a part of it is missing':
+    'Le fichier n’est pas une archive ZIP, ou il est incomplet',
+  'The archive contains a link: {path}': 'L’archive contient un lien : {path}',
+  'The archive is protected with a password': 'L’archive est protégée par un mot de passe',
+  'The files take more than {size} MB when unpacked':
+    'Une fois extraits, les fichiers occupent plus de {size} Mo',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    'Certains ordinateurs ne distinguent pas ces deux noms : {other} et {name}',
+  'There are more than {count} files in it': 'Elle contient plus de {count} fichiers',
+  'There is no such connector': 'Ce connecteur n’existe pas',
+  'The agent backend that comes with Quelix has no such integration.':
+    'Le backend d’agents fourni avec Quelix ne propose pas cette intégration.',
+  'A skill that comes with Quelix stays':
+    'Les compétences fournies avec Quelix ne peuvent pas être supprimées',
+  'Skill not found': 'Compétence introuvable',
+  'File not found': 'Fichier introuvable',
+  'The archive holds no SKILL.md with a name and a description':
+    'L’archive ne contient aucun SKILL.md avec un nom et une description',
+  'This is no name of a skill': 'Ce nom ne convient pas à une compétence',
+  'These settings were changed in another window. Look at them again.':
+    'Ces réglages ont été modifiés dans une autre fenêtre. Vérifiez-les à nouveau.',
+  'This has been decided already': 'La décision a déjà été prise',
+  'This note no longer exists': 'Cette note n’existe plus',
+  'This note was changed in another window. Look at it again.':
+    'Cette note a été modifiée dans une autre fenêtre. Vérifiez-la à nouveau.',
+  'A note needs a text': 'Une note ne peut pas être vide',
+  'This text is too long for a note': 'Ce texte est trop long pour une note',
+  'This memory is full. Archive notes that are no longer needed.':
+    'Cette mémoire est pleine. Archivez les notes dont vous n’avez plus besoin.',
+  'The Agent Plugin is no longer there': 'Le plugin d’agent n’est plus là',
+  'The plugin contains a link: {path}': 'Le plugin contient un lien : {path}',
+  'For the MCP server {name}': 'Pour le serveur MCP {name}',
+  'It names neither a command nor an address.': 'Il n’indique ni commande ni adresse.',
+  "It runs files of the plugin, which a profile can't carry.":
+    'Il exécute des fichiers du plugin qu’un profil ne peut pas emporter.',
+  'It needs a secret in its command line or address.':
+    'Il lui faut un secret dans sa ligne de commande ou son adresse.',
+  'This file is no JSON object.': 'Ce fichier n’est pas un objet JSON.',
+  'There is no plugin.json.': 'Il n’y a pas de plugin.json.',
+  'It has neither skills nor MCP servers that a Space could use.':
+    'Il ne contient ni compétence ni serveur MCP utilisable par un Espace.',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'Le serveur MCP {name} exécute une commande sur l’ordinateur de chaque personne qui l’utilise.',
+  'It has no name or no description.': 'Son nom ou sa description manque.',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    'Le plugin d’agent a changé depuis son examen. Sélectionnez-le à nouveau.',
+  "This Agent Plugin can't be converted": 'Ce plugin d’agent ne peut pas être converti',
+  "The cloud service can't be reached": 'Le service cloud est injoignable',
+  'The cloud answered with HTTP {status}': 'Le cloud a répondu avec HTTP {status}',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    'Le profil de ce Bundle a été altéré en chemin. Rien n’a été installé.',
+  '{path} was changed on its way. Nothing was installed.':
+    '{path} a été altéré en chemin. Rien n’a été installé.',
+  'This bundle is too large': 'Ce Bundle est trop volumineux',
+  '{path} was changed on this computer. Install the bundle anew.':
+    '{path} a été modifié sur cet ordinateur. Réinstallez le Bundle.',
+  "{name} can't be started, so it can't be approved":
+    '{name} ne peut pas être démarré, donc pas non plus approuvé',
+  'This value was changed meanwhile. Look at it again.':
+    'Cette valeur a été modifiée entre-temps. Vérifiez-la à nouveau.',
+  "The value can't be found in this computer's secret store":
+    'La valeur est introuvable dans le coffre à secrets de cet ordinateur',
+  'Still required: {list}': 'Il manque encore : {list}',
+  "The MCP server {name} of this Space can't be started.":
+    'Impossible de démarrer le serveur MCP {name} de cet Espace.',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    'Le serveur MCP {name} de cet Espace a été modifié depuis que vous l’avez approuvé.',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    'Le serveur MCP {name} de cet Espace n’est pas utilisé : il lui manque un secret.',
+  'This installation is not known on this computer':
+    'Cette installation est inconnue sur cet ordinateur',
+  'This installation was changed meanwhile. Look at it again.':
+    'Cette installation a été modifiée entre-temps. Vérifiez-la à nouveau.',
+  'Value of {name}': 'Valeur de {name}',
+  'Secret {name} for {server}': 'Secret {name} pour {server}',
+  'Folder {name}': 'Dossier {name}',
+  'Connection to {name}': 'Connexion à {name}',
+  'Approval of {name}': 'Approbation de {name}',
+  'The Space profile was changed after this review. Review it again.':
+    'Le profil de l’Espace a été modifié après cet examen. Examinez-le à nouveau.',
+  'This file is too large for a bundle': 'Ce fichier est trop volumineux pour un Bundle',
+  '{path} was changed after this review. Review it again.':
+    '{path} a été modifié après cet examen. Recommencez l’examen.',
+  '{name} is only named. No registry is connected that would provide it.':
+    '{name} est seulement cité. Aucun registre connecté ne peut le fournir.',
+  'This task was interrupted. Resume it to go on.':
+    'Cette tâche a été interrompue. Reprenez-la pour continuer.',
+  'This session has no open task': 'Cette session n’a aucune tâche en cours',
+  'The task no longer waits for this answer.': 'La tâche n’attend plus cette réponse.',
+  'This task was not interrupted': 'Cette tâche n’a pas été interrompue',
+  'The task no longer waits for this decision.': 'La tâche n’attend plus cette décision.',
+  'The Space profile was changed meanwhile. Look at it again.':
+    'Le profil de l’Espace a été modifié entre-temps. Vérifiez-le à nouveau.',
+  'That folder is already used by another Space.':
+    'Ce dossier est déjà utilisé par un autre Espace.',
+  'The permissions were changed meanwhile. Look at them again.':
+    'Les autorisations ont été modifiées entre-temps. Vérifiez-les à nouveau.',
+  'This folder cannot be reached.': 'Ce dossier est inaccessible.',
+  'This file is too large to be shown': 'Ce fichier est trop volumineux pour être affiché',
+  'This Git command is not allowed here': 'Cette commande Git n’est pas autorisée ici',
+  'This Git command was not confirmed. Preview it first.':
+    'Cette commande Git n’a pas été confirmée. Affichez d’abord son aperçu.',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    'Le réglage Git « {setting} » de ce dossier pourrait détourner la commande de son but',
+  'Git ended without a reason': 'Git s’est arrêté sans donner de raison',
+  'The folder of this Space cannot be reached.': 'Le dossier de cet Espace est inaccessible.',
+  'The Git repository of this folder belongs to another user.':
+    'Le dépôt Git de ce dossier appartient à un autre utilisateur.',
+  "Git can't read this folder: {reason}": 'Git ne peut pas lire ce dossier : {reason}',
+  'This folder is the inside of a Git repository.': 'Ce dossier est l’intérieur d’un dépôt Git.',
+  'A merge or another Git operation is not finished here.':
+    'Une fusion ou une autre opération Git n’est pas terminée ici.',
+  'No branch is checked out in this folder.': 'Aucune branche n’est extraite dans ce dossier.',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    'Le réglage Git « {setting} » de ce dossier empêche Quelix d’enregistrer ses fichiers.',
+  'Git is not installed.': 'Git n’est pas installé.',
+  'No versions were kept of this task': 'Aucune version de cette tâche n’a été conservée',
+  'The files changed since this list of changes was made':
+    'Les fichiers ont changé depuis l’établissement de cette liste',
+  'The versions of this folder are gone': 'Les versions de ce dossier ont disparu',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    'L’historique des versions a besoin d’un dépôt Git dans ce dossier. Donnez d’abord votre accord.',
+  'No files have changed': 'Aucun fichier n’a changé',
+  'Version history is off for this Space.':
+    'L’historique des versions est désactivé pour cet Espace.',
+  'This Space has no folder.': 'Cet Espace n’a pas de dossier.',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    'Les fichiers ou les versions de cet Espace ont changé entre-temps. Vérifiez-les à nouveau.',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    'Aucun modèle n’a été utilisé : seul ce que votre message dit mot pour mot a été fait. Pour tout le reste, choisissez un modèle dans Réglages > Modèles.',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    'Il n’y a ici aucun navigateur capable d’ouvrir une page. L’application de bureau en fournit un à ses agents.',
+  'The model': 'Le modèle',
+  '(The model had no room to finish this answer.)':
+    '(Le modèle n’avait plus la place de terminer cette réponse.)',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    'L’adresse de {model} mène à une page web, pas à un service destiné aux programmes.',
+  'Complete it in Settings > Models.': 'Complétez-la dans Réglages > Modèles.',
+  '{model} broke off its answer: {reason}': '{model} a interrompu sa réponse : {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    '{model} est injoignable sur {host} ({reason}).',
+  'Is it running? Its address is in Settings > Models.':
+    'Est-il démarré ? Son adresse se trouve dans Réglages > Modèles.',
+  'The service of {model} refused the key ({reason}).':
+    'Le service de {model} a refusé la clé ({reason}).',
+  'Check it in Settings > Models.': 'Vérifiez-la dans Réglages > Modèles.',
+  "The service doesn't know {model} ({reason}).": 'Le service ne connaît pas {model} ({reason}).',
+  'Check its name and address in Settings > Models.':
+    'Vérifiez son nom et son adresse dans Réglages > Modèles.',
+  'The service of {model} takes no more requests now ({reason}).':
+    'Le service de {model} n’accepte plus de requêtes pour le moment ({reason}).',
+  '{model} failed: {reason}': '{model} a échoué : {reason}',
+  'You are not signed in with your subscription any more.':
+    'Vous n’êtes plus connecté avec votre abonnement.',
+  'Sign in again in Settings > Models.': 'Reconnectez-vous dans Réglages > Modèles.',
+  '"{address}" is not the address of a service.': '« {address} » n’est pas l’adresse d’un service.',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    '{model} répond, mais n’appelle aucun outil. Les agents ne peuvent pas s’en passer : choisissez un autre modèle.',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    '{model} n’a pas répondu en {count} secondes. S’il tourne sur votre ordinateur, il est peut-être encore en cours de chargement : réessayez dans un moment.',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Agents > Modèles.',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Il faut un modèle pour cela, et aucun n’est connecté. Choisissez-en un dans Agents > Modèles, puis renvoyez votre message. Sans modèle, Quelix ne fait que ce qu’un message dit mot pour mot et en anglais : « Run `ls` » ou « Open https://example.com ».',
+  'The remote agent was not done within {count} seconds.':
+    'L’agent distant n’avait pas terminé au bout de {count} secondes.',
+  'The remote agent failed: {reason}': 'L’agent distant a échoué : {reason}',
+  '{host} does not answer.': '{host} ne répond pas.',
+  '{host} is no service of remote agents.': '{host} n’est pas un service d’agents distants.',
+  "{host} can't be reached.": '{host} est injoignable.',
+  '{host} refused the request: {reason}': '{host} a refusé la requête : {reason}',
+  'Start an MCP server': 'Démarrer un serveur MCP',
+  'Start {name} of this Space?': 'Démarrer {name} de cet Espace ?',
+  'Run a command': 'Exécuter une commande',
+  'Run this command?': 'Exécuter cette commande ?',
+  "The connector {name} doesn't work: {reason}":
+    'Le connecteur {name} ne fonctionne pas : {reason}',
+  "{name} isn't installed.": '{name} n’est pas installé.',
+  'Use {name}': 'Utiliser {name}',
+  'Use {name}: {action}?': 'Utiliser {name} : {action} ?',
+  'Read outside the folder': 'Lire hors du dossier',
+  'Read {path}?': 'Lire {path} ?',
+  'Line {number}:': 'Ligne {number} :',
+  'Create a file': 'Créer un fichier',
+  'Change a file': 'Modifier un fichier',
+  'Create {path}?': 'Créer {path} ?',
+  'Change {path}?': 'Modifier {path} ?',
+  '… and {count} more lines': '… et {count} autres lignes',
+  'Send a Lark message': 'Envoyer un message Lark',
+  'Send this to the Lark chat {name}?': 'Envoyer ceci à la conversation Lark {name} ?',
+  'Use a web page': 'Utiliser une page web',
+  'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
+  'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',
+  'Ask the remote agent': 'Faire appel à l’agent distant',
+  'Send this task to {name}?': 'Envoyer cette tâche à {name} ?',
+  '{model} gives no answer.': '{model} ne donne aucune réponse.',
+  '{model} came to no end after {count} steps.':
+    '{model} n’est pas arrivé au bout après {count} étapes.',
+  '{model} repeats the same steps without getting any further.':
+    '{model} répète les mêmes étapes sans avancer.',
+  '{reason} Trying again.': '{reason} Nouvelle tentative.',
+  'The e-mail address is not valid': 'L’adresse e-mail n’est pas valide',
+  'Password must be at least 8 characters': 'Le mot de passe doit comporter au moins 8 caractères',
+  'The invitation code is invalid': 'Le code d’invitation n’est pas valide',
+  'An account with this e-mail address already exists':
+    'Un compte existe déjà avec cette adresse e-mail',
+  'The e-mail address or the password is wrong':
+    'L’adresse e-mail ou le mot de passe est incorrect',
+  'Mentions of the app': 'Mentions de l’application',
+  Messages: 'Messages',
+  Reactions: 'Réactions',
+  Files: 'Fichiers',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    'Ce service cloud ne fonctionne que sur votre ordinateur et n’est pas connecté à Slack.',
+  'The schedule is not valid: {reason}': 'La planification n’est pas valide : {reason}',
+  'The header pattern is not valid: {pattern}': 'Le modèle d’en-tête n’est pas valide : {pattern}',
+  'There is no bundle of this name': 'Aucun Bundle ne porte ce nom',
+  '"{name}" can\'t be the name of a bundle': '« {name} » ne peut pas être le nom d’un Bundle',
+  'Another Space has published a bundle of this name':
+    'Un autre Espace a déjà publié un Bundle de ce nom',
+  'There is no such bundle': 'Ce Bundle n’existe pas',
+  'There is no such version': 'Cette version n’existe pas',
+  'This profile belongs to another bundle': 'Ce profil appartient à un autre Bundle',
+  'A published version never changes': 'Une version publiée ne change plus',
+  "The profile doesn't name {path}": 'Le profil ne mentionne pas {path}',
+  '{path} was changed meanwhile. Publish again.':
+    '{path} a été modifié entre-temps. Publiez à nouveau.',
+  'The bundle has become too large': 'Le Bundle est devenu trop volumineux',
+  'This is not what was reviewed. Review the bundle again.':
+    'Ce n’est pas ce qui a été examiné. Examinez à nouveau le Bundle.',
+  'The file {path} is missing': 'Il manque le fichier {path}',
+  'There is no published version with this handle, or it is private':
+    'Aucune version publiée ne porte cet identifiant, ou elle est privée',
+  'This bundle was changed meanwhile. Review it again.':
+    'Ce Bundle a été modifié entre-temps. Examinez-le à nouveau.',
+  'The profile was changed meanwhile. Review it again.':
+    'Le profil a été modifié entre-temps. Examinez-le à nouveau.',
+  'This request has expired': 'Cette demande a expiré',
+  'Start again in Quelix.': 'Recommencez dans Quelix.',
+  'May Quelix use your {name}?': 'Autoriser Quelix à utiliser « {name} » ?',
+  'Your agents could then use it for {user}: {rights}.':
+    'Vos agents pourront l’utiliser au nom de {user} : {rights}.',
+  Allow: 'Autoriser',
+  Refuse: 'Refuser',
+  Connected: 'Connecté',
+  'You can close this page and go back to Quelix.':
+    'Vous pouvez fermer cette page et revenir à Quelix.',
+  'Not connected': 'Non connecté',
+  'Quelix may not use it. You can close this page.':
+    'Quelix ne pourra pas l’utiliser. Vous pouvez fermer cette page.',
+  "{name} can't be connected in this way": '{name} ne peut pas être connecté de cette façon',
+  'This service has no sign-in': 'Ce service n’a pas de connexion par compte',
+  Connectors: 'Connecteurs',
+  Notebook: 'Carnet',
+  'Notes that your agents keep for you from one task to the next.':
+    'Des notes que vos agents gardent pour vous d’une tâche à l’autre.',
+  'Add a note': 'Ajouter une note',
+  'Read the notes': 'Lire les notes',
+  'Remove a note': 'Supprimer une note',
+  'Notice board': 'Tableau d’affichage',
+  'Notices for everybody on this computer who knows the key of the board.':
+    'Des annonces pour tous ceux qui, sur cet ordinateur, connaissent la clé du tableau.',
+  'Key of the board': 'Clé du tableau',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    'Inventez-en une d’au moins {count} caractères, ou prenez celle qu’on vous a donnée.',
+  'The key needs at least {count} characters': 'La clé doit comporter au moins {count} caractères',
+  'Post a notice': 'Afficher une annonce',
+  'Read the notices': 'Lire les annonces',
+  Webhook: 'Webhook',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    'Envoie des messages à une adresse à vous, par exemple celle de votre domotique.',
+  Address: 'Adresse',
+  'Gets {"text": "…"} by POST.': 'Reçoit {"text": "…"} par POST.',
+  Token: 'Jeton',
+  'Sent as a bearer token.': 'Envoyé comme jeton Bearer.',
+  'The address must begin with http:// or https://':
+    'L’adresse doit commencer par http:// ou https://',
+  'Send a message': 'Envoyer un message',
+  'World clock': 'Horloge mondiale',
+  'Tells the date and the time anywhere in the world.':
+    'Donne la date et l’heure partout dans le monde.',
+  'Tell the time': 'Donner l’heure',
+  'Task not found': 'Tâche introuvable',
+  'This link is invalid': 'Ce lien n’est pas valide',
+  'The steps of this task are not on this service':
+    'Les étapes de cette tâche ne sont pas sur ce service',
+  'Space not found': 'Espace introuvable',
+  'Project not found': 'Projet introuvable',
+  'The desktop is not connected': 'L’ordinateur n’est pas connecté',
+  'This link leads to another session': 'Ce lien mène à une autre session',
+  'Nothing has begun yet': 'Rien n’a encore commencé',
+  'This link was revoked or has expired': 'Ce lien a été révoqué ou a expiré',
+  'Sign in first': 'Connectez-vous d’abord',
+  'Standalone (no model)': 'Sans cloud (aucun modèle)',
+  'This cloud service has no sign-in for {name}':
+    'Ce service cloud ne propose pas de connexion à {name}',
+  'The service failed to handle this request': 'Le service n’a pas pu traiter cette demande',
+};

@@ -1,0 +1,60 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { Translation } from './translation.ts';
+
+const TABLES = {
+  ar: async () => (await import('./ar.ts')).texts,
+  de: async () => (await import('./de.ts')).texts,
+  es: async () => (await import('./es.ts')).texts,
+  fr: async () => (await import('./fr.ts')).texts,
+  it: async () => (await import('./it.ts')).texts,
+  ja: async () => (await import('./ja.ts')).texts,
+  ko: async () => (await import('./ko.ts')).texts,
+  ru: async () => (await import('./ru.ts')).texts,
+  'zh-Hans': async () => (await import('./zh-Hans.ts')).texts,
+  'zh-Hant': async () => (await import('./zh-Hant.ts')).texts,
+} satisfies Record<string, () => Promise<Translation>>;
+
+type Language = keyof typeof TABLES | 'en';
+
+const asked = new AsyncLocalStorage<{ language: Language; table: Translation | null }>();
+
+/**
+ * Lets everything that `act` says, and whatever it begins, be in the language of the request. `accepted` is
+ * the request's Accept-Language.
+ */
+export async function inLanguageOf<Result>(
+  accepted: string | undefined,
+  act: () => Promise<Result>,
+): Promise<Result> {
+  const language = findLanguage(accepted ?? '');
+  const table = language === 'en' ? null : await TABLES[language]();
+  return asked.run({ language, table }, act);
+}
+
+/** English where nobody has asked. */
+export function currentLanguage(): Language {
+  return asked.getStore()?.language ?? 'en';
+}
+
+/** Counts are written as the language does; give other numbers as text. */
+export function say(
+  text: keyof Translation,
+  values: Record<string, string | number | undefined> = {},
+): string {
+  const { table, language } = asked.getStore() ?? {};
+  return (table?.[text] ?? text).replace(/\{(\w+)\}/g, (_, name) => {
+    const value = values[name] ?? '';
+    return typeof value === 'number' ? value.toLocaleString(language ?? 'en') : value;
+  });
+}
+
+/** The first language that we have; browsers name the user's favourite first. */
+function findLanguage(accepted: string): Language {
+  for (const tag of accepted.toLowerCase().split(',')) {
+    const [base = ''] = tag.trim().split(/[-;]/);
+    if (base === 'en') return 'en';
+    if (base === 'zh') return /hant|tw|hk|mo/.test(tag) ? 'zh-Hant' : 'zh-Hans';
+    if (Object.hasOwn(TABLES, base)) return base as Language;
+  }
+  return 'en';
+}

@@ -1,0 +1,298 @@
+import type { Translation } from './translation.ts';
+
+export const texts: Translation = {
+  'The file is no ZIP archive, or a part of it is missing':
+    'ZIP アーカイブではないか、ファイルの一部が欠けています',
+  'The archive contains a link: {path}': 'アーカイブにリンクが含まれています: {path}',
+  'The archive is protected with a password': 'アーカイブはパスワードで保護されています',
+  'The files take more than {size} MB when unpacked':
+    '展開後のファイルの合計が {size} MB を超えます',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    '次の 2 つの名前を区別できないコンピューターがあります: {other} と {name}',
+  'There are more than {count} files in it': '{count} 件を超えるファイルが含まれています',
+  'There is no such connector': 'このコネクタはありません',
+  'The agent backend that comes with Quelix has no such integration.':
+    'Quelix に付属するエージェントバックエンドは、この連携に対応していません。',
+  'A skill that comes with Quelix stays': 'Quelix に付属するスキルは削除できません',
+  'Skill not found': 'スキルが見つかりません',
+  'File not found': 'ファイルが見つかりません',
+  'The archive holds no SKILL.md with a name and a description':
+    '名前と説明のある SKILL.md がアーカイブにありません',
+  'This is no name of a skill': 'この名前はスキルに使えません',
+  'These settings were changed in another window. Look at them again.':
+    'この設定は別のウィンドウで変更されました。もう一度確認してください。',
+  'This has been decided already': 'すでに決定済みです',
+  'This note no longer exists': 'このメモはもうありません',
+  'This note was changed in another window. Look at it again.':
+    'このメモは別のウィンドウで変更されました。もう一度確認してください。',
+  'A note needs a text': 'メモを空にすることはできません',
+  'This text is too long for a note': 'メモとしては長すぎます',
+  'This memory is full. Archive notes that are no longer needed.':
+    'メモリがいっぱいです。不要になったメモをアーカイブしてください。',
+  'The Agent Plugin is no longer there': 'エージェントプラグインが元の場所にありません',
+  'The plugin contains a link: {path}': 'プラグインにリンクが含まれています: {path}',
+  'For the MCP server {name}': 'MCP サーバー {name} で使用',
+  'It names neither a command nor an address.': 'コマンドもアドレスも指定されていません。',
+  "It runs files of the plugin, which a profile can't carry.":
+    'プロファイルに含められないプラグインのファイルを実行します。',
+  'It needs a secret in its command line or address.':
+    'コマンドラインまたはアドレスにシークレットが必要です。',
+  'This file is no JSON object.': 'このファイルは JSON オブジェクトではありません。',
+  'There is no plugin.json.': 'plugin.json がありません。',
+  'It has neither skills nor MCP servers that a Space could use.':
+    'スペースで使えるスキルも MCP サーバーもありません。',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'MCP サーバー {name} は、使用する人のコンピューターでコマンドを実行します。',
+  'It has no name or no description.': '名前または説明がありません。',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    '確認した後にエージェントプラグインが変更されました。もう一度選択してください。',
+  "This Agent Plugin can't be converted": 'このエージェントプラグインは変換できません',
+  "The cloud service can't be reached": 'クラウドサービスに接続できません',
+  'The cloud answered with HTTP {status}': 'クラウドから HTTP {status} が返されました',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    'このバンドルのプロファイルは転送中に変更されていました。何もインストールしていません。',
+  '{path} was changed on its way. Nothing was installed.':
+    '{path} は転送中に変更されていました。何もインストールしていません。',
+  'This bundle is too large': 'このバンドルは大きすぎます',
+  '{path} was changed on this computer. Install the bundle anew.':
+    '{path} はこのコンピューターで変更されています。バンドルをインストールし直してください。',
+  "{name} can't be started, so it can't be approved": '{name} は起動できないため、承認できません',
+  'This value was changed meanwhile. Look at it again.':
+    'この値はその間に変更されました。もう一度確認してください。',
+  "The value can't be found in this computer's secret store":
+    'このコンピューターのシークレットストアに値が見つかりません',
+  'Still required: {list}': 'まだ必要なもの: {list}',
+  "The MCP server {name} of this Space can't be started.":
+    'このスペースの MCP サーバー {name} を起動できません。',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    'このスペースの MCP サーバー {name} は、承認後に変更されました。',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    'このスペースの MCP サーバー {name} は、必要なシークレットがないため使用されません。',
+  'This installation is not known on this computer':
+    'このコンピューターには、このインストールの記録がありません',
+  'This installation was changed meanwhile. Look at it again.':
+    'このインストールはその間に変更されました。もう一度確認してください。',
+  'Value of {name}': '{name} の値',
+  'Secret {name} for {server}': '{server} のシークレット {name}',
+  'Folder {name}': 'フォルダ {name}',
+  'Connection to {name}': '{name} との接続',
+  'Approval of {name}': '{name} の承認',
+  'The Space profile was changed after this review. Review it again.':
+    'この確認の後にスペースプロファイルが変更されました。もう一度確認してください。',
+  'This file is too large for a bundle': 'このファイルはバンドルに入れるには大きすぎます',
+  '{path} was changed after this review. Review it again.':
+    'この確認の後に {path} が変更されました。もう一度確認してください。',
+  '{name} is only named. No registry is connected that would provide it.':
+    '{name} は名前だけの参照です。これを提供するレジストリは接続されていません。',
+  'This task was interrupted. Resume it to go on.':
+    'このタスクは中断されています。続けるには再開してください。',
+  'This session has no open task': 'このセッションに進行中のタスクはありません',
+  'The task no longer waits for this answer.': 'タスクはもうこの回答を待っていません。',
+  'This task was not interrupted': 'このタスクは中断されていません',
+  'The task no longer waits for this decision.': 'タスクはもうこの決定を待っていません。',
+  'The Space profile was changed meanwhile. Look at it again.':
+    'スペースプロファイルはその間に変更されました。もう一度確認してください。',
+  'That folder is already used by another Space.':
+    'このフォルダは、すでに別のスペースで使われています。',
+  'The permissions were changed meanwhile. Look at them again.':
+    '権限はその間に変更されました。もう一度確認してください。',
+  'This folder cannot be reached.': 'このフォルダにアクセスできません。',
+  'This file is too large to be shown': 'このファイルは大きすぎて表示できません',
+  'This Git command is not allowed here': 'この Git コマンドはここでは使えません',
+  'This Git command was not confirmed. Preview it first.':
+    'この Git コマンドは確認されていません。先にプレビューしてください。',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    'このフォルダの Git 設定「{setting}」により、コマンドが別の動作をするおそれがあります',
+  'Git ended without a reason': 'Git は理由を示さずに終了しました',
+  'The folder of this Space cannot be reached.': 'このスペースのフォルダにアクセスできません。',
+  'The Git repository of this folder belongs to another user.':
+    'このフォルダの Git リポジトリは別のユーザーのものです。',
+  "Git can't read this folder: {reason}": 'Git がこのフォルダを読み取れません: {reason}',
+  'This folder is the inside of a Git repository.': 'このフォルダは Git リポジトリの内部です。',
+  'A merge or another Git operation is not finished here.':
+    'マージなどの Git 操作が完了していません。',
+  'No branch is checked out in this folder.':
+    'このフォルダではブランチがチェックアウトされていません。',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    'このフォルダの Git 設定「{setting}」のため、Quelix はファイルを保存できません。',
+  'Git is not installed.': 'Git がインストールされていません。',
+  'No versions were kept of this task': 'このタスクのバージョンは保存されていません',
+  'The files changed since this list of changes was made':
+    'この変更リストの作成後にファイルが変更されました',
+  'The versions of this folder are gone': 'このフォルダのバージョンはもうありません',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    'バージョン履歴には、このフォルダの Git リポジトリが必要です。先に同意してください。',
+  'No files have changed': '変更されたファイルはありません',
+  'Version history is off for this Space.': 'このスペースのバージョン履歴はオフです。',
+  'This Space has no folder.': 'このスペースにはフォルダがありません。',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    'このスペースのファイルまたはバージョンがその間に変更されました。もう一度確認してください。',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    'モデルは使われていません。メッセージに文字どおり書かれたことだけを実行しました。それ以外のことには、「設定」>「モデル」でモデルを選択してください。',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    'ここにはページを開けるブラウザがありません。デスクトップアプリには、エージェント用のブラウザが付属しています。',
+  'The model': 'モデル',
+  '(The model had no room to finish this answer.)':
+    '（モデルの上限に達したため、この回答は途中で終わっています。）',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    '{model} のアドレスは Web ページのもので、プログラム向けのサービスではありません。',
+  'Complete it in Settings > Models.': '「設定」>「モデル」で補ってください。',
+  '{model} broke off its answer: {reason}': '{model} の回答が途切れました: {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    '{host} の {model} に接続できません（{reason}）。',
+  'Is it running? Its address is in Settings > Models.':
+    '起動していますか？アドレスは「設定」>「モデル」にあります。',
+  'The service of {model} refused the key ({reason}).':
+    '{model} のサービスがキーを拒否しました（{reason}）。',
+  'Check it in Settings > Models.': '「設定」>「モデル」で確認してください。',
+  "The service doesn't know {model} ({reason}).":
+    'サービスに {model} というモデルはありません（{reason}）。',
+  'Check its name and address in Settings > Models.':
+    '「設定」>「モデル」で名前とアドレスを確認してください。',
+  'The service of {model} takes no more requests now ({reason}).':
+    '{model} のサービスは現在これ以上のリクエストを受け付けていません（{reason}）。',
+  '{model} failed: {reason}': '{model} でエラーが発生しました: {reason}',
+  'You are not signed in with your subscription any more.':
+    'サブスクリプションのログインが切れています。',
+  'Sign in again in Settings > Models.': '「設定」>「モデル」でもう一度ログインしてください。',
+  '"{address}" is not the address of a service.':
+    '「{address}」はサービスのアドレスではありません。',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    '{model} は応答しますが、ツールを呼び出しません。エージェントの作業にはツールが必要です。別のモデルを選択してください。',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    '{model} から {count} 秒以内に応答がありませんでした。お使いのコンピューターで動いている場合は、まだ読み込み中かもしれません。しばらくしてからもう一度お試しください。',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    'ここではエージェントがサブスクリプションを使えません。「エージェント」>「モデル」で別のモデルを選択してください。',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'これにはモデルが必要ですが、接続されていません。「エージェント」>「モデル」でモデルを選択し、メッセージをもう一度送信してください。モデルがない場合、Quelix は「Run `ls`」や「Open https://example.com」のように英語で文字どおり書かれたことだけを実行します。',
+  'The remote agent was not done within {count} seconds.':
+    'リモートエージェントは {count} 秒以内に完了しませんでした。',
+  'The remote agent failed: {reason}': 'リモートエージェントでエラーが発生しました: {reason}',
+  '{host} does not answer.': '{host} が応答しません。',
+  '{host} is no service of remote agents.':
+    '{host} はリモートエージェントのサービスではありません。',
+  "{host} can't be reached.": '{host} に接続できません。',
+  '{host} refused the request: {reason}': '{host} がリクエストを拒否しました: {reason}',
+  'Start an MCP server': 'MCP サーバーの起動',
+  'Start {name} of this Space?': 'このスペースの {name} を起動しますか？',
+  'Run a command': 'コマンドの実行',
+  'Run this command?': 'このコマンドを実行しますか？',
+  "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません: {reason}',
+  "{name} isn't installed.": '{name} がインストールされていません。',
+  'Use {name}': '{name} の使用',
+  'Use {name}: {action}?': '{name} の「{action}」を使いますか？',
+  'Read outside the folder': 'フォルダ外の読み取り',
+  'Read {path}?': '{path} を読み取りますか？',
+  'Line {number}:': '{number} 行目:',
+  'Create a file': 'ファイルの作成',
+  'Change a file': 'ファイルの変更',
+  'Create {path}?': '{path} を作成しますか？',
+  'Change {path}?': '{path} を変更しますか？',
+  '… and {count} more lines': '… ほか {count} 行',
+  'Send a Lark message': 'Lark メッセージの送信',
+  'Send this to the Lark chat {name}?': 'これを Lark チャット {name} に送信しますか？',
+  'Use a web page': 'Web ページの操作',
+  'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
+  'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',
+  'Ask the remote agent': 'リモートエージェントへの依頼',
+  'Send this task to {name}?': 'このタスクを {name} に送信しますか？',
+  '{model} gives no answer.': '{model} から回答がありません。',
+  '{model} came to no end after {count} steps.':
+    '{model} は {count} ステップ後も完了しませんでした。',
+  '{model} repeats the same steps without getting any further.':
+    '{model} は同じ手順を繰り返していて、先に進みません。',
+  '{reason} Trying again.': '{reason} もう一度試しています。',
+  'The e-mail address is not valid': 'メールアドレスが正しくありません',
+  'Password must be at least 8 characters': 'パスワードは8文字以上で入力してください',
+  'The invitation code is invalid': '招待コードが正しくありません',
+  'An account with this e-mail address already exists':
+    'このメールアドレスのアカウントはすでにあります',
+  'The e-mail address or the password is wrong': 'メールアドレスまたはパスワードが違います',
+  'Mentions of the app': 'アプリへのメンション',
+  Messages: 'メッセージ',
+  Reactions: 'リアクション',
+  Files: 'ファイル',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    'このクラウドサービスはお使いのコンピューターだけで動作し、Slack には接続していません。',
+  'The schedule is not valid: {reason}': 'スケジュールが正しくありません: {reason}',
+  'The header pattern is not valid: {pattern}': 'ヘッダーのパターンが正しくありません: {pattern}',
+  'There is no bundle of this name': 'この名前のバンドルはありません',
+  '"{name}" can\'t be the name of a bundle': '「{name}」はバンドルの名前に使えません',
+  'Another Space has published a bundle of this name':
+    'この名前のバンドルは、別のスペースがすでに公開しています',
+  'There is no such bundle': 'このバンドルはありません',
+  'There is no such version': 'このバージョンはありません',
+  'This profile belongs to another bundle': 'このプロファイルは別のバンドルのものです',
+  'A published version never changes': '公開済みのバージョンは変更できません',
+  "The profile doesn't name {path}": 'プロファイルに {path} の記載がありません',
+  '{path} was changed meanwhile. Publish again.':
+    '{path} はその間に変更されました。もう一度公開してください。',
+  'The bundle has become too large': 'バンドルが大きくなりすぎました',
+  'This is not what was reviewed. Review the bundle again.':
+    '確認した内容と異なります。バンドルをもう一度確認してください。',
+  'The file {path} is missing': 'ファイル {path} がありません',
+  'There is no published version with this handle, or it is private':
+    'このハンドルの公開バージョンがないか、非公開です',
+  'This bundle was changed meanwhile. Review it again.':
+    'このバンドルはその間に変更されました。もう一度確認してください。',
+  'The profile was changed meanwhile. Review it again.':
+    'プロファイルはその間に変更されました。もう一度確認してください。',
+  'This request has expired': 'このリクエストは期限切れです',
+  'Start again in Quelix.': 'Quelix でもう一度始めてください。',
+  'May Quelix use your {name}?': 'Quelix に「{name}」の使用を許可しますか？',
+  'Your agents could then use it for {user}: {rights}.':
+    '許可すると、エージェントが {user} として使用できます: {rights}。',
+  Allow: '許可',
+  Refuse: '拒否',
+  Connected: '接続しました',
+  'You can close this page and go back to Quelix.': 'このページを閉じて Quelix に戻ってください。',
+  'Not connected': '接続していません',
+  'Quelix may not use it. You can close this page.':
+    'Quelix は使用できません。このページは閉じてかまいません。',
+  "{name} can't be connected in this way": '{name} はこの方法では接続できません',
+  'This service has no sign-in': 'このサービスにはログインがありません',
+  Connectors: 'コネクタ',
+  Notebook: 'ノート',
+  'Notes that your agents keep for you from one task to the next.':
+    'エージェントがタスクをまたいで残しておくメモです。',
+  'Add a note': 'メモを追加',
+  'Read the notes': 'メモを読む',
+  'Remove a note': 'メモを削除',
+  'Notice board': '掲示板',
+  'Notices for everybody on this computer who knows the key of the board.':
+    'このコンピューターで掲示板のキーを知っている人への掲示です。',
+  'Key of the board': '掲示板のキー',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    '{count} 文字以上で決めるか、教えてもらったキーを入力してください。',
+  'The key needs at least {count} characters': 'キーは {count} 文字以上にしてください',
+  'Post a notice': '掲示する',
+  'Read the notices': '掲示を読む',
+  Webhook: 'Webhook',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    'ホームオートメーションなど、自分のアドレスにメッセージを送ります。',
+  Address: 'アドレス',
+  'Gets {"text": "…"} by POST.': 'POST で {"text": "…"} を受け取ります。',
+  Token: 'トークン',
+  'Sent as a bearer token.': 'Bearer トークンとして送信されます。',
+  'The address must begin with http:// or https://':
+    'アドレスは http:// または https:// で始めてください',
+  'Send a message': 'メッセージを送信',
+  'World clock': '世界時計',
+  'Tells the date and the time anywhere in the world.': '世界各地の日付と時刻を伝えます。',
+  'Tell the time': '時刻を調べる',
+  'Task not found': 'タスクが見つかりません',
+  'This link is invalid': 'このリンクは無効です',
+  'The steps of this task are not on this service':
+    'このタスクのステップはこのサービスにありません',
+  'Space not found': 'スペースが見つかりません',
+  'Project not found': 'プロジェクトが見つかりません',
+  'The desktop is not connected': 'コンピューターが接続されていません',
+  'This link leads to another session': 'このリンクは別のセッションのものです',
+  'Nothing has begun yet': 'まだ何も始まっていません',
+  'This link was revoked or has expired': 'このリンクは取り消されたか、期限が切れています',
+  'Sign in first': '先にログインしてください',
+  'Standalone (no model)': 'クラウドなし（モデルなし）',
+  'This cloud service has no sign-in for {name}':
+    'このクラウドサービスは {name} へのログインに対応していません',
+  'The service failed to handle this request': 'サービスでこのリクエストを処理できませんでした',
+};

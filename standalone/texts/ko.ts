@@ -1,0 +1,288 @@
+import type { Translation } from './translation.ts';
+
+export const texts: Translation = {
+  'The file is no ZIP archive, or a part of it is missing':
+    'ZIP 압축 파일이 아니거나 일부가 없습니다',
+  'The archive contains a link: {path}': '압축 파일에 링크가 들어 있습니다: {path}',
+  'The archive is protected with a password': '압축 파일이 비밀번호로 보호되어 있습니다',
+  'The files take more than {size} MB when unpacked': '압축을 풀면 파일이 {size}MB를 넘습니다',
+  'Not every computer can tell these two names apart: {other} and {name}':
+    '다음 두 이름을 구분하지 못하는 컴퓨터가 있습니다: {other}, {name}',
+  'There are more than {count} files in it': '파일이 {count}개를 넘습니다',
+  'There is no such connector': '이 커넥터가 없습니다',
+  'The agent backend that comes with Quelix has no such integration.':
+    'Quelix에 포함된 에이전트 백엔드는 이 통합을 지원하지 않습니다.',
+  'A skill that comes with Quelix stays': 'Quelix에 포함된 스킬은 삭제할 수 없습니다',
+  'Skill not found': '스킬을 찾을 수 없습니다',
+  'File not found': '파일을 찾을 수 없습니다',
+  'The archive holds no SKILL.md with a name and a description':
+    '압축 파일에 이름과 설명이 있는 SKILL.md가 없습니다',
+  'This is no name of a skill': '스킬 이름으로 사용할 수 없습니다',
+  'These settings were changed in another window. Look at them again.':
+    '다른 창에서 이 설정을 변경했습니다. 다시 확인하세요.',
+  'This has been decided already': '이미 결정되었습니다',
+  'This note no longer exists': '이 메모가 더 이상 없습니다',
+  'This note was changed in another window. Look at it again.':
+    '다른 창에서 이 메모를 변경했습니다. 다시 확인하세요.',
+  'A note needs a text': '메모 내용을 입력하세요',
+  'This text is too long for a note': '메모로 저장하기에는 너무 깁니다',
+  'This memory is full. Archive notes that are no longer needed.':
+    '메모리가 가득 찼습니다. 필요 없는 메모를 보관하세요.',
+  'The Agent Plugin is no longer there': '에이전트 플러그인이 더 이상 그 위치에 없습니다',
+  'The plugin contains a link: {path}': '플러그인에 링크가 들어 있습니다: {path}',
+  'For the MCP server {name}': 'MCP 서버 {name}에 필요',
+  'It names neither a command nor an address.': '명령도 주소도 지정되어 있지 않습니다.',
+  "It runs files of the plugin, which a profile can't carry.":
+    '프로필에 담을 수 없는 플러그인 파일을 실행합니다.',
+  'It needs a secret in its command line or address.': '명령줄이나 주소에 비밀 값이 필요합니다.',
+  'This file is no JSON object.': '이 파일은 JSON 객체가 아닙니다.',
+  'There is no plugin.json.': 'plugin.json이 없습니다.',
+  'It has neither skills nor MCP servers that a Space could use.':
+    '스페이스에서 사용할 수 있는 스킬이나 MCP 서버가 없습니다.',
+  'The MCP server {name} runs a command on the computer of whoever uses it.':
+    'MCP 서버 {name}: 사용하는 사람의 컴퓨터에서 명령을 실행합니다.',
+  'It has no name or no description.': '이름이나 설명이 없습니다.',
+  'The Agent Plugin has changed since it was reviewed. Select it again.':
+    '검토한 후 에이전트 플러그인이 변경되었습니다. 다시 선택하세요.',
+  "This Agent Plugin can't be converted": '이 에이전트 플러그인은 변환할 수 없습니다',
+  "The cloud service can't be reached": '클라우드 서비스에 연결할 수 없습니다',
+  'The cloud answered with HTTP {status}': '클라우드가 HTTP {status}(으)로 응답했습니다',
+  'The profile of this bundle was changed on its way. Nothing was installed.':
+    '이 번들의 프로필이 전송 중에 변경되었습니다. 아무것도 설치하지 않았습니다.',
+  '{path} was changed on its way. Nothing was installed.':
+    '전송 중에 변경된 파일이 있습니다: {path}. 아무것도 설치하지 않았습니다.',
+  'This bundle is too large': '이 번들은 너무 큽니다',
+  '{path} was changed on this computer. Install the bundle anew.':
+    '이 컴퓨터에서 변경된 파일이 있습니다: {path}. 번들을 다시 설치하세요.',
+  "{name} can't be started, so it can't be approved": '{name}: 시작할 수 없어 승인할 수 없습니다',
+  'This value was changed meanwhile. Look at it again.':
+    '그사이 이 값이 변경되었습니다. 다시 확인하세요.',
+  "The value can't be found in this computer's secret store":
+    '이 컴퓨터의 비밀 저장소에서 값을 찾을 수 없습니다',
+  'Still required: {list}': '아직 필요한 항목: {list}',
+  "The MCP server {name} of this Space can't be started.":
+    '이 스페이스의 MCP 서버 {name}을(를) 시작할 수 없습니다.',
+  'The MCP server {name} of this Space was changed since you approved it.':
+    '이 스페이스의 MCP 서버 {name}이(가) 승인 후에 변경되었습니다.',
+  "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
+    '필요한 비밀 값이 없어 이 스페이스의 MCP 서버 {name}을(를) 사용하지 않습니다.',
+  'This installation is not known on this computer': '이 컴퓨터에 이 설치에 대한 정보가 없습니다',
+  'This installation was changed meanwhile. Look at it again.':
+    '그사이 이 설치가 변경되었습니다. 다시 확인하세요.',
+  'Value of {name}': '{name} 값',
+  'Secret {name} for {server}': '{server}의 비밀 값 {name}',
+  'Folder {name}': '폴더 {name}',
+  'Connection to {name}': '{name} 연결',
+  'Approval of {name}': '{name} 승인',
+  'The Space profile was changed after this review. Review it again.':
+    '검토한 후 스페이스 프로필이 변경되었습니다. 다시 검토하세요.',
+  'This file is too large for a bundle': '이 파일은 번들에 넣기에 너무 큽니다',
+  '{path} was changed after this review. Review it again.':
+    '검토한 후 변경된 파일이 있습니다: {path}. 다시 검토하세요.',
+  '{name} is only named. No registry is connected that would provide it.':
+    '{name}은(는) 이름만 있습니다. 이를 제공할 레지스트리가 연결되어 있지 않습니다.',
+  'This task was interrupted. Resume it to go on.':
+    '이 작업은 중단되었습니다. 계속하려면 재개하세요.',
+  'This session has no open task': '이 세션에 진행 중인 작업이 없습니다',
+  'The task no longer waits for this answer.': '작업이 더 이상 이 답변을 기다리지 않습니다.',
+  'This task was not interrupted': '이 작업은 중단되지 않았습니다',
+  'The task no longer waits for this decision.': '작업이 더 이상 이 결정을 기다리지 않습니다.',
+  'The Space profile was changed meanwhile. Look at it again.':
+    '그사이 스페이스 프로필이 변경되었습니다. 다시 확인하세요.',
+  'That folder is already used by another Space.': '다른 스페이스에서 이미 사용 중인 폴더입니다.',
+  'The permissions were changed meanwhile. Look at them again.':
+    '그사이 권한이 변경되었습니다. 다시 확인하세요.',
+  'This folder cannot be reached.': '이 폴더에 접근할 수 없습니다.',
+  'This file is too large to be shown': '이 파일은 너무 커서 표시할 수 없습니다',
+  'This Git command is not allowed here': '이 Git 명령은 여기에서 사용할 수 없습니다',
+  'This Git command was not confirmed. Preview it first.':
+    '확인되지 않은 Git 명령입니다. 먼저 미리 보기를 확인하세요.',
+  'The Git setting "{setting}" of this folder could make the command do something else':
+    '이 폴더의 Git 설정 ‘{setting}’ 때문에 명령이 다르게 동작할 수 있습니다',
+  'Git ended without a reason': 'Git이 이유를 알리지 않고 종료되었습니다',
+  'The folder of this Space cannot be reached.': '이 스페이스의 폴더에 접근할 수 없습니다.',
+  'The Git repository of this folder belongs to another user.':
+    '이 폴더의 Git 저장소는 다른 사용자의 것입니다.',
+  "Git can't read this folder: {reason}": 'Git이 이 폴더를 읽을 수 없습니다: {reason}',
+  'This folder is the inside of a Git repository.': '이 폴더는 Git 저장소의 내부 폴더입니다.',
+  'A merge or another Git operation is not finished here.':
+    '병합 등 완료되지 않은 Git 작업이 있습니다.',
+  'No branch is checked out in this folder.': '이 폴더에 체크아웃된 브랜치가 없습니다.',
+  'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
+    '이 폴더의 Git 설정 ‘{setting}’ 때문에 Quelix가 파일을 저장할 수 없습니다.',
+  'Git is not installed.': 'Git이 설치되어 있지 않습니다.',
+  'No versions were kept of this task': '이 작업의 버전이 저장되지 않았습니다',
+  'The files changed since this list of changes was made':
+    '이 변경 목록을 만든 후 파일이 변경되었습니다',
+  'The versions of this folder are gone': '이 폴더의 버전이 더 이상 없습니다',
+  'Version history needs a Git repository in this folder. Agree to it first.':
+    '버전 기록에는 이 폴더의 Git 저장소가 필요합니다. 먼저 동의하세요.',
+  'No files have changed': '변경된 파일이 없습니다',
+  'Version history is off for this Space.': '이 스페이스의 버전 기록이 꺼져 있습니다.',
+  'This Space has no folder.': '이 스페이스에는 폴더가 없습니다.',
+  'The files or versions of this Space changed meanwhile. Look at them again.':
+    '그사이 이 스페이스의 파일이나 버전이 변경되었습니다. 다시 확인하세요.',
+  'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
+    '모델을 사용하지 않았습니다. 메시지에 글자 그대로 적힌 일만 했습니다. 다른 작업을 하려면 설정 > 모델에서 모델을 선택하세요.',
+  'There is no browser that could open a page here. The desktop application brings one for its agents.':
+    '여기에는 페이지를 열 수 있는 브라우저가 없습니다. 데스크톱 앱에는 에이전트용 브라우저가 있습니다.',
+  'The model': '모델',
+  '(The model had no room to finish this answer.)':
+    '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
+  'The address of {model} is that of a web page, not of a service for programs.':
+    '{model}의 주소는 프로그램용 서비스가 아니라 웹 페이지의 주소입니다.',
+  'Complete it in Settings > Models.': '설정 > 모델에서 주소를 보완하세요.',
+  '{model} broke off its answer: {reason}': '{model}의 답변이 끊겼습니다: {reason}',
+  "{model} can't be reached at {host} ({reason}).":
+    '{host}의 {model}에 연결할 수 없습니다({reason}).',
+  'Is it running? Its address is in Settings > Models.':
+    '실행 중인가요? 주소는 설정 > 모델에 있습니다.',
+  'The service of {model} refused the key ({reason}).':
+    '{model} 서비스가 키를 거부했습니다({reason}).',
+  'Check it in Settings > Models.': '설정 > 모델에서 확인하세요.',
+  "The service doesn't know {model} ({reason}).": '서비스에 {model} 모델이 없습니다({reason}).',
+  'Check its name and address in Settings > Models.': '설정 > 모델에서 이름과 주소를 확인하세요.',
+  'The service of {model} takes no more requests now ({reason}).':
+    '{model} 서비스가 지금은 요청을 더 받지 않습니다({reason}).',
+  '{model} failed: {reason}': '{model} 오류: {reason}',
+  'You are not signed in with your subscription any more.':
+    '구독 로그인이 더 이상 유효하지 않습니다.',
+  'Sign in again in Settings > Models.': '설정 > 모델에서 다시 로그인하세요.',
+  '"{address}" is not the address of a service.': '‘{address}’은(는) 서비스 주소가 아닙니다.',
+  "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
+    '{model}이(가) 응답하지만 도구를 호출하지 않습니다. 도구가 없으면 에이전트가 작업할 수 없으니 다른 모델을 선택하세요.',
+  '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
+    '{model}이(가) {count}초 안에 응답하지 않았습니다. 사용자의 컴퓨터에서 실행 중이라면 아직 불러오는 중일 수 있습니다. 잠시 후 다시 시도하세요.',
+  "The agents can't use your subscription here. Choose another model in Agents > Models.":
+    '여기에서는 에이전트가 구독을 사용할 수 없습니다. 에이전트 > 모델에서 다른 모델을 선택하세요.',
+  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    '이 작업에는 모델이 필요하지만 연결된 모델이 없습니다. 에이전트 > 모델에서 모델을 선택한 후 메시지를 다시 보내세요. 모델이 없으면 Quelix는 ‘Run `ls`’나 ‘Open https://example.com’처럼 영어로 글자 그대로 적힌 일만 합니다.',
+  'The remote agent was not done within {count} seconds.':
+    '원격 에이전트가 {count}초 안에 끝내지 못했습니다.',
+  'The remote agent failed: {reason}': '원격 에이전트 오류: {reason}',
+  '{host} does not answer.': '{host}이(가) 응답하지 않습니다.',
+  '{host} is no service of remote agents.': '{host}은(는) 원격 에이전트 서비스가 아닙니다.',
+  "{host} can't be reached.": '{host}에 연결할 수 없습니다.',
+  '{host} refused the request: {reason}': '{host}이(가) 요청을 거부했습니다: {reason}',
+  'Start an MCP server': 'MCP 서버 시작',
+  'Start {name} of this Space?': '이 스페이스의 {name}을(를) 시작할까요?',
+  'Run a command': '명령 실행',
+  'Run this command?': '이 명령을 실행할까요?',
+  "The connector {name} doesn't work: {reason}": '커넥터 {name}이(가) 작동하지 않습니다: {reason}',
+  "{name} isn't installed.": '{name}이(가) 설치되어 있지 않습니다.',
+  'Use {name}': '{name} 사용',
+  'Use {name}: {action}?': '{name}의 ‘{action}’을(를) 사용할까요?',
+  'Read outside the folder': '폴더 밖의 파일 읽기',
+  'Read {path}?': '{path}을(를) 읽을까요?',
+  'Line {number}:': '{number}행:',
+  'Create a file': '파일 만들기',
+  'Change a file': '파일 변경',
+  'Create {path}?': '{path}을(를) 만들까요?',
+  'Change {path}?': '{path}을(를) 변경할까요?',
+  '… and {count} more lines': '… 외 {count}행',
+  'Send a Lark message': 'Lark 메시지 보내기',
+  'Send this to the Lark chat {name}?': '이 내용을 Lark 채팅 {name}에 보낼까요?',
+  'Use a web page': '웹 페이지 조작',
+  'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
+  'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',
+  'Ask the remote agent': '원격 에이전트에 요청',
+  'Send this task to {name}?': '이 작업을 {name}에 보낼까요?',
+  '{model} gives no answer.': '{model}이(가) 답변하지 않습니다.',
+  '{model} came to no end after {count} steps.':
+    '{model}이(가) {count}단계 후에도 끝내지 못했습니다.',
+  '{model} repeats the same steps without getting any further.':
+    '{model}이(가) 진전 없이 같은 단계를 반복합니다.',
+  '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',
+  'The e-mail address is not valid': '이메일 주소가 올바르지 않습니다',
+  'Password must be at least 8 characters': '비밀번호는 8자 이상이어야 합니다',
+  'The invitation code is invalid': '초대 코드가 올바르지 않습니다',
+  'An account with this e-mail address already exists':
+    '이 이메일 주소로 만든 계정이 이미 있습니다',
+  'The e-mail address or the password is wrong': '이메일 주소나 비밀번호가 올바르지 않습니다',
+  'Mentions of the app': '앱 멘션',
+  Messages: '메시지',
+  Reactions: '반응',
+  Files: '파일',
+  'This cloud service runs on your computer only and is not connected to Slack.':
+    '이 클라우드 서비스는 사용자의 컴퓨터에서만 실행되며 Slack에 연결되어 있지 않습니다.',
+  'The schedule is not valid: {reason}': '일정이 올바르지 않습니다: {reason}',
+  'The header pattern is not valid: {pattern}': '헤더 패턴이 올바르지 않습니다: {pattern}',
+  'There is no bundle of this name': '이 이름의 번들이 없습니다',
+  '"{name}" can\'t be the name of a bundle': '‘{name}’은(는) 번들 이름으로 사용할 수 없습니다',
+  'Another Space has published a bundle of this name':
+    '다른 스페이스에서 이미 이 이름의 번들을 게시했습니다',
+  'There is no such bundle': '이 번들이 없습니다',
+  'There is no such version': '이 버전이 없습니다',
+  'This profile belongs to another bundle': '이 프로필은 다른 번들의 것입니다',
+  'A published version never changes': '게시된 버전은 변경할 수 없습니다',
+  "The profile doesn't name {path}": '프로필에 {path}이(가) 적혀 있지 않습니다',
+  '{path} was changed meanwhile. Publish again.':
+    '그사이 변경된 파일이 있습니다: {path}. 다시 게시하세요.',
+  'The bundle has become too large': '번들이 너무 커졌습니다',
+  'This is not what was reviewed. Review the bundle again.':
+    '검토한 내용과 다릅니다. 번들을 다시 검토하세요.',
+  'The file {path} is missing': '파일 {path}이(가) 없습니다',
+  'There is no published version with this handle, or it is private':
+    '이 핸들로 게시된 버전이 없거나 비공개입니다',
+  'This bundle was changed meanwhile. Review it again.':
+    '그사이 이 번들이 변경되었습니다. 다시 검토하세요.',
+  'The profile was changed meanwhile. Review it again.':
+    '그사이 프로필이 변경되었습니다. 다시 검토하세요.',
+  'This request has expired': '만료된 요청입니다',
+  'Start again in Quelix.': 'Quelix에서 다시 시작하세요.',
+  'May Quelix use your {name}?': 'Quelix에서 ‘{name}’을(를) 사용하도록 허용할까요?',
+  'Your agents could then use it for {user}: {rights}.':
+    '에이전트가 {user} 계정으로 사용할 수 있게 됩니다: {rights}.',
+  Allow: '허용',
+  Refuse: '거부',
+  Connected: '연결됨',
+  'You can close this page and go back to Quelix.': '이 페이지를 닫고 Quelix로 돌아가세요.',
+  'Not connected': '연결되지 않음',
+  'Quelix may not use it. You can close this page.':
+    'Quelix에서 사용할 수 없습니다. 이 페이지를 닫아도 됩니다.',
+  "{name} can't be connected in this way": '{name}: 이 방법으로는 연결할 수 없습니다',
+  'This service has no sign-in': '이 서비스에는 로그인이 없습니다',
+  Connectors: '커넥터',
+  Notebook: '노트',
+  'Notes that your agents keep for you from one task to the next.':
+    '에이전트가 작업이 바뀌어도 계속 간직하는 메모입니다.',
+  'Add a note': '메모 추가',
+  'Read the notes': '메모 읽기',
+  'Remove a note': '메모 삭제',
+  'Notice board': '게시판',
+  'Notices for everybody on this computer who knows the key of the board.':
+    '이 컴퓨터에서 게시판 키를 아는 모든 사람을 위한 공지입니다.',
+  'Key of the board': '게시판 키',
+  'Make one up, of at least {count} characters, or take the one that somebody gave you.':
+    '{count}자 이상으로 새로 정하거나 전달받은 키를 입력하세요.',
+  'The key needs at least {count} characters': '키는 {count}자 이상이어야 합니다',
+  'Post a notice': '공지 올리기',
+  'Read the notices': '공지 읽기',
+  Webhook: '웹훅',
+  'Sends messages to an address of yours, such as that of a home automation.':
+    '홈 오토메이션 주소처럼 사용자가 정한 주소로 메시지를 보냅니다.',
+  Address: '주소',
+  'Gets {"text": "…"} by POST.': 'POST로 {"text": "…"}을(를) 받습니다.',
+  Token: '토큰',
+  'Sent as a bearer token.': 'Bearer 토큰으로 전송됩니다.',
+  'The address must begin with http:// or https://':
+    '주소는 http:// 또는 https://로 시작해야 합니다',
+  'Send a message': '메시지 보내기',
+  'World clock': '세계 시계',
+  'Tells the date and the time anywhere in the world.': '전 세계의 날짜와 시각을 알려 줍니다.',
+  'Tell the time': '시각 확인',
+  'Task not found': '작업을 찾을 수 없습니다',
+  'This link is invalid': '잘못된 링크입니다',
+  'The steps of this task are not on this service': '이 서비스에 이 작업의 단계가 없습니다',
+  'Space not found': '스페이스를 찾을 수 없습니다',
+  'Project not found': '프로젝트를 찾을 수 없습니다',
+  'The desktop is not connected': '컴퓨터가 연결되어 있지 않습니다',
+  'This link leads to another session': '이 링크는 다른 세션의 링크입니다',
+  'Nothing has begun yet': '아직 시작된 것이 없습니다',
+  'This link was revoked or has expired': '취소되었거나 만료된 링크입니다',
+  'Sign in first': '먼저 로그인하세요',
+  'Standalone (no model)': '클라우드 없음(모델 없음)',
+  'This cloud service has no sign-in for {name}':
+    '이 클라우드 서비스는 {name} 로그인을 지원하지 않습니다',
+  'The service failed to handle this request': '서비스가 이 요청을 처리하지 못했습니다',
+};
