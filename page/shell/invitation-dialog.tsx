@@ -2,6 +2,7 @@ import { Check, Copy, LoaderCircle } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
@@ -45,7 +46,7 @@ function InvitationCode({ onFailure }: { onFailure: () => void }) {
       (found) => !isClosed && setCode(found),
       (error: Error) => {
         if (isClosed) return;
-        toast.error(error.message);
+        toast.error(reasonOf(error, t('layout.failed-to-get-invite-code')));
         onFailure();
       },
     );

@@ -3,6 +3,8 @@ import { Image, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type Host, useHost } from '#page/foundation/host.tsx';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '../viewers/notice.tsx';
 import { BeforeAfterPanes, FileNotPresentNotice, PreviewSkeleton } from './panes.tsx';
 import { getReviewFileSides, type ReviewFile, type ReviewSides } from './review-file.ts';
@@ -30,7 +32,10 @@ export function ImageDiff({ file, sides }: Props) {
       (['before', 'after'] as const).map((side) =>
         loadImage(file, sides, side, host).then(
           (url) => ({ url, error: null }),
-          (error): ImageSide => ({ url: null, error: (error as Error).message }),
+          (error): ImageSide => ({
+            url: null,
+            error: reasonOf(error, translate('layout.review-file-read-failed')),
+          }),
         ),
       ),
     ) as Promise<[ImageSide, ImageSide]>;

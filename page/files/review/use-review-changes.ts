@@ -3,6 +3,7 @@ import type { DesktopApi } from '#bridge/contract.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -65,7 +66,7 @@ export function useReviewChanges(
       (error) => {
         if (!isCurrent) return;
         console.error('[ReviewTab] Failed to scan changed files:', error);
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = reasonOf(error, '');
         setScan((last) => ({ ...last, files: [], loading: false, error: reason }));
       },
     );

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { readLocalSides, SidesError, type SidesProblem } from './read-sides.ts';
 import { isReviewImagePath, type ReviewFile, type ReviewSides } from './review-file.ts';
 
@@ -25,7 +27,7 @@ export function useSides(file: ReviewFile): LoadedSides {
       (sides) => show({ sides }),
       (error) => {
         if (error instanceof SidesError) show({ problem: error.problem });
-        else show({ error: error instanceof Error ? error.message : String(error) });
+        else show({ error: reasonOf(error, translate('layout.review-file-read-failed')) });
       },
     );
     return () => {

@@ -6,6 +6,7 @@ import {
   previewSpaceGitOperation,
   runSpaceGitOperation,
 } from '#page/foundation/spaces/space-git.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { actorIdOf } from './space-save-point.ts';
@@ -104,9 +105,11 @@ function describeResult(result: GitOperationResult): string {
     result.stdout,
     result.stderr,
     result.publish_scan &&
-      `Publish preflight passed: ${result.publish_scan.outgoing_object_count} outgoing objects checked.`,
-    result.stdout_truncated && '[stdout truncated]',
-    result.stderr_truncated && '[stderr truncated]',
+      translate('layout.workspace-git-publish-checked', {
+        number: formatNumber(result.publish_scan.outgoing_object_count),
+      }),
+    result.stdout_truncated && translate('layout.workspace-git-output-cut'),
+    result.stderr_truncated && translate('layout.workspace-git-errors-cut'),
   ];
-  return lines.filter(Boolean).join('\n') || 'Completed.';
+  return lines.filter(Boolean).join('\n') || translate('chat.completed');
 }

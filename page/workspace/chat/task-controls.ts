@@ -1,4 +1,5 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
@@ -77,7 +78,7 @@ export async function removeFromQueue(projectId: string, messageId: string): Pro
   try {
     await removeQueuedMessage(projectId, messageId);
   } catch (error) {
-    const description = (error as Error).message;
+    const description = reasonOf(error, '');
     toast.error(translate('chat.cancel-task-failed'), { description });
   }
 }

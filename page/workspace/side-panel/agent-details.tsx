@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { shownAgentName } from '../agents/subagent-identity.ts';
+import { toolkitLabel } from '../agents/tool-names.ts';
 import { PanelAgentAvatar } from './agent-section.tsx';
 import type { SessionAgent } from './model/session-items.ts';
 
@@ -36,7 +37,7 @@ export function AgentDetails({ agent }: { agent: SessionAgent }) {
             <div className="flex flex-wrap gap-1.5">
               {tools.map((tool) => (
                 <Badge key={tool} variant="secondary" className="bg-ds-neutral-default-default">
-                  {tool}
+                  {toolkitLabel(tool)}
                 </Badge>
               ))}
             </div>

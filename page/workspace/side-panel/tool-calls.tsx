@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
+import { toolActionLabel } from '../agents/tool-names.ts';
 import { renderToolkitIcon } from '../agents/toolkit-icons.tsx';
 import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
 import type { SessionContextItem } from './model/session-items.ts';
@@ -12,7 +13,9 @@ const CALL_HEIGHT = 180;
 export function ToolCalls({ item: { label, calls } }: { item: SessionContextItem }) {
   const { t } = useTranslation();
   const numbered = calls.map((call, index) => {
-    const name = call.method || t('layout.session-panel-call', { name: label, number: index + 1 });
+    const name = call.method
+      ? toolActionLabel(call.method)
+      : t('layout.session-panel-call', { name: label, number: index + 1 });
     return { ...call, name };
   });
   return (

@@ -6,7 +6,7 @@ import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.t
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
+import { listOf, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { asRecord, firstText } from '../../events/json-value.ts';
 import type { TaskRecord } from '../../transcript/task-record.ts';
@@ -58,7 +58,7 @@ export async function playSharedTask(
     );
     player.end('completed');
   } catch (error) {
-    const text = (error as Error).message || translate('chat.replay-data-unavailable');
+    const text = reasonOf(error, translate('chat.replay-data-unavailable'));
     showRecorded(chat, { ...record, notice: { text, isFailure: true } });
   }
 }

@@ -2,6 +2,7 @@ import type { SessionMode } from '#api/backend.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   trackFeatureUsed,
@@ -83,10 +84,10 @@ async function carryOut(run: RunStream): Promise<void> {
       ended.catch((error) => console.error(`SSE admission failed for task ${run.taskId}:`, error));
       return;
     }
-    const closedFirst = 'Run stream closed before Resume admission completed';
+    const closedFirst = translate('chat.run-stream-closed');
     await waitForStream(run, ended, run.admission.promise, closedFirst);
   } catch (error) {
-    const reason = (error as Error).message || translate('chat.task-admission-failed');
+    const reason = reasonOf(error, translate('chat.task-admission-failed'));
     const text = translate('chat.error-message', { message: reason });
     endUnstartedTask(run.taskId, { text, isFailure: true });
     throw error;

@@ -1,5 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 
 /** A service refused to start a run or a playback. */
 export class AdmissionError extends RequestError {
@@ -11,13 +12,12 @@ export class AdmissionError extends RequestError {
     const { status } = response;
     const detail = isRecord(body) ? (body.detail ?? body.message ?? body.text) : undefined;
     const reason = typeof detail === 'string' ? detail : detail && JSON.stringify(detail);
-    const prefix = isEventStream(response)
-      ? 'Run stream returned'
-      : 'Run admission did not return an event stream:';
-    super(`${prefix} ${reason || `HTTP ${status}`}`, { status, response: { data: body, status } });
-    const { code, message } = isRecord(detail) ? detail : { message: detail };
-    if (typeof code === 'string') this.code = code;
-    if (typeof message === 'string') this.userMessage = message;
+    const key = isEventStream(response) ? 'chat.run-stream-refused' : 'chat.run-admission-refused';
+    const message = translate(key, { detail: reason || `HTTP ${status}` });
+    super(message, { status, response: { data: body, status } });
+    const told = isRecord(detail) ? detail : { message: detail };
+    if (typeof told.code === 'string') this.code = told.code;
+    if (typeof told.message === 'string') this.userMessage = told.message;
   }
 
   /** Whether the run can start once the user has provided more information. */

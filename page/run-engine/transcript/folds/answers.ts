@@ -133,6 +133,7 @@ export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
 
 /** The summary, else the whole answer, else what the agents reported. */
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
+  if (text.startsWith(TASK_STOPPED_SUMMARY)) return translate('chat.task-stopped');
   const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
   if (summary !== undefined) return summary;
   return text.trim() ? text : formatSubtaskReports(agents);
@@ -144,7 +145,12 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
     .map(({ report = '' }) => report.replace(/\s+/g, ' ').trim())
     .filter(Boolean);
   if (reports.length === 1) return reports.join();
-  return reports.map((report, index) => `**Subtask ${index + 1}**\n${report}`).join('\n\n');
+  return reports
+    .map(
+      (report, index) =>
+        `**${translate('chat.subtask-number', { number: index + 1 })}**\n${report}`,
+    )
+    .join('\n\n');
 }
 
 /** What the agents said that they wrote, completed by what the backend found. */

@@ -1,3 +1,4 @@
+import { joinList } from '#page/foundation/texts/formats.ts';
 import type { InteractionNode, MessageNode } from '#page/run-engine/events/timeline/node.ts';
 import { applyChanges, isChatStep, type NodeChanges, type RunNodes } from './node-changes.ts';
 
@@ -81,7 +82,7 @@ function getInteractionResponseText(
 ): string {
   const chosen = responseOptionIds.map((id) => options.find((option) => option.id === id)?.label);
   const isKnown = chosen.length > 0 && chosen.every((label) => label !== undefined);
-  return isKnown ? chosen.join(', ') : response.trim();
+  return isKnown ? joinList(chosen) : response.trim();
 }
 
 function isSame<Item>(items: Item[], textOf: (item: Item) => string): boolean {

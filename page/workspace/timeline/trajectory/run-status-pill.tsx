@@ -9,14 +9,14 @@ import {
 } from 'lucide-react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { humanizeStatus } from './trace-texts.ts';
+import { type ShownStatus, statusText } from './trace-texts.ts';
 
 const SUCCESS = 'text-ds-success-text';
 const ERROR = 'text-ds-error-text';
 const PENDING = 'text-ds-warning-text';
 const MUTED = 'text-ds-ink-subtle-default';
 
-const LOOKS = new Map<string, [LucideIcon, tone: string]>([
+const LOOKS = new Map<ShownStatus, [LucideIcon, tone: string]>([
   ['completed', [CircleCheck, SUCCESS]],
   ['responded', [CircleCheck, SUCCESS]],
   ['running', [LoaderCircle, 'text-ds-information-text']],
@@ -31,21 +31,16 @@ const LOOKS = new Map<string, [LucideIcon, tone: string]>([
   ['interrupted', [CirclePause, PENDING]],
 ]);
 
-export function RunStatusPill({ status, isPaused }: { status: string; isPaused: boolean }) {
+export function RunStatusPill({ status, isPaused }: { status: ShownStatus; isPaused: boolean }) {
   const [icon, tone] = LOOKS.get(status) ?? [CircleDashed, MUTED];
   return (
-    <span
-      className={joinClassNames(
-        'flex shrink-0 items-center gap-1 text-ds-text-meta capitalize',
-        tone,
-      )}
-    >
+    <span className={joinClassNames('flex shrink-0 items-center gap-1 text-ds-text-meta', tone)}>
       <IconGlyph
         icon={icon}
         recipe="main-compact"
         className={joinClassNames(icon === LoaderCircle && !isPaused && 'motion-safe:animate-spin')}
       />
-      {humanizeStatus(status)}
+      {statusText(status)}
     </span>
   );
 }

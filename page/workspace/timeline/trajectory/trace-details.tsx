@@ -9,16 +9,20 @@ import type {
   PlanNode,
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
+import { toolActionLabel, toolkitLabel } from '../../agents/tool-names.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
 import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
 import type { ToolInvocation } from '../runs/tool-invocation.ts';
-import { humanizeStatus, joinTexts } from './trace-texts.ts';
+import { joinTexts, statusText } from './trace-texts.ts';
 
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {
   const { t } = useTranslation();
   const { toolkitName, methodName, agentName, input, output, detail } = invocation;
-  const lines = [joinTexts(toolkitName, methodName), agentName].filter(Boolean);
+  const lines = [
+    joinTexts(toolkitLabel(toolkitName ?? ''), toolActionLabel(methodName ?? '')),
+    agentName,
+  ].filter(Boolean);
   if (lines.length === 0 && !input && !output && !detail) {
     return <p>{t('chat.no-additional-details')}</p>;
   }
@@ -106,7 +110,7 @@ function PlanDetails({ node: { title, summary, tasks } }: { node: PlanNode }) {
       <TitledText title={title || t('chat.plan')} text={summary} />
       <ol>
         {tasks.map((task) => (
-          <li key={task.id}>{joinTexts(task.title, humanizeStatus(task.status))}</li>
+          <li key={task.id}>{joinTexts(task.title, statusText(task.status))}</li>
         ))}
       </ol>
     </>

@@ -1,5 +1,11 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { RunStatus } from '#page/run-engine/events/event-types.ts';
+import type {
+  ActivityStatus,
+  InteractionNodeStatus,
+  PlanTaskStatus,
+  TimelineNode,
+} from '#page/run-engine/events/timeline/node.ts';
 
 /** The text and the colours of each kind of line. */
 export const TRACE_CATEGORIES = {
@@ -78,6 +84,27 @@ export function joinTexts(...texts: (string | undefined)[]): string {
   return texts.filter(Boolean).join(' · ');
 }
 
-export function humanizeStatus(status: string): string {
-  return status.replaceAll('_', ' ');
+export type ShownStatus = RunStatus | InteractionNodeStatus | PlanTaskStatus | ActivityStatus;
+
+const STATUSES = {
+  pending: 'chat.tool-status-pending',
+  running: 'chat.tool-status-running',
+  waiting_for_user: 'chat.status-waiting-for-user',
+  blocked: 'chat.timeline-blocked',
+  cancelling: 'chat.status-cancelling',
+  cancelled: 'chat.timeline-cancelled',
+  completed: 'chat.timeline-completed',
+  failed: 'chat.timeline-failed',
+  interrupted: 'chat.timeline-interrupted',
+  skipped: 'chat.response-skipped',
+  requested: 'chat.status-requested',
+  responded: 'chat.status-responded',
+  expired: 'chat.status-expired',
+  timed_out: 'chat.status-timed-out',
+  outcome_unknown: 'chat.status-outcome-unknown',
+  unknown: 'chat.status-unknown',
+} as const satisfies Record<ShownStatus, string>;
+
+export function statusText(status: ShownStatus): string {
+  return translate(STATUSES[status]);
 }

@@ -1,3 +1,5 @@
+import { translate } from '#page/foundation/texts/translation.ts';
+
 const SCROLLBACK = 1000;
 const PROMPT = 'Quelix:~$ ';
 const TAG = '[Quelix]';
@@ -70,9 +72,9 @@ export class OutputScreen {
     this.cursor = 0;
     const rows = lines.slice(-SCROLLBACK).filter((line) => !isBlank(line));
     const output = [
-      grey('--- Previous Output ---'),
+      grey(translate('workforce.terminal-previous-output')),
       ...rows.map(tagged),
-      grey('--- End Previous Output ---'),
+      grey(translate('workforce.terminal-end-previous-output')),
       '',
       '',
     ];
@@ -82,8 +84,8 @@ export class OutputScreen {
   private enter(): void {
     const told = this.input.trim()
       ? [
-          grey(`# Executed: ${this.input}`),
-          yellow('⚠ Interactive mode not fully implemented'),
+          grey(translate('workforce.terminal-executed', { command: this.input })),
+          yellow(translate('workforce.terminal-not-interactive')),
           '',
         ].join(NEW_ROW)
       : '';

@@ -3,6 +3,7 @@ import { type FormEvent, useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -82,8 +83,7 @@ function Card({
       });
     } catch (failure) {
       console.error('[HumanInteractionCard] decision failed', failure);
-      const text =
-        (failure instanceof Error && failure.message) || t('chat.control-decision-failed');
+      const text = reasonOf(failure, t('chat.control-decision-failed'));
       setError(text);
       setState('open');
       toast.error(text);

@@ -1,4 +1,5 @@
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import { toolActionLabel, toolkitLabel } from '../../../agents/tool-names.ts';
 
 /** Names and classifies agents' tool calls. */
 
@@ -22,10 +23,8 @@ function isSearch(toolkit: string, method: string): boolean {
 }
 
 export function formatToolTitle(toolkit: string, method: string): string {
-  const action = isSearch(toolkit, method)
-    ? 'Search'
-    : method.charAt(0).toUpperCase() + method.slice(1);
-  return `${toolkit} · ${action}`;
+  const action = toolActionLabel(isSearch(toolkit, method) ? 'search' : method);
+  return `${toolkitLabel(toolkit)} · ${action}`;
 }
 
 export function getSearchProviderLabel(toolkit: string, method: string): string | undefined {
