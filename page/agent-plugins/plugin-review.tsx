@@ -7,7 +7,7 @@ import type {
   PublicValue,
   SkippedItem,
 } from '#api/agent-plugins.ts';
-import { formatByteSize } from '#page/foundation/texts/formats.ts';
+import { formatByteSize, joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { escapeControlCharacters, pluginAuthorLabel } from './plugin-texts.ts';
@@ -159,10 +159,10 @@ function Server({ server }: { server: PluginServer }) {
         </pre>
       )}
       {env_names.length > 0 && (
-        <p>{t('layout.agent-plugin-import-environment-names', { names: env_names.join(', ') })}</p>
+        <p>{t('layout.agent-plugin-import-environment-names', { names: joinList(env_names) })}</p>
       )}
       {header_names.length > 0 && (
-        <p>{t('layout.agent-plugin-import-header-names', { names: header_names.join(', ') })}</p>
+        <p>{t('layout.agent-plugin-import-header-names', { names: joinList(header_names) })}</p>
       )}
     </Item>
   );

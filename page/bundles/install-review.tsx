@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type CatalogRevision, isBundleReference } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { formatFileSize } from '#page/foundation/texts/formats.ts';
+import { formatFileSize, joinList } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
@@ -72,7 +72,7 @@ export function InstallReview({ install, revision }: InstallReviewProps) {
             <p className="text-ds-text-meta">
               {t('layout.workspace-bundle-grants', {
                 names:
-                  requiredGrants.join(', ') || t('layout.workspace-bundle-no-additional-grants'),
+                  joinList(requiredGrants) || t('layout.workspace-bundle-no-additional-grants'),
               })}
             </p>
           </div>

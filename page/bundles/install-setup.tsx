@@ -6,6 +6,7 @@ import type { InstallPlan, InstallProposalView } from '#api/bundle-installs.ts';
 import { mcpStartAction } from '#api/workspace-bundles.ts';
 import { gatewayProviderName } from '#page/connectors/index.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
@@ -97,7 +98,7 @@ function ConnectorRow({ install, slot, isBound, onLeave }: ConnectorRowProps) {
   const provider = useStore(install.store, ({ providers }) =>
     findProvider(providers, connector_id),
   );
-  const names = required_grants.join(', ') || t('layout.none');
+  const names = joinList(required_grants) || t('layout.none');
   return (
     <SlotRow
       name={provider ? gatewayProviderName(provider) : connector_id}

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import { mcpStartAction } from '#api/workspace-bundles.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
 
@@ -55,7 +56,7 @@ export function McpDestinationCard(props: McpDestinationCardProps) {
       {!isApproved && canApprove && missingSecretSlots.length > 0 && (
         <p className="text-ds-warning-text">
           {t('layout.workspace-bundle-add-required-secrets', {
-            names: missingSecretSlots.join(', '),
+            names: joinList(missingSecretSlots),
           })}
         </p>
       )}

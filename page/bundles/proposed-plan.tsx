@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { InstallPlan } from '#api/bundle-installs.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
@@ -27,7 +28,7 @@ export function ProposedPlan({ install, plan }: ProposedPlanProps) {
           <li key={slot_id}>
             {t('layout.workspace-bundle-connector-grants', {
               connector,
-              grants: required_grants.join(', ') || t('layout.none-lowercase'),
+              grants: joinList(required_grants) || t('layout.none-lowercase'),
             })}
           </li>
         ))}

@@ -7,6 +7,7 @@ import type {
   McpServerDefinition,
   WorkspaceConfiguration,
 } from '#api/workspace-configuration.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { ContextForm } from './context-form.tsx';
@@ -167,18 +168,14 @@ function AgentForm({ editor, document, type }: FormProps<'agent'>) {
     {
       label: t('layout.workspace-resource-skills'),
       text:
-        skills
-          .filter(isAssigned)
-          .map(({ ref }) => ref)
-          .join(', ') || t('layout.workspace-resource-no-assigned-skills'),
+        joinList(skills.filter(isAssigned).map(({ ref }) => ref)) ||
+        t('layout.workspace-resource-no-assigned-skills'),
     },
     {
       label: t('layout.workspace-resource-mcp-servers'),
       text:
-        mcpServers
-          .filter(isAssigned)
-          .map(({ id }) => id)
-          .join(', ') || t('layout.workspace-resource-no-assigned-mcp-servers'),
+        joinList(mcpServers.filter(isAssigned).map(({ id }) => id)) ||
+        t('layout.workspace-resource-no-assigned-mcp-servers'),
     },
   ];
   return (

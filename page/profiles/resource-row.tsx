@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { shallow } from 'zustand/shallow';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import {
@@ -122,7 +123,7 @@ function describeResource(
     agents.length === 0
       ? t('layout.workspace-configuration-not-assigned')
       : t('layout.workspace-configuration-assigned-to', {
-          agents: agents.map(humanizeReference).join(', '),
+          agents: joinList(agents.map(humanizeReference)),
         });
   const withAssignment = (resource: string, agents: string[]) =>
     t('layout.workspace-configuration-resource-assignment-summary', {

@@ -2,6 +2,7 @@ import { CalendarClock, LayoutGrid } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import {
   Dialog,
   DialogContent,
@@ -103,7 +104,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
     if (found === 'passed') toast.error(t('triggers.date-passed'));
     if (found) return;
     if (configFaults.current.length > 0) {
-      const errors = configFaults.current.map(({ message }) => message).join(', ');
+      const errors = joinList(configFaults.current.map(({ message }) => message));
       toast.error(t('triggers.dynamic.validation-failed', { errors }));
       return;
     }

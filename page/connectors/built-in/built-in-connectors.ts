@@ -1,4 +1,5 @@
 import type { ConfigEntry } from '#api/cloud.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 
 /** An integration that the agent backend brings with it. */
@@ -48,7 +49,7 @@ function searchConnector(t: Translate, toolkit?: string): BuiltInConnector {
 }
 
 function describe(key: string, env_vars: string[], t: Translate): string {
-  if (env_vars.length > 0) return t('connectors.requires', { vars: env_vars.join(', ') });
+  if (env_vars.length > 0) return t('connectors.requires', { vars: joinList(env_vars) });
   if (key === 'Notion') return t('connectors.notion-desc');
   if (key === 'Google Calendar') return t('connectors.google-calendar-desc');
   return t('connectors.generic-desc', { name: key });

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayAuthField, GatewayAuthOption, GatewayProvider } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
@@ -180,7 +181,7 @@ function AuthHint({ option }: { option: GatewayAuthOption }) {
       <span className="text-ds-ink-muted-default">{t('connectors.oauth-desc')}</span>
       {option.scopes && option.scopes.length > 0 && (
         <span className="text-ds-ink-muted-default">
-          {t('connectors.oauth-scopes', { scopes: option.scopes.join(', ') })}
+          {t('connectors.oauth-scopes', { scopes: joinList(option.scopes) })}
         </span>
       )}
     </Notice>

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayProvider, UserConnector } from '#api/cloud.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
@@ -86,7 +87,7 @@ function BuiltInDetail({ item, onConfigure }: BuiltInDetailProps) {
       />
       {item.env_vars.length > 0 && (
         <SettingsRow
-          title={t('connectors.configuration', { vars: item.env_vars.join(', ') })}
+          title={t('connectors.configuration', { vars: joinList(item.env_vars) })}
           action={
             <Button variant="outline" size="sm" onClick={onConfigure}>
               {t('connectors.edit')}

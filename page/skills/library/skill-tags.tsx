@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Tag } from '#page/kit/components/tag.tsx';
 import type { SkillKind, SpaceSkillEntry } from './library-entries.ts';
@@ -30,7 +31,7 @@ export function SpaceAgentAccess({ entry: { assignTo } }: { entry: SpaceSkillEnt
     allAgents: assignTo.length === 0,
     agentCount: new Set(assignTo).size,
   });
-  return <Tag size="sm" emphasis="subtle" title={assignTo.join(', ') || undefined} text={text} />;
+  return <Tag size="sm" emphasis="subtle" title={joinList(assignTo) || undefined} text={text} />;
 }
 
 export function useAgentAccessText({ allAgents, agentCount }: AgentAccess): string {
