@@ -4,7 +4,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
@@ -14,30 +14,37 @@ const PARAGRAPH =
   'The figures of the three regions agree with the invoices, except for one. '.repeat(4);
 const ANSWER = `${PARAGRAPH}\n\n| Region | Change |\n| --- | --- |\n| North | +12 % |\n\n- ${PARAGRAPH}\n- **Two**\n\n\`\`\`ts\nconst sum = 1 + 2;\n\`\`\`\n\n${PARAGRAPH}`;
 
-function addTask(id: string, messages: ChatMessage[], status: 'finished' | 'running' = 'finished') {
-  const store = getProjectStore().getActiveChatStore()?.getState();
+function addTask(
+  projectId: string | null,
+  { id, ...task }: Pick<ChatTask, 'messages' | 'status'> & { id: string },
+) {
+  const store = getProjectStore().getActiveChatStore(projectId)?.getState();
   store?.create(id);
-  store?.updateTask(id, { messages, status, sessionMode: 'single-agent' });
+  store?.updateTask(id, { ...task, sessionMode: 'single-agent' });
+}
+
+/** As the history has it. */
+function addAnswered(projectId: string | null, id: string, question: string) {
+  const end: ChatMessage = { id: `${id}-end`, role: 'agent', step: 'end', content: ANSWER };
+  const messages = [userMessage(question, { id: `${id}-query` }), end];
+  addTask(projectId, { id, messages, status: 'finished' });
 }
 
 const chat = {
   /** Opens a session with this many answered queries. */
   openSession(id: string, queries: number) {
     getProjectStore().createProject({ id, name: id, setActive: false });
-    const store = getProjectStore().getChatStore(id)?.getState();
-    for (let index = 0; index < queries; index++) {
-      const taskId = `${id}-${index}`;
-      const end: ChatMessage = { id: `${taskId}-end`, role: 'agent', step: 'end', content: ANSWER };
-      store?.create(taskId);
-      store?.updateTask(taskId, {
-        messages: [userMessage(`Query ${index}`, { id: `${taskId}-query` }), end],
-        status: 'finished',
-        sessionMode: 'single-agent',
-      });
-    }
+    for (let index = 0; index < queries; index++)
+      addAnswered(id, `${id}-${index}`, `Query ${index}`);
     getProjectStore().setActiveProject(id);
   },
-  ask: (id: string) => addTask(id, [userMessage(`Ask ${id}`, { id: `${id}-query` })], 'running'),
+  recall: (id: string) => addAnswered(null, id, `Asked ${id}`),
+  ask: (id: string) =>
+    addTask(null, {
+      id,
+      messages: [userMessage(`Ask ${id}`, { id: `${id}-query` })],
+      status: 'running',
+    }),
   answer: (id: string, content: string) =>
     getProjectStore()
       .getActiveChatStore()

@@ -27,6 +27,16 @@ const placeOf = (id: string) =>
         ?.getBoundingClientRect().top,
     `${id}-query`,
   );
+/** Whatever comes sooner is taken for a part of the history. */
+const historyHasCome = () =>
+  page.$eval('#scroll-area', async (area) => {
+    let height = 0;
+    for (let same = 0; same < 40; same++) {
+      if (area.scrollHeight !== height) same = 0;
+      height = area.scrollHeight;
+      await new Promise(requestAnimationFrame);
+    }
+  });
 const scrollTop = () => page.$eval('#scroll-area', (area) => Math.round(area.scrollTop));
 const distanceToEnd = () =>
   page.$eval('#scroll-area', (area) => area.scrollHeight - area.clientHeight - area.scrollTop);
@@ -35,8 +45,7 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
-  // Whatever comes sooner is taken for a part of the history.
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await historyHasCome();
 
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
@@ -59,7 +68,7 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
 test('what is being clicked stays in its place while the chat scrolls', async () => {
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await historyHasCome();
   const before = await scrollTop();
   await page.evaluate(() => chat.ask('new'));
   await page.waitForFunction(
@@ -84,9 +93,14 @@ test('a session stays at its end while its history arrives piece by piece', asyn
     const shown = () => document.querySelectorAll('[data-query-id]').length;
     // In the page itself, since a longer pause would be the end of the history.
     for (const [index, id] of ['one', 'two', 'three', 'four'].entries()) {
-      chat.ask(id);
-      chat.answer(id, 'A long answer. '.repeat(400));
+      chat.recall(id);
       while (shown() <= index) await new Promise(requestAnimationFrame);
+      if (id !== 'three') continue;
+      // The computer is busy with something else once all of them are drawn.
+      for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+      const busyUntil = performance.now() + 500;
+      while (performance.now() < busyUntil);
+      await new Promise(requestAnimationFrame);
     }
   });
   await eventually(async () => expect(await placeOf('four')).toBeDefined());

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
@@ -44,7 +45,11 @@ export function useListScrolling(list: Scrolled): void {
     stopScrolling.current?.();
     if (!projectId || !container.current || !column.current) return;
     column.current.style.removeProperty('min-height');
-    const current = stayAtEnd(container.current, column.current);
+    const current = stayAtEnd(
+      container.current,
+      column.current,
+      () => getProjectStore().historyLoadingProjectIds[projectId] === true,
+    );
     opening.current = current;
     return () => current.abort();
   }, [projectId, container, column, isRendered]);
