@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, launch, type Page } from 'puppeteer-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { quietBrowser } from '#host/platform/browser-preferences.ts';
 import { browserSwitches } from '#host/platform/browser-process.ts';
 import { findBrowser } from '#host/platform/find-browser.ts';
@@ -44,12 +44,7 @@ beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'quelix-fence-'));
   await mkdir(join(profile, 'Default'));
   await quietBrowser(profile, 'light');
-  browser = await launch({
-    executablePath: findBrowser(),
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches(profile), '--headless', 'about:blank'],
-  });
+  browser = await startBrowser(profile);
 });
 afterAll(async () => {
   await browser?.close();
@@ -64,6 +59,15 @@ beforeEach(async () => {
   page = await browser.newPage();
   await page.setContent('<title>The application</title>');
 });
+
+function startBrowser(of: string): Promise<Browser> {
+  return launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches(of), '--headless', 'about:blank'],
+  });
+}
 
 /** Returns what the report told the page. */
 function runReport(body: string): Promise<string[]> {
@@ -127,61 +131,64 @@ test.each<[string, (to: string) => string]>([
   expect(reached).toEqual([]);
 });
 
-test.each([
-  ['a prepared connection', () => `<link rel="preconnect" href="${outside}">`],
-  ['a call', () => CALL()],
-  ['a request of an allowed report', () => `<script>fetch('${outside}')</script>`, '*'],
-])(
-  'in a plain browser %s takes nothing out of a report',
-  async (_, attempt, connect = "'none'") => {
-    const served = createServer(({ url = '' }, response) => {
+describe('in a plain browser', () => {
+  let plainBrowser: Browser;
+  let plainProfile: string;
+  let served: Server;
+  beforeAll(async () => {
+    served = createServer(({ url = '' }, response) => {
       const { pathname, searchParams } = new URL(url, 'http://page');
       const { headers, html } = reportFrame(searchParams);
       if (pathname === '/report-frame') response.writeHead(200, headers).end(html);
       else response.setHeader('Content-Type', 'text/html').end('<title>The application</title>');
     }).listen(0, '127.0.0.1');
     await once(served, 'listening');
-    const plain = await mkdtemp(join(tmpdir(), 'quelix-plain-'));
-    const plainBrowser = await launch({
-      executablePath: findBrowser(),
-      pipe: true,
-      ignoreDefaultArgs: true,
-      args: [...browserSwitches(plain), '--headless', 'about:blank'],
-    });
-    try {
-      const tab = await plainBrowser.newPage();
-      await tab.goto(`http://127.0.0.1:${(served.address() as AddressInfo).port}`);
-      const policy = buildPreviewCsp().replace(/connect-src [^;]*/, `connect-src ${connect}`);
-      const report = fencedDocument(`<script>top.postMessage('ran', '*')</script>${attempt()}`, {
-        sandbox: HTML_PREVIEW_SANDBOX,
-        policy,
-      });
-      const said = await tab.evaluate(
-        async (fenced, address, sandbox, wait) => {
-          const frame = document.createElement('iframe');
-          frame.setAttribute('sandbox', sandbox);
-          frame.src = address;
-          frame.onload = () => frame.contentWindow?.postMessage(fenced, '*');
-          const ran = new Promise((done) => addEventListener('message', ({ data }) => done(data)));
-          document.body.append(frame);
-          const first = await ran;
-          await new Promise((done) => setTimeout(done, wait));
-          return first;
-        },
-        report,
-        servedFence(['https://allowed.test']),
-        HTML_PREVIEW_SANDBOX,
-        ATTEMPT_MS,
-      );
-      expect(said).toBe('ran');
-      expect(reached).toEqual([]);
-    } finally {
-      await plainBrowser.close();
-      served.close();
-      await rm(plain, { recursive: true, force: true });
-    }
-  },
-);
+    plainProfile = await mkdtemp(join(tmpdir(), 'quelix-plain-'));
+    plainBrowser = await startBrowser(plainProfile);
+  });
+  afterAll(async () => {
+    await plainBrowser?.close();
+    served?.close();
+    await rm(plainProfile, { recursive: true, force: true });
+  });
+
+  test.each([
+    ['a prepared connection', () => `<link rel="preconnect" href="${outside}">`],
+    ['a call', () => CALL()],
+    ['a request of an allowed report', () => `<script>fetch('${outside}')</script>`, '*'],
+  ])('%s takes nothing out of a report', async (_, attempt, connect = "'none'") => {
+    const tab = await plainBrowser.newPage();
+    await tab.goto(`http://127.0.0.1:${(served.address() as AddressInfo).port}`);
+    const policy = buildPreviewCsp().replace(/connect-src [^;]*/, `connect-src ${connect}`);
+    const report = `<!doctype html><body><script>
+      addEventListener('message', ({ data }) =>
+        document.body.append(document.createRange().createContextualFragment(data)));
+      top.postMessage('ran', '*')</script>`;
+    const said = await tab.evaluate(
+      async (fenced, address, sandbox, attempted, wait) => {
+        const frame = document.createElement('iframe');
+        frame.setAttribute('sandbox', sandbox);
+        frame.src = address;
+        frame.onload = () => frame.contentWindow?.postMessage(fenced, '*');
+        const ran = new Promise<MessageEvent>((done) => addEventListener('message', done));
+        document.body.append(frame);
+        const { data, source } = await ran;
+        // Only now, since the browser ends the frame of a call, with whatever it was about to say.
+        source?.postMessage(attempted, { targetOrigin: '*' });
+        await new Promise((done) => setTimeout(done, wait));
+        return data;
+      },
+      fencedDocument(report, { sandbox: HTML_PREVIEW_SANDBOX, policy }),
+      servedFence(['https://allowed.test']),
+      HTML_PREVIEW_SANDBOX,
+      attempt(),
+      ATTEMPT_MS,
+    );
+    expect(said).toBe('ran');
+    expect(reached).toEqual([]);
+    await tab.close();
+  });
+});
 
 test('what a report is kept from does reach the outside elsewhere', async () => {
   await page.setContent(`<img src="${outside}/picture">`);
