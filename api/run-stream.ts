@@ -66,7 +66,7 @@ interface ToolCall {
   message: string;
 }
 
-export interface RuleMatcher {
+interface RuleMatcher {
   action_pattern: string;
   resource_pattern: string;
   matcher_kind: string;

@@ -74,7 +74,6 @@ export default function FetchedFolder({
     <div className="flex min-h-0 min-w-0 flex-1">
       <MarkdownContext value={links}>
         <FileViewerPanel
-          embedded
           selectedFile={isUnreadable ? null : (shown ?? selected)}
           loading={!shown}
           isShowSourceCode={isSource}

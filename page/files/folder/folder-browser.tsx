@@ -89,7 +89,6 @@ function Browser({ place }: { place: FolderPlace }) {
     <div className="flex min-h-0 min-w-0 flex-1">
       <MarkdownContext value={links}>
         <FileViewerPanel
-          embedded
           {...viewer}
           {...actions}
           selectedFile={selectedFile}

@@ -33,7 +33,6 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
   return (
     <FileViewerPanel
       {...preview}
-      embedded
       selectedFile={selectedFile}
       breadcrumbSegments={[
         t('layout.files-tab'),

@@ -1,25 +1,14 @@
 import { FileIcon, Folder, LoaderCircle } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { FileContent } from './file-content.tsx';
 import { Notice } from './notice.tsx';
 import { PanelHeader } from './panel-header.tsx';
 import type { FileViewerPanelProps } from './panel-props.ts';
 
 /** Shows one file. The caller loads it with `loadFilePreview`. */
-export function FileViewerPanel({
-  surfaceClassName = 'bg-ds-neutral-subtle-default',
-  embedded = false,
-  ...panel
-}: FileViewerPanelProps) {
+export function FileViewerPanel(panel: FileViewerPanelProps) {
   return (
-    <section
-      className={joinClassNames(
-        'flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden',
-        !embedded && 'mb-2 rounded-[16px]',
-        surfaceClassName,
-      )}
-    >
+    <section className="flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden bg-ds-neutral-subtle-default">
       {(panel.selectedFile || panel.onToggleFileTree) && <PanelHeader {...panel} />}
       <Body {...panel} />
     </section>

@@ -18,9 +18,6 @@ export interface FileViewerPanelProps {
   breadcrumbSegments?: string[];
   /** Makes every segment but the last a button. */
   onBreadcrumbSegmentClick?: (index: number) => void;
-  surfaceClassName?: string;
-  /** Fills its container; otherwise the panel is a card. */
-  embedded?: boolean;
   onRevealFile?: () => void;
   onOpenExternalFile?: () => void;
   onDownloadFile?: () => void;

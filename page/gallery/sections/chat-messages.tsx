@@ -14,6 +14,7 @@ import { HumanInteractionCard } from '#page/workspace/chat/messages/interactions
 import { ThinkingNotesCard } from '#page/workspace/chat/messages/interactions/thinking-notes-card.tsx';
 import { ProjectSection } from '#page/workspace/chat/messages/list/project-section.tsx';
 import { PlanEditorOverlay } from '#page/workspace/chat/messages/planner/plan-editor-overlay.tsx';
+import { planEdits } from '#page/workspace/chat/messages/planner/plan-edits.ts';
 import { RunFilesCard } from '#page/workspace/chat/messages/run-files/run-files-card.tsx';
 
 let count = 0;
@@ -83,8 +84,7 @@ const PLAN = [
   subtask('Ask Maria to approve the wording', 'blocked'),
   subtask('Send it to the board', 'waiting'),
 ];
-const plan = (isConfirm: boolean) =>
-  message('agent', '', { step: 'to_sub_tasks', isConfirm, taskType: isConfirm ? 2 : 1 });
+const plan = (isConfirm: boolean) => message('agent', '', { step: 'to_sub_tasks', isConfirm });
 const SUMMARY = 'Quarterly report|Compares the sales of three regions';
 
 const FILES = ['reports/q3/report.md', 'reports/q3/north.csv', 'data/south.csv', 'a.png'].map(
@@ -222,25 +222,6 @@ export default function ChatMessages() {
             <ProjectSection chatId="gallery" chatStore={chat} taskId={name} />
           </State>
         ))}
-        <State name="An approval in a recorded run">
-          <HumanInteractionCard
-            interaction={{
-              interaction_id: 'i2',
-              interaction_type: 'approval',
-              run_id: 'run',
-              question: 'The Document Agent wants to replace a file that you wrote.',
-              operation: 'Write file',
-              target_resources: ['/home/anna/reports/q3/report.md'],
-              display_arguments: { mode: 'replace', backup: true },
-              allowed_scopes: ['once', 'space'],
-              rule_matcher: {
-                action_pattern: 'Write',
-                resource_pattern: 'reports/**',
-                matcher_kind: 'glob',
-              },
-            }}
-          />
-        </State>
         <State name="The plan, opened">
           <div className="h-96">
             <PlanEditorOverlay
@@ -250,11 +231,8 @@ export default function ChatMessages() {
               taskInfo={[...PLAN, { id: '', content: '' }]}
               streamingDecomposeText=""
               isSplitting={false}
+              edits={planEdits(chat, 'A plan to confirm')}
               onMinimize={NOTHING}
-              onAddTask={NOTHING}
-              onUpdateTask={NOTHING}
-              onDeleteTask={NOTHING}
-              onMarkDirty={NOTHING}
             />
           </div>
         </State>
@@ -275,6 +253,8 @@ export default function ChatMessages() {
         </State>
         <State name="A form">
           <HumanInteractionCard
+            readOnly={false}
+            onResolved={NOTHING}
             interaction={{
               interaction_id: 'i3',
               interaction_type: 'form',

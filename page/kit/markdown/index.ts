@@ -4,4 +4,4 @@ export {
   LazySourceCodeViewer,
   type SourceCodeViewerProps,
 } from './lazy-source-code-viewer.tsx';
-export { MarkDown, type MarkDownProps } from './markdown.tsx';
+export { MarkDown } from './markdown.tsx';

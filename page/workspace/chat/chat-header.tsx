@@ -1,7 +1,6 @@
 import { ArrowLeft, Coins, PanelRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { AnimatedTokenCount } from './messages/cards/animated-token-count.tsx';
@@ -13,18 +12,17 @@ interface Props {
   /** Tokens used by the shown task. */
   totalTokens?: number;
   projectName?: string;
-  className?: string;
   /** Only reserves the space, before there is a session. */
   empty?: boolean;
 }
 
-export function ChatHeader({ totalTokens = 0, projectName, className, empty = false }: Props) {
+export function ChatHeader({ totalTokens = 0, projectName, empty = false }: Props) {
   const [measure, isCompact] = useIsNarrowerThan(CHAT_HEADER_COMPACT_WIDTH);
   return (
     <div
       ref={measure}
       aria-hidden={empty || undefined}
-      className={joinClassNames('flex h-11 shrink-0 items-center gap-2 px-2', className)}
+      className="flex h-11 shrink-0 items-center gap-2 px-2"
     >
       {!empty && (
         <>

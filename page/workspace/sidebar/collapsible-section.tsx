@@ -7,17 +7,15 @@ import { useReducedMotionPreference } from '#page/kit/motion.ts';
 
 interface Props {
   label: string;
-  defaultExpanded?: boolean;
-  className?: string;
   children: ReactNode;
 }
 
-export function CollapsibleSection({ label, defaultExpanded = true, className, children }: Props) {
-  const [isExpanded, setIsExpanded] = useState(defaultExpanded);
+export function CollapsibleSection({ label, children }: Props) {
+  const [isExpanded, setIsExpanded] = useState(true);
   const isMotionReduced = useReducedMotionPreference();
   const contentId = useId();
   return (
-    <section aria-label={label} className={joinClassNames('shrink-0', className)}>
+    <section aria-label={label} className="shrink-0">
       <button
         type="button"
         aria-expanded={isExpanded}

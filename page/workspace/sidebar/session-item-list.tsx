@@ -14,7 +14,6 @@ interface Props extends SessionRowHandlers {
   onSessionClick: (id: string) => void;
   /** The list is on a panel, whose rows have a darker hover colour. */
   panelListHover?: boolean;
-  showRowMenu?: boolean;
 }
 
 /** Renders only the rows near the visible area, since a Space may have thousands. */

@@ -14,7 +14,6 @@ interface Props extends SessionRowHandlers {
   active: boolean;
   onSessionClick: (id: string) => void;
   panelListHover?: boolean;
-  showRowMenu?: boolean;
   t: Translate;
 }
 
@@ -27,7 +26,6 @@ export const SessionListRow = memo(function SessionListRow({
   active,
   onSessionClick,
   panelListHover = false,
-  showRowMenu = true,
   t,
   ...handlers
 }: Props) {
@@ -65,19 +63,17 @@ export const SessionListRow = memo(function SessionListRow({
         )}
         {status && <span className="sr-only">{t(status)}</span>}
       </button>
-      {showRowMenu && (
-        <button
-          id={menuButtonId(id)}
-          type="button"
-          aria-label={t('layout.more-actions')}
-          aria-haspopup="menu"
-          aria-expanded={isMenuOpen}
-          onClick={() => setIsMenuOpen(true)}
-          className="relative flex h-6 w-0 shrink-0 cursor-pointer items-center justify-center overflow-hidden rounded-full opacity-0 outline-none hover:bg-ds-neutral-muted-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset group-focus-within/row:me-1 group-focus-within/row:w-6 group-focus-within/row:opacity-100 group-[:hover]/row:me-1 group-[:hover]/row:w-6 group-[:hover]/row:opacity-100 aria-expanded:me-1 aria-expanded:w-6 aria-expanded:opacity-100"
-        >
-          <IconGlyph icon={Ellipsis} />
-        </button>
-      )}
+      <button
+        id={menuButtonId(id)}
+        type="button"
+        aria-label={t('layout.more-actions')}
+        aria-haspopup="menu"
+        aria-expanded={isMenuOpen}
+        onClick={() => setIsMenuOpen(true)}
+        className="relative flex h-6 w-0 shrink-0 cursor-pointer items-center justify-center overflow-hidden rounded-full opacity-0 outline-none hover:bg-ds-neutral-muted-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset group-focus-within/row:me-1 group-focus-within/row:w-6 group-focus-within/row:opacity-100 group-[:hover]/row:me-1 group-[:hover]/row:w-6 group-[:hover]/row:opacity-100 aria-expanded:me-1 aria-expanded:w-6 aria-expanded:opacity-100"
+      >
+        <IconGlyph icon={Ellipsis} />
+      </button>
       {isMenuOpen && (
         <SessionRowMenu {...{ session, t, ...handlers }} onClose={() => setIsMenuOpen(false)} />
       )}

@@ -1,6 +1,5 @@
 import { Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { SidebarScrollArea, SidebarSection } from '#page/kit/components/sidebar.tsx';
@@ -16,24 +15,17 @@ interface Props extends SessionRowHandlers {
   onSessionClick: (id: string) => void;
   onNewSession: () => void;
   newSessionActive: boolean;
-  className?: string;
 }
 
 /** A button that starts a session, followed by the existing ones. */
-export function SessionList({
-  sessions,
-  onNewSession,
-  newSessionActive,
-  className,
-  ...rows
-}: Props) {
+export function SessionList({ sessions, onNewSession, newSessionActive, ...rows }: Props) {
   const { t } = useTranslation();
   const groups = [
     { label: t('layout.pinned'), sessions: sessions.filter(({ pinned }) => pinned) },
     { label: t('layout.projects'), sessions: sessions.filter(({ pinned }) => !pinned) },
   ];
   return (
-    <SidebarSection grow="fill" className={joinClassNames('gap-2', className)}>
+    <SidebarSection grow="fill" className="gap-2">
       <SidebarNavItem
         active={newSessionActive}
         ariaCurrentPage={newSessionActive}

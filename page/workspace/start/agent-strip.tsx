@@ -13,19 +13,11 @@ interface Props {
   sortedAgents: TaskAgent[];
   activeAgentId?: string;
   actionsFor: (agent: TaskAgent) => AgentActions;
-  /** The button that adds a worker is hidden without it. */
   onAddWorker: () => void;
-  alignment?: 'center' | 'start';
 }
 
 /** The workforce in a single row, which scrolls if it is too long. */
-export function AgentStrip({
-  sortedAgents,
-  activeAgentId,
-  actionsFor,
-  onAddWorker,
-  alignment = 'center',
-}: Props) {
+export function AgentStrip({ sortedAgents, activeAgentId, actionsFor, onAddWorker }: Props) {
   const { t } = useTranslation();
   const viewport = useRef<HTMLUListElement>(null);
   const { canScrollLeft, canScrollRight } = useOverflow(viewport);
@@ -50,11 +42,8 @@ export function AgentStrip({
         <ul
           ref={viewport}
           aria-label={t('layout.aiWorkforce')}
-          className={joinClassNames(
-            // The padding makes room for focus rings.
-            '-m-1 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]',
-            alignment === 'center' && 'justify-center-safe',
-          )}
+          // The padding makes room for focus rings.
+          className="-m-1 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]"
         >
           {sortedAgents.map((agent) => (
             <li

@@ -39,7 +39,6 @@ export function WorkforceStrip() {
         activeAgentId={activeAgentId}
         actionsFor={actionsFor}
         onAddWorker={() => setIsAdding(true)}
-        alignment="start"
       />
       {/* Stays, with what was typed in it. */}
       {isAdding !== undefined && <WorkerEditor open={isAdding} onOpenChange={setIsAdding} />}

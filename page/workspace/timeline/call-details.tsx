@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { formatElapsed, formatTimeUnit } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
 import type { TimelineCall } from './narrative/timeline-call.ts';
 import { isFailureStatus } from './run-status.ts';
 
@@ -23,22 +22,37 @@ export function CallDetails({ call, isWaiting }: Props) {
   const { t } = useTranslation();
   const { input, output, detail, notice, status, interactionFamily } = call;
   const [inputLabel, outputLabel] = IO_LABELS[interactionFamily ?? 'tool'];
-  // Questions always show their outcome.
-  const showEmptyOutput = !output && (isWaiting || interactionFamily !== undefined);
-  const isEmpty = !input && !output && !showEmptyOutput;
   const emptyText = t(isFailureStatus(status) ? 'chat.no-failure-details' : 'chat.completed');
   const unanswered = t(
     status === 'pending' ? 'chat.timeline-waiting-response' : 'chat.timeline-no-response',
   );
+  const unfinished = isWaiting && t('chat.timeline-in-progress');
+  const sections = [
+    { part: 'input', label: inputLabel, text: input },
+    // Questions always show their outcome.
+    {
+      part: 'output',
+      label: outputLabel,
+      text: output || (interactionFamily ? unanswered : unfinished),
+    },
+  ].filter(({ text }) => text);
+  const description = notice?.content.trim() || detail || (sections.length === 0 && emptyText);
   return (
-    <RequestResponseDetails
-      appearance="code-scroll"
-      description={notice?.content.trim() || detail || (isEmpty ? emptyText : undefined)}
-      {...{ input, output, showEmptyOutput }}
-      inputLabel={t(inputLabel)}
-      outputLabel={t(outputLabel)}
-      emptyOutputText={interactionFamily ? unanswered : t('chat.timeline-in-progress')}
-    />
+    <div className="flex max-h-[300px] flex-col gap-3 overflow-y-auto rounded-field border border-ds-hairline-subtle-default p-3">
+      {description && (
+        <p className="whitespace-pre-wrap text-ds-ink-muted-default text-ds-text-base">
+          {description}
+        </p>
+      )}
+      {sections.map(({ part, label, text }) => (
+        <section key={part} data-tool-part={part}>
+          <h5 className="mb-1 text-ds-ink-subtle-default text-ds-text-meta">{t(label)}</h5>
+          <pre className="wrap-anywhere whitespace-pre-wrap font-mono text-ds-code-small">
+            {text}
+          </pre>
+        </section>
+      ))}
+    </div>
   );
 }
 

@@ -55,9 +55,6 @@ export interface ChatMessage {
   interactionResponseTo?: string;
   /** On the plan message: whether the user has confirmed the plan. */
   isConfirm?: boolean;
-  /** On the plan message: 1 while the plan waits for confirmation, 2 afterwards. */
-  taskType?: 1 | 2;
-  showType?: 'list';
   task_id?: string;
   /** On the last message: the files that the task wrote. */
   fileList?: TaskFileEntry[];

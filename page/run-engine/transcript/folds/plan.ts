@@ -40,8 +40,6 @@ export const planFolds: Folds<
       .map((subtask): Subtask => ({ ...subtask, id: subtask.id ?? '', status: '' }));
     const planMessage = saidBy(step, '', {
       step: 'to_sub_tasks',
-      taskType: 1,
-      showType: 'list',
       isConfirm: false,
     });
     const notes = saidBy({ ...step, key: `${step.key}/notes` }, '', { step: 'notice_card' });
@@ -70,7 +68,7 @@ export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Parti
   return {
     taskInfo: plan,
     taskRunning: plan,
-    messages: changePlan(task, { isConfirm: true, taskType: 2 }),
+    messages: changePlan(task, { isConfirm: true }),
     status: 'running',
     taskTime: at,
   };

@@ -18,7 +18,7 @@ export type BottomBoxState = 'input' | 'confirm' | 'save' | 'running' | 'finishe
 
 export interface BottomBoxProps {
   state?: BottomBoxState;
-  variant?: 'input' | ControlVariant;
+  variant?: ControlVariant;
   queuedMessages?: QueuedMessageItem[];
   onRemoveQueuedMessage?(id: string): void;
   onSendQueuedMessageNow?(id: string): void;
@@ -43,7 +43,7 @@ export interface BottomBoxProps {
 /** The bottom of a session: queued messages, requests from agents, and the composer. */
 export function BottomBox({
   state,
-  variant: given = 'input',
+  variant = { kind: 'input' },
   queuedMessages = [],
   onRemoveQueuedMessage,
   onSendQueuedMessageNow,
@@ -61,7 +61,6 @@ export function BottomBox({
   onSelectModel,
 }: BottomBoxProps) {
   const { t } = useTranslation();
-  const variant = given === 'input' ? ({ kind: 'input' } as const) : given;
   const isInput = variant.kind === 'input';
   const picker = usePicker(isInput);
   const content = useSmoothHeight(isInput);

@@ -29,15 +29,12 @@ export interface ComposerInputProps {
   /** The task is being paused, resumed or stopped. */
   taskControlLoading?: boolean;
   files?: ChatAttachment[];
-  showFileAttachments?: boolean;
   header?: BottomBoxHeaderProps;
   onFilesChange?(files: ChatAttachment[]): void;
   onAddFile?(): void;
   placeholder?: string;
-  placeholders?: readonly string[];
   /** Neither accepts text nor sends it. */
   disabled?: boolean;
-  className?: string;
   /** Receives the editable element. */
   textareaRef?: RefObject<HTMLDivElement | null>;
   allowDragDrop?: boolean;
@@ -58,14 +55,11 @@ export function ComposerInput({
   onResumeTask,
   taskControlLoading = false,
   files = NO_FILES,
-  showFileAttachments = true,
   header,
   onFilesChange,
   onAddFile,
   placeholder,
-  placeholders,
   disabled = false,
-  className,
   textareaRef,
   allowDragDrop = false,
   connectorPanelOpen = false,
@@ -113,7 +107,6 @@ export function ComposerInput({
         hasContent && 'border-ds-border-information-default-default',
         isDragging &&
           'border-ds-border-information-strong-default bg-ds-bg-information-subtle-default',
-        className,
       )}
     >
       {header && (
@@ -121,19 +114,17 @@ export function ComposerInput({
           <BottomBoxHeader {...header} />
         </div>
       )}
-      {showFileAttachments && (
-        <AttachmentChips
-          files={files}
-          onRemove={(path) => onFilesChange?.(files.filter(({ filePath }) => filePath !== path))}
-        />
-      )}
+      <AttachmentChips
+        files={files}
+        onRemove={(path) => onFilesChange?.(files.filter(({ filePath }) => filePath !== path))}
+      />
       <RichChatInput
         ref={field}
         value={value}
         onChange={onChange}
         onKeyDown={sendOnEnter}
         onPasteFiles={attachPasted}
-        {...{ placeholder, placeholders, disabled }}
+        {...{ placeholder, disabled }}
         maxHeightPx={COMPOSER_MAX_HEIGHT_PX}
         className="mx-1"
       />

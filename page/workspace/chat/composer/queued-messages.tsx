@@ -9,8 +9,6 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 export interface QueuedMessageItem {
   id: string;
   content: string;
-  /** Epoch milliseconds. */
-  timestamp: number;
   /** It is being sent right now. */
   processing: boolean;
   canSendNow: boolean;

@@ -10,8 +10,11 @@ import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '..
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
 import type { useTaskAction } from '../use-task-action.ts';
-import type { ApprovalScope, ControlVariant } from './approval/control-variant.ts';
-import { buildLegacyApprovalVariant, resolveComposerVariant } from './approval/control-variant.ts';
+import {
+  type ApprovalScope,
+  buildLegacyApprovalVariant,
+  type ControlVariant,
+} from './approval/control-variant.ts';
 import { chooseFiles } from './attachments/choose-files.ts';
 import { BottomBox } from './bottom-box.tsx';
 import {
@@ -122,10 +125,9 @@ function changeFiles(projectId: string, change: (files: Files) => Files): void {
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
   const queue = useProjectStore(({ projects }) => projects[projectId]?.queuedMessages);
-  return queue?.map(({ task_id, content, timestamp, processing = false, executionId, source }) => ({
+  return queue?.map(({ task_id, content, processing = false, executionId, source }) => ({
     id: task_id,
     content,
-    timestamp,
     processing,
     canSendNow:
       !executionId && source !== 'scheduled' && source !== 'remote_control' && !isInterrupted,
@@ -164,18 +166,14 @@ function useTaskRequests(task: ShownTask | null, field: Props['fieldRef']) {
       onApprove: (scope) => void submit('approved', scope),
       onReject: () => void submit('rejected', 'once'),
     });
-  const header = {
+  const header = ask && {
     eyebrow: t('chat.control-input-required'),
-    title: ask?.interaction?.question || question,
+    title: ask.interaction?.question || question,
   };
-  const composerVariant: ControlVariant | 'input' = ask ? { kind: 'input', header } : 'input';
-  const { variant, isControlled } = resolveComposerVariant({
-    humanInteractionVariant: approval,
-    composerVariant,
-  });
+  const variant: ControlVariant = approval || { kind: 'input', header };
   return {
     variant,
-    state: isControlled ? ('running' as const) : state,
+    state: approval ? ('running' as const) : state,
     autoStartDeadline,
     loading,
     onStartTask: () =>

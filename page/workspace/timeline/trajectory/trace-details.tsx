@@ -50,7 +50,7 @@ export function TraceRowDetails({ node }: { node: TimelineNode }) {
   const { t } = useTranslation();
   switch (node.kind) {
     case 'message':
-      return <CompactMarkdown content={node.content} enableTypewriter={false} />;
+      return <CompactMarkdown content={node.content} />;
     case 'interaction':
       return <QuestionAndAnswer node={node} />;
     case 'activity':

@@ -48,7 +48,7 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <WorkspaceHeader task={task}>
         <AgentTitle agent={agent} />
-        <TaskStateFilter counts={counts} forceVisible clickable={false} />
+        <TaskStateFilter counts={counts} />
       </WorkspaceHeader>
       {views.length === 1 ? (
         <div className="relative min-h-0 flex-1 overflow-hidden rounded-card">

@@ -54,11 +54,7 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
             <h4 className="font-semibold text-ds-text-base">{t('chat.completion-report')}</h4>
             <CopyButton text={report} />
           </header>
-          <CompactMarkdown
-            content={report}
-            enableTypewriter={false}
-            className="select-text px-3 pb-3"
-          />
+          <CompactMarkdown content={report} className="select-text px-3 pb-3" />
         </section>
       )}
     </div>
@@ -97,7 +93,7 @@ interface RowProps {
 const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowProps) {
   const { toolkitName, toolkitMethods: method, message, toolkitStatus } = entry;
   if (toolkitName === 'notice') {
-    return <CompactMarkdown content={message} enableTypewriter={false} className="py-1.5" />;
+    return <CompactMarkdown content={message} className="py-1.5" />;
   }
   const action = actionOf(task, entry);
   const Row = action ? 'button' : 'div';
@@ -134,7 +130,7 @@ const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowP
       align="start"
       sideOffset={4}
       className="nowheel max-h-[200px] max-w-[296px] overflow-y-auto"
-      content={<CompactMarkdown content={message} enableTypewriter={false} />}
+      content={<CompactMarkdown content={message} />}
     >
       {row}
     </TooltipSimple>

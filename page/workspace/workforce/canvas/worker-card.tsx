@@ -161,7 +161,6 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
       <div className="px-3">
         <TaskStateFilter
           counts={counts}
-          forceVisible
           isRunning={isRunning}
           selectedState={filter}
           onStateChange={setFilter}

@@ -13,22 +13,21 @@ interface Props {
 
 export function ApprovalSurface({ variant, inputProps }: Props) {
   const { t } = useTranslation();
-  const { header, options, rejectLabel, onApprove, onReject } = variant;
-  const isDisabled = variant.disabled || variant.submitting;
+  const { header, options, submitting, onApprove, onReject } = variant;
   return (
     <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3 has-[[role=textbox]:focus]:border-ds-border-information-default-default">
       <HiddenComposer {...inputProps} />
-      <BottomBoxHeader {...pickTexts(header)} isTitleExact />
+      <BottomBoxHeader {...header} isTitleExact />
       <div className="flex flex-wrap justify-end gap-2">
-        <Button variant="ghost" size="sm" disabled={isDisabled} onClick={onReject}>
-          {rejectLabel || t('chat.control-reject')}
+        <Button variant="ghost" size="sm" disabled={submitting} onClick={onReject}>
+          {t('chat.control-reject')}
         </Button>
         {options.map(({ scope, label }) => (
           <Button
             key={scope}
             tone="success"
             size="sm"
-            disabled={isDisabled}
+            disabled={submitting}
             onClick={() => onApprove(scope)}
           >
             {label}
@@ -39,7 +38,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
   );
 }
 
-/** Whoever is typing when the approval appears goes on with their message, and presses no button. */
+/** Keeps the focus of a user who is typing when the approval appears, so that no key presses a button. */
 function HiddenComposer({ value = '', onChange, placeholder, textareaRef }: ComposerInputProps) {
   return (
     <RichChatInput
@@ -49,9 +48,4 @@ function HiddenComposer({ value = '', onChange, placeholder, textareaRef }: Comp
       className="sr-only"
     />
   );
-}
-
-/** The other parts of a header only apply to text input. */
-function pickTexts({ title, description }: ApprovalVariant['header'] = {}) {
-  return { title, description };
 }

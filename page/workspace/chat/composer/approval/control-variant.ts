@@ -2,22 +2,18 @@ import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import type { BottomBoxHeaderProps } from '../bottom-box-header.tsx';
 
-interface VariantState {
-  header?: BottomBoxHeaderProps;
-  disabled?: boolean;
-  submitting?: boolean;
-}
-
 /** The user writes text. */
-interface InputVariant extends VariantState {
+interface InputVariant {
   kind: 'input';
+  header?: BottomBoxHeaderProps;
 }
 
 /** The user approves or rejects an action. */
-export interface ApprovalVariant extends VariantState {
+export interface ApprovalVariant {
   kind: 'approval';
+  header: { title: string };
   options: ApprovalOption[];
-  rejectLabel?: string;
+  submitting?: boolean;
   onApprove(scope: ApprovalScope): void;
   onReject(): void;
 }
@@ -31,7 +27,6 @@ export type ApprovalScope = 'once' | 'run' | 'space';
 interface ApprovalOption {
   scope: ApprovalScope;
   label: string;
-  description: string;
 }
 
 const SCOPES = ['once', 'run', 'space'] as const;
@@ -45,7 +40,6 @@ function buildApprovalOptions(
   return (known.length > 0 ? known : (['once'] as const)).map((scope) => ({
     scope,
     label: t(`chat.control-approve-${scope}`),
-    description: t(`chat.control-approve-${scope}-description`),
   }));
 }
 
@@ -66,7 +60,6 @@ export function buildLegacyApprovalVariant({
   return {
     kind: 'approval',
     header: {
-      eyebrow: t('chat.control-input-required'),
       title:
         interaction.question ||
         fallbackQuestion ||
@@ -76,19 +69,4 @@ export function buildLegacyApprovalVariant({
     options: buildApprovalOptions(interaction, t),
     ...answering,
   };
-}
-
-interface ComposerVariants {
-  humanInteractionVariant?: ControlVariant | null;
-  composerVariant?: ControlVariant | 'input';
-}
-
-/** A request from an agent takes precedence over the composer's own content. */
-export function resolveComposerVariant({
-  humanInteractionVariant,
-  composerVariant = 'input',
-}: ComposerVariants) {
-  return humanInteractionVariant
-    ? { variant: humanInteractionVariant, source: 'human_interaction' as const, isControlled: true }
-    : { variant: composerVariant, source: 'composer' as const, isControlled: false };
 }

@@ -10,15 +10,13 @@ const EXAMPLES = [
 
 interface Hints {
   placeholder?: string;
-  placeholders?: readonly string[];
   isShown: boolean;
 }
 
 /** The field's accessible name, and the hint to show while it is empty. */
-export function usePlaceholder({ placeholder, placeholders = [], isShown }: Hints) {
+export function usePlaceholder({ placeholder, isShown }: Hints) {
   const { t } = useTranslation();
-  const given = placeholders.length > 0 ? placeholders : placeholder ? [placeholder] : undefined;
-  const texts = given ?? EXAMPLES.map((key) => t(key));
+  const texts = placeholder ? [placeholder] : EXAMPLES.map((key) => t(key));
   const list = texts.join('\n');
   const [turn, setTurn] = useState({ list, index: 0 });
   const index = turn.list === list ? turn.index : 0;

@@ -24,13 +24,10 @@ export interface RichChatInputProps {
   onChange?(text: string, caretOffset: number): void;
   /** Called for keys that the field doesn't handle itself. */
   onKeyDown?(event: KeyboardEvent): void;
-  onFocus?(): void;
-  onBlur?(): void;
   onPasteFiles?(files: File[]): void;
   disabled?: boolean;
+  /** Without one, examples are shown in turn. */
   placeholder?: string;
-  /** Shown in rotation. */
-  placeholders?: readonly string[];
   className?: string;
   maxHeightPx?: number;
 }
@@ -41,19 +38,16 @@ export function RichChatInput({
   value,
   onChange,
   onKeyDown,
-  onFocus,
-  onBlur,
   onPasteFiles,
   disabled = false,
   placeholder,
-  placeholders,
   className,
   maxHeightPx = 200,
 }: RichChatInputProps) {
   const element = useRef<HTMLDivElement>(null);
   const field = useRef<RichTextField>(null);
   const [isComposing, setIsComposing] = useState(false);
-  const hint = usePlaceholder({ placeholder, placeholders, isShown: !value && !isComposing });
+  const hint = usePlaceholder({ placeholder, isShown: !value && !isComposing });
   useImperativeHandle(ref, () => element.current as HTMLDivElement);
 
   const reportChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
@@ -112,8 +106,6 @@ export function RichChatInput({
         onKeyDown={handleKey}
         onPaste={paste}
         onMouseDown={openLink}
-        onFocus={onFocus}
-        onBlur={onBlur}
         onCompositionStart={() => {
           field.current?.startComposition();
           setIsComposing(true);

@@ -19,9 +19,6 @@ interface Props {
   /** Markdown. */
   content: string;
   typewriter?: boolean;
-  onTyping?: () => void;
-  onMarkdownRenderComplete?: () => void;
-  className?: string;
   attaches?: ChatAttachment[];
   /** Shown once the message is complete. */
   deferredFooter?: ReactNode;
@@ -31,37 +28,17 @@ export const AssistantMessageCard = memo(function AssistantMessageCard(propertie
   return <Card key={properties.id} {...properties} />;
 });
 
-function Card({
-  id,
-  content,
-  typewriter = true,
-  onTyping,
-  onMarkdownRenderComplete,
-  className,
-  attaches = [],
-  deferredFooter,
-}: Props) {
+function Card({ id, content, typewriter = true, attaches = [], deferredFooter }: Props) {
   const arrived = useArrivingText(content);
   const [isDrawn, setIsDrawn] = useState(() => !typewriter || typedMessageIds.has(id));
   const isWhole = arrived === content;
   return (
-    <div
-      data-message-id={id}
-      className={joinClassNames('group/answer flex flex-col gap-3', className)}
-    >
+    <div data-message-id={id} className="flex flex-col gap-3">
       <MarkDown
         content={arrived}
         enableTypewriter={typewriter && !typedMessageIds.has(id)}
-        onTyping={() => {
-          if (!isWhole) return;
-          typedMessageIds.add(id);
-          onTyping?.();
-        }}
-        onMarkdownRenderComplete={() => {
-          if (!isWhole) return;
-          setIsDrawn(true);
-          onMarkdownRenderComplete?.();
-        }}
+        onTyping={() => isWhole && typedMessageIds.add(id)}
+        onMarkdownRenderComplete={() => isWhole && setIsDrawn(true)}
       />
       {isWhole && isDrawn && (
         <>

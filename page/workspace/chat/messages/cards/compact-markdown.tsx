@@ -1,8 +1,11 @@
-import { MarkDown, type MarkDownProps } from '#page/kit/markdown/index.ts';
+import { MarkDown } from '#page/kit/markdown/index.ts';
 
-export function CompactMarkdown({
-  speed = 15,
-  ...properties
-}: Pick<MarkDownProps, 'content' | 'speed' | 'onTyping' | 'enableTypewriter' | 'className'>) {
-  return <MarkDown {...properties} speed={speed} profile="compact" />;
+interface Props {
+  content: string;
+  className?: string;
+}
+
+/** Markdown in small print, for what agents and tools say in passing. */
+export function CompactMarkdown(props: Props) {
+  return <MarkDown {...props} enableTypewriter={false} profile="compact" />;
 }

@@ -14,12 +14,11 @@ const WORK_LOG_TRANSITION = {
 interface Props {
   id?: string;
   open: boolean;
-  className?: string;
   children: ReactNode;
 }
 
 /** Expandable content, which isn't rendered while it is closed. */
-export function Fold({ id, open, className, children }: Props) {
+export function Fold({ id, open, children }: Props) {
   const isMotionReduced = useReducedMotionPreference();
   return (
     // Otherwise, rendering the content would also re-render every fold inside it.
@@ -31,7 +30,7 @@ export function Fold({ id, open, className, children }: Props) {
           animate={{ height: 'auto', opacity: 1 }}
           exit={{ height: 0, opacity: 0 }}
           transition={isMotionReduced ? { duration: 0 } : WORK_LOG_TRANSITION}
-          className={joinClassNames('overflow-clip [overflow-clip-margin:4px]', className)}
+          className="overflow-clip [overflow-clip-margin:4px]"
         >
           {children}
         </motion.div>

@@ -4,17 +4,16 @@ import '../messages.css';
 
 interface Props {
   text: string;
-  disabled?: boolean;
   /** How many seconds the light takes to pass once. */
   speed?: number;
   className?: string;
 }
 
 /** Marks text about something in progress. */
-export function ShinyText({ text, disabled = false, speed = 3, className }: Props) {
+export function ShinyText({ text, speed = 3, className }: Props) {
   return (
     <span
-      className={joinClassNames('shiny-text', disabled && 'disabled', className)}
+      className={joinClassNames('shiny-text', className)}
       style={{ '--shine-duration': `${speed}s` } as CSSProperties}
     >
       {text}

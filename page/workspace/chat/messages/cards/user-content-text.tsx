@@ -54,10 +54,9 @@ interface Props {
   content: string;
   /** "compact" is a single muted line. */
   variant?: 'card' | 'compact';
-  className?: string;
 }
 
-export function UserContentText({ content, variant = 'card', className }: Props) {
+export function UserContentText({ content, variant = 'card' }: Props) {
   const { t } = useTranslation();
   const { openAddress } = use(MarkdownContext);
   const pieces = useMemo(() => {
@@ -78,7 +77,6 @@ export function UserContentText({ content, variant = 'card', className }: Props)
         variant === 'compact'
           ? 'truncate text-ds-ink-muted-default'
           : 'wrap-anywhere whitespace-pre-wrap text-ds-ink-default-default',
-        className,
       )}
     >
       {pieces}

@@ -14,14 +14,12 @@ const CLAMPED_HEIGHT = 80;
 interface Props {
   id: string;
   content: string;
-  className?: string;
   attaches?: ChatAttachment[];
 }
 
 export const UserQueryBubble = memo(function UserQueryBubble({
   id,
   content,
-  className,
   attaches = [],
 }: Props) {
   const { t } = useTranslation();
@@ -45,7 +43,7 @@ export const UserQueryBubble = memo(function UserQueryBubble({
       data-message-role="user"
       data-user-query-anchor=""
       data-message-id={id}
-      className={joinClassNames('group/bubble flex flex-col items-end', className)}
+      className="group/bubble flex flex-col items-end"
     >
       <div className="max-w-[85%] rounded-2xl rounded-ee-md bg-ds-neutral-strong-default px-4 py-2.5">
         {attaches.length > 0 && <SentAttachments attaches={attaches} />}

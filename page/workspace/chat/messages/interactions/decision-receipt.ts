@@ -2,7 +2,7 @@ import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import type { Decision } from '#page/run-engine/control/index.ts';
 
-export interface InteractionOption {
+interface InteractionOption {
   id: string;
   label: string;
   value?: unknown;
@@ -31,10 +31,8 @@ export function formatDecisionReceipt(
     return optionsOf(interaction).find(({ id }) => id === decision.option_id)?.label;
   }
   if ('decision' in decision) {
-    if (decision.decision === 'rejected') return t('chat.control-rejected');
-    if (decision.scope === 'run') return t('chat.control-approved-run-receipt');
-    if (decision.scope === 'space') return t('chat.control-approved-space-receipt');
-    return t('chat.control-approved-once-receipt');
+    const isRejected = decision.decision === 'rejected';
+    return t(isRejected ? 'chat.control-rejected' : 'chat.control-approved-once-receipt');
   }
   const { fields = [] } = interaction;
   if (fields.length === 0) return t('chat.control-form-submitted');

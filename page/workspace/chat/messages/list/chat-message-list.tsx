@@ -1,5 +1,4 @@
 import { type RefObject, useRef } from 'react';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ArrivingHistory, useArrivingHistory } from './arriving-history.ts';
 import { ProjectSection } from './project-section.tsx';
@@ -8,14 +7,13 @@ import { useListScrolling } from './use-list-scrolling.ts';
 import { useSections } from './use-sections.ts';
 
 interface Props {
-  className?: string;
   scrollContainerRef: RefObject<HTMLElement | null>;
   /** The height that the composer covers at the bottom of the scroll area. */
   scrollBottomInsetPx: number;
 }
 
 /** The whole history of the active session. */
-export function ChatMessageList({ className, scrollContainerRef, scrollBottomInsetPx }: Props) {
+export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Props) {
   const projectId = useProjectStore((state) => state.activeProjectId);
   const column = useRef<HTMLDivElement>(null);
   const sections = useSections(projectId);
@@ -36,7 +34,7 @@ export function ChatMessageList({ className, scrollContainerRef, scrollBottomIns
   return (
     <div
       ref={column}
-      className={joinClassNames('mx-auto w-full max-w-[600px]', className)}
+      className="mx-auto w-full max-w-[600px]"
       style={{ paddingBottom: scrollBottomInsetPx }}
     >
       <ArrivingHistory value={history}>

@@ -5,6 +5,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { UserContentText } from '../cards/user-content-text.tsx';
+import type { PlanEdits } from './plan-edits.ts';
 import { SplittingTasksHeader } from './splitting-tasks-header.tsx';
 import { SubtaskEditorRows } from './subtask-editor-rows.tsx';
 import { PlanItemList, planItems } from './subtask-planning-card.tsx';
@@ -16,11 +17,8 @@ interface Props {
   taskInfo: Subtask[];
   streamingDecomposeText: string;
   isSplitting: boolean;
+  edits: PlanEdits;
   onMinimize(): void;
-  onAddTask(): void;
-  onUpdateTask(index: number, content: string): void;
-  onDeleteTask(index: number): void;
-  onMarkDirty(): void;
 }
 
 /** Covers the chat while the user edits the plan before the agents start. */
@@ -31,21 +29,18 @@ export function PlanEditorOverlay({
   taskInfo,
   streamingDecomposeText,
   isSplitting,
+  edits,
   onMinimize,
-  onAddTask,
-  onUpdateTask,
-  onDeleteTask,
-  onMarkDirty,
 }: Props) {
   const { t } = useTranslation();
   const titleId = useId();
-  const hasOfferedRow = useRef(false);
+  const hasOfferedLine = useRef(false);
   const isFull = taskInfo.length > 0 && taskInfo.every(({ content }) => content.trim());
   useEffect(() => {
-    if (!isFull || hasOfferedRow.current) return;
-    hasOfferedRow.current = true;
-    onAddTask();
-  }, [isFull, onAddTask]);
+    if (!isFull || hasOfferedLine.current) return;
+    hasOfferedLine.current = true;
+    edits.offerLine();
+  }, [isFull, edits]);
 
   return (
     <section
@@ -67,13 +62,7 @@ export function PlanEditorOverlay({
       {isSplitting && <SplittingTasksHeader chatStore={chatStore} taskId={taskId} />}
       <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
         {taskInfo.length > 0 ? (
-          <SubtaskEditorRows
-            taskInfo={taskInfo}
-            onAdd={onAddTask}
-            onUpdate={onUpdateTask}
-            onDelete={onDeleteTask}
-            onMarkDirty={onMarkDirty}
-          />
+          <SubtaskEditorRows taskInfo={taskInfo} edits={edits} />
         ) : (
           <div className="px-2">
             <PlanItemList items={planItems([], streamingDecomposeText)} />

@@ -2,20 +2,14 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { PlanEdits } from './plan-edits.ts';
 
-interface PlanEdits {
-  onAdd(): void;
-  onUpdate(index: number, content: string): void;
-  onDelete(index: number): void;
-  /** Called before each of the user's edits. */
-  onMarkDirty(): void;
-}
-
-interface Props extends PlanEdits {
+interface Props {
   taskInfo: Subtask[];
+  edits: PlanEdits;
 }
 
-export function SubtaskEditorRows({ taskInfo, onAdd, onUpdate, onDelete, onMarkDirty }: Props) {
+export function SubtaskEditorRows({ taskInfo, edits }: Props) {
   const { t } = useTranslation();
   const list = useRef<HTMLOListElement>(null);
   const focusWanted = useRef<number>(undefined);
@@ -33,13 +27,11 @@ export function SubtaskEditorRows({ taskInfo, onAdd, onUpdate, onDelete, onMarkD
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault();
       focusWanted.current = taskInfo.length;
-      onMarkDirty();
-      onAdd();
+      edits.add();
     } else if (event.key === 'Backspace' && !taskInfo[index]?.content && taskInfo.length > 1) {
       event.preventDefault();
       focusWanted.current = Math.max(0, index - 1);
-      onMarkDirty();
-      onDelete(index);
+      edits.remove(index);
     }
   }
 
@@ -62,10 +54,7 @@ export function SubtaskEditorRows({ taskInfo, onAdd, onUpdate, onDelete, onMarkD
             placeholder={
               index === taskInfo.length - 1 ? t('chat.add-subtask-placeholder') : undefined
             }
-            onChange={({ target }) => {
-              onMarkDirty();
-              onUpdate(index, target.value);
-            }}
+            onChange={({ target }) => edits.update(index, target.value)}
             onKeyDown={(event) => handleKey(event, index)}
             className="field-sizing-content min-w-0 flex-1 resize-none bg-transparent text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-subtle-default"
           />

@@ -34,11 +34,10 @@ interface Props {
   chatStore: ChatStore;
   taskId: string;
   userPrompt?: string;
-  allowOverlay?: boolean;
 }
 
 /** Shows a plan from its first words until the user has confirmed it. */
-export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = true }: Props) {
+export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
   const plan = useStore(
     chatStore,
     useShallow(({ tasks }) => {
@@ -58,18 +57,15 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = t
   );
   const edits = useMemo(() => planEdits(chatStore, taskId), [chatStore, taskId]);
   const text = useWordTypewriter(plan?.streamingDecomposeText ?? '');
-  const root = useOverlayRoot(allowOverlay);
+  const root = useOverlayRoot();
   const [isExpanded, setIsExpanded] = useState(false);
   const minimizedId = useRef<string>(undefined);
   const wasUsed = useRef(false);
 
   const { pendingId, isClosed = true } = plan ?? {};
   useEffect(() => {
-    if (isClosed) setIsExpanded(false);
-    else if (allowOverlay) {
-      setIsExpanded(pendingId !== undefined && pendingId !== minimizedId.current);
-    }
-  }, [isClosed, allowOverlay, pendingId]);
+    setIsExpanded(!isClosed && pendingId !== undefined && pendingId !== minimizedId.current);
+  }, [isClosed, pendingId]);
   if (!plan) return null;
 
   const { taskInfo, summaryTask, isSplitting } = plan;
@@ -87,10 +83,7 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = t
               wasUsed.current = root.contains(document.activeElement);
               setIsExpanded(false);
             }}
-            onAddTask={edits.add}
-            onUpdateTask={edits.update}
-            onDeleteTask={edits.remove}
-            onMarkDirty={edits.markDirty}
+            edits={edits}
           />
         </Overlay>
       )}
@@ -117,15 +110,14 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt, allowOverlay = t
 }
 
 /** The chat may create the element in the same render as the planner. */
-function useOverlayRoot(isAllowed: boolean): HTMLElement | null {
+function useOverlayRoot(): HTMLElement | null {
   const [root, setRoot] = useState<HTMLElement | null>(null);
   useEffect(() => {
-    if (!isAllowed) return setRoot(null);
     const find = () => setRoot(document.getElementById(PLAN_TASK_OVERLAY_ROOT_ID));
     find();
     const frame = requestAnimationFrame(find);
     return () => cancelAnimationFrame(frame);
-  }, [isAllowed]);
+  }, []);
   return root;
 }
 

@@ -40,7 +40,7 @@ export function RunFilesGroup({
   const { isNear, root } = useNearViewport(files.length > 0);
   const changes = useRunLineChanges(runId, projectId, isNear);
   const countsOf = ({ relativePath }: TaskFileEntry) =>
-    changes?.byPath.get(normalizeRelativePath(relativePath) ?? '');
+    changes?.get(normalizeRelativePath(relativePath) ?? '');
   const counts = files.map(countsOf).filter((one) => one !== undefined);
   const totals = counts.length > 0 && {
     added: counts.reduce((sum, { added }) => sum + added, 0),

@@ -11,10 +11,8 @@ export interface LineChangeCounts {
   removed: number;
 }
 
-export interface RunLineChanges {
-  totals: LineChangeCounts;
-  byPath: Map<string, LineChangeCounts>;
-}
+/** By the file's path in the Space. */
+type RunLineChanges = Map<string, LineChangeCounts>;
 
 /** Keyed by Space and run, so that all cards of a run share one request. */
 const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
@@ -42,21 +40,21 @@ async function fetchCounts(
 ): Promise<RunLineChanges | null> {
   const changes = await fetchRunChanges(runId, spaceId, user);
   if (changes.available !== undefined) return null;
-  const byPath = new Map<string, LineChangeCounts>();
+  const counts: RunLineChanges = new Map();
   for (const { path, added_lines: added, removed_lines: removed } of changes.files) {
     const relative = normalizeRelativePath(path);
     // Unknown for files that aren't text.
     if (!relative || added == null || removed == null) continue;
-    byPath.set(relative, { added, removed });
+    counts.set(relative, { added, removed });
   }
-  return { totals: changes.totals, byPath };
+  return counts;
 }
 
 /** The lines added and removed by a run, available once it has finished. */
 export function useRunLineChanges(
   runId: string,
   projectId: string | null | undefined,
-  isEnabled = true,
+  isEnabled: boolean,
 ): RunLineChanges | null {
   const spaceId = useSpaceStore((state) => state.getProjectMeta(projectId)?.spaceId);
   const email = useAuthStore((state) => state.email);

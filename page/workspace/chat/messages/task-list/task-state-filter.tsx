@@ -59,11 +59,9 @@ const CHIPS: Chip[] = [
 
 interface Props {
   counts: Record<TaskFilterState, number>;
-  /** Keeps the colours even if nothing is selected. */
-  forceVisible?: boolean;
   selectedState?: TaskFilterState;
+  /** Without it, the counts are only shown. */
   onStateChange?: (state: TaskFilterState) => void;
-  clickable?: boolean;
   /** Whether any subtask is in progress. */
   isRunning?: boolean;
 }
@@ -71,18 +69,15 @@ interface Props {
 /** Counts the subtasks in each state and lets the user filter by it. */
 export function TaskStateFilter({
   counts,
-  forceVisible = false,
-  selectedState = 'all',
+  selectedState,
   onStateChange,
-  clickable = true,
   isRunning = false,
 }: Props) {
   const { t } = useTranslation();
-  const isChoice = clickable && onStateChange !== undefined;
   return (
     <div className="flex flex-wrap gap-0.5">
       {CHIPS.filter(({ state }) => counts[state] > 0).map(({ state, label, icon, tone }) => {
-        const isSelected = isChoice && state === selectedState;
+        const isSelected = state === selectedState;
         const content = (
           <>
             {icon && (
@@ -100,9 +95,9 @@ export function TaskStateFilter({
         );
         const chipClass = joinClassNames(
           'flex items-center gap-1 rounded-compact-control px-1.5 py-0.5 text-ds-text-meta',
-          forceVisible || isSelected ? tone : 'text-ds-ink-subtle-default',
+          tone,
         );
-        if (!isChoice) {
+        if (!onStateChange) {
           return (
             <span key={state} className={chipClass}>
               {content}

@@ -12,14 +12,13 @@ interface Props {
   agentName?: string;
   content: string;
   attaches?: ChatAttachment[];
-  defaultOpen?: boolean;
 }
 
 /** The final report of one agent in a workforce. */
-export function AgentEndMessage({ id, agentName, content, attaches, defaultOpen = false }: Props) {
+export function AgentEndMessage({ id, agentName, content, attaches }: Props) {
   const { t } = useTranslation();
   const bodyId = useId();
-  const [isOpen, setIsOpen] = useState(defaultOpen);
+  const [isOpen, setIsOpen] = useState(true);
   return (
     <section className="rounded-card border border-ds-hairline-subtle-default">
       <button

@@ -3,12 +3,9 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
 import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx';
 import { UserQueryBubble } from '../cards/user-query-bubble.tsx';
 import { isSameGroup, type QueryGroup } from '../list/query-groups.ts';
-import { useThrottledTask } from '../list/use-throttled.ts';
-import { planEdits } from '../planner/plan-edits.ts';
 import { SubtaskPlanner } from '../planner/subtask-planner.tsx';
 import { TaskListCard } from '../task-list/task-list-card.tsx';
 import { AgentWorkLog } from '../work-log/agent-work-log.tsx';
@@ -46,7 +43,7 @@ export const QueryGroupTurn = memo(
             attaches={userMessage.attaches}
           />
         )}
-        {view.area === 'tasks' && <ConfirmedPlan {...{ chatStore, chatId, taskId }} />}
+        {view.area === 'tasks' && <TaskListCard {...{ chatStore, chatId, taskId }} />}
         {view.area === 'planner' && planner}
         {view.isPreparing && view.hasWorkLog && <PreparingTasksIndicator />}
         {view.hasWorkLog && <AgentWorkLog chatStore={chatStore} taskId={taskId} />}
@@ -78,28 +75,3 @@ export const QueryGroupTurn = memo(
       Object.is(value, last[name as keyof typeof last]),
     ),
 );
-
-interface PlanProps {
-  chatStore: ChatStore;
-  chatId: string;
-  taskId: string;
-}
-
-function ConfirmedPlan({ chatStore, chatId, taskId }: PlanProps) {
-  const task = useThrottledTask(chatStore, taskId);
-  if (!task) return null;
-  const { taskInfo, taskRunning, progressValue, summaryTask, status } = task;
-  const edits = planEdits(chatStore, taskId);
-  return (
-    <TaskListCard
-      {...{ chatStore, chatId, taskId }}
-      {...{ taskInfo, taskRunning, progressValue, summaryTask }}
-      taskType={findPlanMessage(task)?.taskType ?? 1}
-      isRunning={status === 'running'}
-      onAddTask={edits.add}
-      onUpdateTask={edits.update}
-      onSaveTask={() => void chatStore.getState().savePlan(taskId)}
-      onDeleteTask={edits.remove}
-    />
-  );
-}

@@ -52,7 +52,6 @@ export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProp
         <HumanInteractionCard
           interaction={interaction}
           readOnly={readOnly}
-          timelineReceipt
           onResolved={(answer) => onResolved(item, answer)}
         />
       </div>

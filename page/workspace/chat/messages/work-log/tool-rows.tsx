@@ -38,7 +38,7 @@ export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }
             {providerLabel}
           </Badge>
         )}
-        <RequestResponseDetails input={input} output={output} className="w-full">
+        <RequestResponseDetails input={input} output={output}>
           {humanInputReceipt}
         </RequestResponseDetails>
       </div>
