@@ -11,6 +11,7 @@ import {
 import { Input } from '#page/kit/components/input.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
+import { DateInput } from './date-input.tsx';
 import { InputSelect } from './input-select.tsx';
 import {
   dayOf,
@@ -64,8 +65,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
         </TabsList>
       </Tabs>
       {frequency === 'one-time' && (
-        <Input
-          type="date"
+        <DateInput
           title={t('triggers.schedule-date')}
           required
           min={dayOf(new Date())}
@@ -76,20 +76,19 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
               ? t(schedule.date ? 'triggers.date-passed' : 'triggers.date-required')
               : undefined
           }
-          onChange={({ target }) => change({ date: target.value })}
+          onChange={(date) => change({ date })}
         />
       )}
       {frequency === 'monthly' && <DayOfMonth {...fields} />}
       <TimeOfDay {...fields} />
       {frequency === 'weekly' && <Weekdays {...fields} />}
       {frequency !== 'one-time' && (
-        <Input
-          type="date"
+        <DateInput
           title={t('triggers.expiration-date')}
           optional
           min={dayOf(new Date())}
           value={schedule.expirationDate}
-          onChange={({ target }) => change({ expirationDate: target.value })}
+          onChange={(expirationDate) => change({ expirationDate })}
         />
       )}
       <Input

@@ -1,0 +1,30 @@
+import { languageOfTexts } from '#page/foundation/texts/translation.ts';
+
+function dateFormat(): Intl.DateTimeFormat {
+  const options = { year: 'numeric', month: '2-digit', day: '2-digit', timeZone: 'UTC' } as const;
+  return new Intl.DateTimeFormat(languageOfTexts(), options);
+}
+
+/** Writes a "yyyy-MM-dd" as the language of the page does. */
+export function writeDate(date: string): string {
+  return date && dateFormat().format(new Date(date));
+}
+
+/** Reads a date in the order of the language, or "yyyy-MM-dd". Returns the latter; empty for anything else. */
+export function readDate(text: string): string {
+  const numbers = text.match(/\d+/g) ?? [];
+  if (numbers.length !== 3) return '';
+  const order = dateFormat()
+    .formatToParts()
+    .flatMap(({ type }) => (type === 'literal' ? [] : type));
+  const names = numbers[0]?.length === 4 ? ['year', 'month', 'day'] : order;
+  const numberOf = (name: string) => numbers[names.indexOf(name)] ?? '';
+  const date = [
+    numberOf('year').padStart(4, '2000'),
+    numberOf('month').padStart(2, '0'),
+    numberOf('day').padStart(2, '0'),
+  ].join('-');
+  const time = Date.parse(date);
+  // 31 February would count as a day in March.
+  return Number.isNaN(time) || !new Date(time).toISOString().startsWith(date) ? '' : date;
+}
