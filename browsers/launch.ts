@@ -6,6 +6,13 @@ import { answersOn } from './devtools.ts';
 const START_LIMIT_MS = 5000;
 const CHECK_MS = 100;
 
+export const LAUNCH_FAILURES = {
+  noBrowserFound: 'No Chromium browser was found on this computer',
+  browserSilent: 'The browser did not answer on port {port}',
+  noDisplayHere: 'A browser needs a display, and there is none here',
+  browserEnded: 'The browser ended at once',
+} as const;
+
 export interface BrowserPrograms {
   /** Full path of the browser; null when there is none. */
   browser: string | null;
@@ -15,15 +22,17 @@ export interface BrowserPrograms {
   proxy?: string | null;
   /** The file with the cookies that the browser begins with. */
   cookies: string;
+  /** Says in the user's language why none could be started; otherwise it is said in English. */
+  explain?(failure: keyof typeof LAUNCH_FAILURES, port: number): string;
 }
 
 /** Starts a browser with a window that can be driven on `port`, and outlives this program. */
 export async function launchBrowser(
-  { browser, launcher, proxy, cookies }: BrowserPrograms,
+  { browser, launcher, proxy, cookies, explain = inEnglish }: BrowserPrograms,
   port: number,
   profileFolder: string,
 ): Promise<ChildProcess> {
-  if (!browser) throw new Error('No Chromium browser was found on this computer');
+  if (!browser) throw new Error(explain('noBrowserFound', port));
   const started = spawn(process.execPath, [launcher, browser, String(port), profileFolder], {
     detached: true,
     stdio: 'ignore',
@@ -41,16 +50,20 @@ export async function launchBrowser(
   const deadline = Date.now() + START_LIMIT_MS;
   while (Date.now() < deadline) {
     if (await answersOn(port)) return started;
-    if (started.exitCode !== null) throw new Error(reasonOfEnd());
+    if (started.exitCode !== null) throw new Error(explain(reasonOfEnd(), port));
     await sleep(CHECK_MS);
   }
   started.kill();
-  throw new Error(`The browser did not answer on port ${port}`);
+  throw new Error(explain('browserSilent', port));
 }
 
-function reasonOfEnd(): string {
+function inEnglish(failure: keyof typeof LAUNCH_FAILURES, port: number): string {
+  return LAUNCH_FAILURES[failure].replace('{port}', String(port));
+}
+
+function reasonOfEnd(): keyof typeof LAUNCH_FAILURES {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   return process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY
-    ? 'A browser needs a display, and there is none here'
-    : 'The browser ended at once';
+    ? 'noDisplayHere'
+    : 'browserEnded';
 }

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
+import { fill, texts } from '#host/texts/index.ts';
 import type { SurfacePlace } from './drawn/surface-contract.ts';
 import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
@@ -96,7 +97,7 @@ export class PreviewPage {
     const { errorText } = await this.session.send('Page.navigate', { url });
     // Aborted: the address was a download, or the user has already gone elsewhere.
     if (!errorText || errorText === 'net::ERR_ABORTED') return;
-    throw new Error(`${url} can’t be opened (${errorText.replace('net::', '')})`);
+    throw new Error(`${fill(texts.unreadable, url)} (${errorText.replace('net::', '')})`);
   }
 
   /** Returns false when there is nowhere to go in that direction. */

@@ -2,6 +2,7 @@ import { dirname, join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
+import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import type {
@@ -128,7 +129,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       const value = await options.onCall(name, parameters);
       if (id !== undefined) send(caller, { answerTo: id, value });
     } catch (error) {
-      if (id !== undefined) send(caller, { answerTo: id, error: (error as Error).message });
+      if (id !== undefined) send(caller, { answerTo: id, error: toldOf(error) });
     }
   }
 

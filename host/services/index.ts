@@ -10,7 +10,7 @@ import {
   PAGE_ORIGIN,
 } from '#host/platform/index.ts';
 import type { Settings } from '#host/settings.ts';
-import { texts } from '#host/texts/index.ts';
+import { fill, texts } from '#host/texts/index.ts';
 import { createAutomationViews, readSavedCookies } from './automation-views/index.ts';
 import { createBackend } from './backend/index.ts';
 import { openBroker } from './broker.ts';
@@ -150,7 +150,10 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const launcher = fileURLToPath(new URL('launched-browser.js', programs));
   const browserPool = createBrowserPool(context, {
     ownPort: () => automationBrowser.port,
-    programs: { browser, launcher, proxy, cookies: folders.browserCookies },
+    programs: {
+      ...{ browser, launcher, proxy, cookies: folders.browserCookies },
+      explain: (failure, port) => fill(texts[failure], String(port)),
+    },
   });
   const updates = createUpdates(context, {
     version,

@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { isRecord } from '#api/json.ts';
 import type { AvailableUpdate } from '#bridge/records.ts';
+import { ToldError } from '#host/texts/index.ts';
 import type { Service, ServiceContext } from './service.ts';
 
 const ANSWER_LIMIT_MS = 30_000;
@@ -69,8 +70,8 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     downloading ??= fetchRelease()
       .then(() => notify('update-downloaded'))
       .catch((error: unknown) => {
-        const message = describe(error);
-        log.error(`[UPDATE] ${message}`);
+        log.error(`[UPDATE] ${describe(error)}`);
+        const message = error instanceof ToldError ? error.told : describe(error);
         notify('update-error', { message, error: message });
         throw new Error(message);
       })
@@ -83,7 +84,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
   async function fetchRelease(): Promise<void> {
     // The page may still know about the update from an earlier run.
     if (!release && feed) release = await findNewer(feed);
-    if (!release) throw new Error('No update is available');
+    if (!release) throw new ToldError('noUpdate');
     const { url, sha256 } = release;
     const file = join(folder, `${release.version}-${packageName(url)}`);
     if ((await digestOf(file).catch(() => null)) !== sha256) {
@@ -95,7 +96,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       await save(url, partial);
       if ((await digestOf(partial)) !== sha256) {
         await rm(partial, { force: true });
-        throw new Error('The update is damaged or has been tampered with: its checksum is wrong');
+        throw new ToldError('updateDamaged');
       }
       await rename(partial, file);
     }
@@ -104,7 +105,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
 
   async function save(url: URL, file: string): Promise<void> {
     const response = await request(url, stopped.signal);
-    if (!response.body) throw new Error('The update is empty');
+    if (!response.body) throw new ToldError('updateEmpty');
     const total = Number(response.headers.get('content-length'));
     let received = 0;
     let reportedAt = 0;
@@ -129,12 +130,12 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       'request-update-check': check,
       'begin-update-download': download,
       async 'install-update-and-quit'() {
-        if (!downloaded) throw new Error('No update has been downloaded');
+        if (!downloaded) throw new ToldError('updateNotDownloaded');
         const { file, sha256 } = downloaded;
         // It may have been there for days.
         if ((await digestOf(file).catch(() => null)) !== sha256) {
           downloaded = null;
-          throw new Error('The downloaded update has changed: download it again');
+          throw new ToldError('updateChanged');
         }
         log.info('[UPDATE] Restarting into the new version');
         await restartInto(file);
@@ -178,7 +179,7 @@ async function request(url: URL, signal: AbortSignal): Promise<Response> {
   requireSafe(url);
   const response = await fetch(url, { signal });
   requireSafe(new URL(response.url));
-  if (!response.ok) throw new Error(`The release server answered ${response.status}`);
+  if (!response.ok) throw new ToldError('releaseServerFailed', String(response.status));
   return response;
 }
 

@@ -17,7 +17,7 @@ import {
 } from '#host/platform/index.ts';
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
-import { fill, texts } from '#host/texts/index.ts';
+import { fill, ToldError, texts } from '#host/texts/index.ts';
 import { speak } from '#host/texts/languages.ts';
 import { createAppCommands } from './app-commands.ts';
 import { runInBackground } from './background-life.ts';
@@ -83,7 +83,7 @@ export function createApplication(options: ApplicationOptions) {
       window: () => window,
       explain: problems.explain,
       restartInto() {
-        throw new Error('This version has to be updated manually');
+        throw new ToldError('updateManually');
       },
     },
   ).then((opened) => {

@@ -2,10 +2,12 @@ import { join } from 'node:path';
 import type { BackendRequests } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import { readEntries } from '#browsers/entries.ts';
+import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, type Routes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
+import { say } from '../texts/index.ts';
 import { requireAccess } from './access.ts';
 import { LoginBrowser } from './browsers/login-browser.ts';
 import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
@@ -67,7 +69,12 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const followUps = new FollowUps(records);
   const journalFeed = new JournalFeed(runs, environment.serverUrl);
   const poolFile = join(home, 'cdp-browsers.json');
-  const programs = { browser, launcher: browserLauncher, cookies: browserCookies };
+  const programs: BrowserPrograms = {
+    browser,
+    launcher: browserLauncher,
+    cookies: browserCookies,
+    explain: (failure, port) => say(LAUNCH_FAILURES[failure], { port: String(port) }),
+  };
   const pool = openPool({ file: poolFile, profiles: join(folder, 'browsers'), programs });
   const cookies = new SavedCookies(browserCookies);
   const login = new LoginBrowser(cookies, programs, join(folder, 'login-browser'));

@@ -279,4 +279,13 @@ export const texts: Translation = {
   'This cloud service has no sign-in for {name}':
     'لا تتيح هذه الخدمة السحابية تسجيل الدخول إلى {name}',
   'The service failed to handle this request': 'تعذر على الخدمة معالجة هذا الطلب',
+  'No Chromium browser was found on this computer': 'لم يُعثر على متصفح Chromium على هذا الكمبيوتر',
+  'The browser did not answer on port {port}': 'لم يستجب المتصفح على المنفذ {port}',
+  'A browser needs a display, and there is none here':
+    'يحتاج المتصفح إلى واجهة رسومية، ولا توجد واجهة هنا',
+  'The browser ended at once': 'أُغلق المتصفح فورًا',
+  '(no output)': '(لا توجد مخرجات)',
+  'Exit code: {code}': 'رمز الخروج: {code}',
+  'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
+  'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
 };

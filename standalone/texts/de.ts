@@ -300,4 +300,14 @@ export const texts = {
   'This cloud service has no sign-in for {name}':
     'Dieser Cloud-Dienst bietet keine Anmeldung bei {name}',
   'The service failed to handle this request': 'Der Dienst konnte diese Anfrage nicht bearbeiten',
+  'No Chromium browser was found on this computer':
+    'Auf diesem Computer wurde kein Chromium-Browser gefunden',
+  'The browser did not answer on port {port}': 'Der Browser hat auf Port {port} nicht geantwortet',
+  'A browser needs a display, and there is none here':
+    'Ein Browser braucht eine grafische Oberfläche, und hier gibt es keine',
+  'The browser ended at once': 'Der Browser wurde sofort wieder beendet',
+  '(no output)': '(keine Ausgabe)',
+  'Exit code: {code}': 'Exit-Code: {code}',
+  'none, it was ended by a signal': 'keiner, durch ein Signal beendet',
+  'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
 };

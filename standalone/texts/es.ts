@@ -295,4 +295,14 @@ export const texts: Translation = {
   'This cloud service has no sign-in for {name}':
     'Este servicio en la nube no permite iniciar sesión en {name}',
   'The service failed to handle this request': 'El servicio no pudo procesar esta solicitud',
+  'No Chromium browser was found on this computer':
+    'No se encontró ningún navegador Chromium en este equipo',
+  'The browser did not answer on port {port}': 'El navegador no respondió en el puerto {port}',
+  'A browser needs a display, and there is none here':
+    'El navegador necesita un entorno gráfico y aquí no lo hay',
+  'The browser ended at once': 'El navegador se cerró enseguida',
+  '(no output)': '(sin salida)',
+  'Exit code: {code}': 'Código de salida: {code}',
+  'none, it was ended by a signal': 'ninguno, lo terminó una señal',
+  'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
 };

@@ -30,7 +30,7 @@ export const texts: Translation = {
   'This text is too long for a note': 'Ce texte est trop long pour une note',
   'This memory is full. Archive notes that are no longer needed.':
     'Cette mémoire est pleine. Archivez les notes dont vous n’avez plus besoin.',
-  'The Agent Plugin is no longer there': 'Le plugin d’agent n’est plus là',
+  'The Agent Plugin is no longer there': 'L’Agent Plugin n’est plus là',
   'The plugin contains a link: {path}': 'Le plugin contient un lien : {path}',
   'For the MCP server {name}': 'Pour le serveur MCP {name}',
   'It names neither a command nor an address.': 'Il n’indique ni commande ni adresse.',
@@ -46,8 +46,8 @@ export const texts: Translation = {
     'Le serveur MCP {name} exécute une commande sur l’ordinateur de chaque personne qui l’utilise.',
   'It has no name or no description.': 'Son nom ou sa description manque.',
   'The Agent Plugin has changed since it was reviewed. Select it again.':
-    'Le plugin d’agent a changé depuis son examen. Sélectionnez-le à nouveau.',
-  "This Agent Plugin can't be converted": 'Ce plugin d’agent ne peut pas être converti',
+    'L’Agent Plugin a changé depuis son examen. Sélectionnez-le à nouveau.',
+  "This Agent Plugin can't be converted": 'Cet Agent Plugin ne peut pas être converti',
   "The cloud service can't be reached": 'Le service cloud est injoignable',
   'The cloud answered with HTTP {status}': 'Le cloud a répondu avec HTTP {status}',
   'The profile of this bundle was changed on its way. Nothing was installed.':
@@ -298,4 +298,14 @@ export const texts: Translation = {
   'This cloud service has no sign-in for {name}':
     'Ce service cloud ne propose pas de connexion à {name}',
   'The service failed to handle this request': 'Le service n’a pas pu traiter cette demande',
+  'No Chromium browser was found on this computer':
+    'Aucun navigateur Chromium n’a été trouvé sur cet ordinateur',
+  'The browser did not answer on port {port}': 'Le navigateur n’a pas répondu sur le port {port}',
+  'A browser needs a display, and there is none here':
+    'Un navigateur a besoin d’un affichage graphique, et il n’y en a pas ici',
+  'The browser ended at once': 'Le navigateur s’est aussitôt arrêté',
+  '(no output)': '(aucune sortie)',
+  'Exit code: {code}': 'Code de sortie : {code}',
+  'none, it was ended by a signal': 'aucun, arrêté par un signal',
+  'Ended after {count} seconds.': 'Arrêté au bout de {count} secondes.',
 };

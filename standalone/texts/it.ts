@@ -30,7 +30,7 @@ export const texts: Translation = {
   'This text is too long for a note': 'Questo testo è troppo lungo per una nota',
   'This memory is full. Archive notes that are no longer needed.':
     'Questa memoria è piena. Archivia le note che non ti servono più.',
-  'The Agent Plugin is no longer there': 'Il plugin per agenti non c’è più',
+  'The Agent Plugin is no longer there': 'L’Agent Plugin non c’è più',
   'The plugin contains a link: {path}': 'Il plugin contiene un collegamento: {path}',
   'For the MCP server {name}': 'Per il server MCP {name}',
   'It names neither a command nor an address.': 'Non indica né un comando né un indirizzo.',
@@ -46,8 +46,8 @@ export const texts: Translation = {
     'Il server MCP {name} esegue un comando sul computer di chi lo usa.',
   'It has no name or no description.': 'Manca il nome o la descrizione.',
   'The Agent Plugin has changed since it was reviewed. Select it again.':
-    'Il plugin per agenti è cambiato dopo la revisione. Selezionalo di nuovo.',
-  "This Agent Plugin can't be converted": 'Questo plugin per agenti non può essere convertito',
+    'L’Agent Plugin è cambiato dopo la revisione. Selezionalo di nuovo.',
+  "This Agent Plugin can't be converted": 'Questo Agent Plugin non può essere convertito',
   "The cloud service can't be reached": 'Il servizio cloud non è raggiungibile',
   'The cloud answered with HTTP {status}': 'Il cloud ha risposto con HTTP {status}',
   'The profile of this bundle was changed on its way. Nothing was installed.':
@@ -300,4 +300,14 @@ export const texts: Translation = {
     'Questo servizio cloud non prevede l’accesso a {name}',
   'The service failed to handle this request':
     'Il servizio non è riuscito a gestire questa richiesta',
+  'No Chromium browser was found on this computer':
+    'Su questo computer non è stato trovato alcun browser Chromium',
+  'The browser did not answer on port {port}': 'Il browser non ha risposto sulla porta {port}',
+  'A browser needs a display, and there is none here':
+    'Un browser richiede un ambiente grafico, e qui non c’è',
+  'The browser ended at once': 'Il browser si è chiuso subito',
+  '(no output)': '(nessun output)',
+  'Exit code: {code}': 'Codice di uscita: {code}',
+  'none, it was ended by a signal': 'nessuno, terminato da un segnale',
+  'Ended after {count} seconds.': 'Terminato dopo {count} secondi.',
 };

@@ -29,7 +29,7 @@ export const texts: Translation = {
   'This text is too long for a note': 'メモとしては長すぎます',
   'This memory is full. Archive notes that are no longer needed.':
     'メモリがいっぱいです。不要になったメモをアーカイブしてください。',
-  'The Agent Plugin is no longer there': 'エージェントプラグインが元の場所にありません',
+  'The Agent Plugin is no longer there': 'Agent Plugin が元の場所にありません',
   'The plugin contains a link: {path}': 'プラグインにリンクが含まれています: {path}',
   'For the MCP server {name}': 'MCP サーバー {name} で使用',
   'It names neither a command nor an address.': 'コマンドもアドレスも指定されていません。',
@@ -45,8 +45,8 @@ export const texts: Translation = {
     'MCP サーバー {name} は、使用する人のコンピューターでコマンドを実行します。',
   'It has no name or no description.': '名前または説明がありません。',
   'The Agent Plugin has changed since it was reviewed. Select it again.':
-    '確認した後にエージェントプラグインが変更されました。もう一度選択してください。',
-  "This Agent Plugin can't be converted": 'このエージェントプラグインは変換できません',
+    '確認した後に Agent Plugin が変更されました。もう一度選択してください。',
+  "This Agent Plugin can't be converted": 'この Agent Plugin は変換できません',
   "The cloud service can't be reached": 'クラウドサービスに接続できません',
   'The cloud answered with HTTP {status}': 'クラウドから HTTP {status} が返されました',
   'The profile of this bundle was changed on its way. Nothing was installed.':
@@ -74,7 +74,7 @@ export const texts: Translation = {
     'このインストールはその間に変更されました。もう一度確認してください。',
   'Value of {name}': '{name} の値',
   'Secret {name} for {server}': '{server} のシークレット {name}',
-  'Folder {name}': 'フォルダ {name}',
+  'Folder {name}': 'フォルダー {name}',
   'Connection to {name}': '{name} との接続',
   'Approval of {name}': '{name} の承認',
   'The Space profile was changed after this review. Review it again.':
@@ -93,38 +93,38 @@ export const texts: Translation = {
   'The Space profile was changed meanwhile. Look at it again.':
     'スペースプロファイルはその間に変更されました。もう一度確認してください。',
   'That folder is already used by another Space.':
-    'このフォルダは、すでに別のスペースで使われています。',
+    'このフォルダーは、すでに別のスペースで使われています。',
   'The permissions were changed meanwhile. Look at them again.':
     '権限はその間に変更されました。もう一度確認してください。',
-  'This folder cannot be reached.': 'このフォルダにアクセスできません。',
+  'This folder cannot be reached.': 'このフォルダーにアクセスできません。',
   'This file is too large to be shown': 'このファイルは大きすぎて表示できません',
   'This Git command is not allowed here': 'この Git コマンドはここでは使えません',
   'This Git command was not confirmed. Preview it first.':
     'この Git コマンドは確認されていません。先にプレビューしてください。',
   'The Git setting "{setting}" of this folder could make the command do something else':
-    'このフォルダの Git 設定「{setting}」により、コマンドが別の動作をするおそれがあります',
+    'このフォルダーの Git 設定「{setting}」により、コマンドが別の動作をするおそれがあります',
   'Git ended without a reason': 'Git は理由を示さずに終了しました',
-  'The folder of this Space cannot be reached.': 'このスペースのフォルダにアクセスできません。',
+  'The folder of this Space cannot be reached.': 'このスペースのフォルダーにアクセスできません。',
   'The Git repository of this folder belongs to another user.':
-    'このフォルダの Git リポジトリは別のユーザーのものです。',
-  "Git can't read this folder: {reason}": 'Git がこのフォルダを読み取れません: {reason}',
-  'This folder is the inside of a Git repository.': 'このフォルダは Git リポジトリの内部です。',
+    'このフォルダーの Git リポジトリは別のユーザーのものです。',
+  "Git can't read this folder: {reason}": 'Git がこのフォルダーを読み取れません: {reason}',
+  'This folder is the inside of a Git repository.': 'このフォルダーは Git リポジトリの内部です。',
   'A merge or another Git operation is not finished here.':
     'マージなどの Git 操作が完了していません。',
   'No branch is checked out in this folder.':
-    'このフォルダではブランチがチェックアウトされていません。',
+    'このフォルダーではブランチがチェックアウトされていません。',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
-    'このフォルダの Git 設定「{setting}」のため、Quelix はファイルを保存できません。',
+    'このフォルダーの Git 設定「{setting}」のため、Quelix はファイルを保存できません。',
   'Git is not installed.': 'Git がインストールされていません。',
   'No versions were kept of this task': 'このタスクのバージョンは保存されていません',
   'The files changed since this list of changes was made':
     'この変更リストの作成後にファイルが変更されました',
-  'The versions of this folder are gone': 'このフォルダのバージョンはもうありません',
+  'The versions of this folder are gone': 'このフォルダーのバージョンはもうありません',
   'Version history needs a Git repository in this folder. Agree to it first.':
-    'バージョン履歴には、このフォルダの Git リポジトリが必要です。先に同意してください。',
+    'バージョン履歴には、このフォルダーの Git リポジトリが必要です。先に同意してください。',
   'No files have changed': '変更されたファイルはありません',
   'Version history is off for this Space.': 'このスペースのバージョン履歴はオフです。',
-  'This Space has no folder.': 'このスペースにはフォルダがありません。',
+  'This Space has no folder.': 'このスペースにはフォルダーがありません。',
   'The files or versions of this Space changed meanwhile. Look at them again.':
     'このスペースのファイルまたはバージョンがその間に変更されました。もう一度確認してください。',
   'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
@@ -153,8 +153,8 @@ export const texts: Translation = {
     '{model} のサービスは現在これ以上のリクエストを受け付けていません（{reason}）。',
   '{model} failed: {reason}': '{model} でエラーが発生しました: {reason}',
   'You are not signed in with your subscription any more.':
-    'サブスクリプションのログインが切れています。',
-  'Sign in again in Settings > Models.': '「設定」>「モデル」でもう一度ログインしてください。',
+    'サブスクリプションのサインインが切れています。',
+  'Sign in again in Settings > Models.': '「設定」>「モデル」でもう一度サインインしてください。',
   '"{address}" is not the address of a service.':
     '「{address}」はサービスのアドレスではありません。',
   "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
@@ -181,7 +181,7 @@ export const texts: Translation = {
   "{name} isn't installed.": '{name} がインストールされていません。',
   'Use {name}': '{name} の使用',
   'Use {name}: {action}?': '{name} の「{action}」を使いますか？',
-  'Read outside the folder': 'フォルダ外の読み取り',
+  'Read outside the folder': 'フォルダー外の読み取り',
   'Read {path}?': '{path} を読み取りますか？',
   'Line {number}:': '{number} 行目:',
   'Create a file': 'ファイルの作成',
@@ -250,7 +250,7 @@ export const texts: Translation = {
   'Quelix may not use it. You can close this page.':
     'Quelix は使用できません。このページは閉じてかまいません。',
   "{name} can't be connected in this way": '{name} はこの方法では接続できません',
-  'This service has no sign-in': 'このサービスにはログインがありません',
+  'This service has no sign-in': 'このサービスにはサインインがありません',
   Connectors: 'コネクタ',
   Notebook: 'ノート',
   'Notes that your agents keep for you from one task to the next.':
@@ -293,6 +293,16 @@ export const texts: Translation = {
   'Sign in first': '先にログインしてください',
   'Standalone (no model)': 'クラウドなし（モデルなし）',
   'This cloud service has no sign-in for {name}':
-    'このクラウドサービスは {name} へのログインに対応していません',
+    'このクラウドサービスは {name} へのサインインに対応していません',
   'The service failed to handle this request': 'サービスでこのリクエストを処理できませんでした',
+  'No Chromium browser was found on this computer':
+    'このコンピューターに Chromium 系のブラウザが見つかりませんでした',
+  'The browser did not answer on port {port}': 'ブラウザがポート {port} で応答しませんでした',
+  'A browser needs a display, and there is none here':
+    'ブラウザにはグラフィカル環境が必要ですが、ここにはありません',
+  'The browser ended at once': 'ブラウザがすぐに終了しました',
+  '(no output)': '（出力なし）',
+  'Exit code: {code}': '終了コード: {code}',
+  'none, it was ended by a signal': 'なし（シグナルにより終了）',
+  'Ended after {count} seconds.': '{count} 秒後に終了しました。',
 };

@@ -285,4 +285,14 @@ export const texts: Translation = {
   'This cloud service has no sign-in for {name}':
     '이 클라우드 서비스는 {name} 로그인을 지원하지 않습니다',
   'The service failed to handle this request': '서비스가 이 요청을 처리하지 못했습니다',
+  'No Chromium browser was found on this computer':
+    '이 컴퓨터에서 Chromium 계열 브라우저를 찾지 못했습니다',
+  'The browser did not answer on port {port}': '브라우저가 포트 {port}에서 응답하지 않았습니다',
+  'A browser needs a display, and there is none here':
+    '브라우저에는 그래픽 환경이 필요하지만 여기에는 없습니다',
+  'The browser ended at once': '브라우저가 바로 종료되었습니다',
+  '(no output)': '(출력 없음)',
+  'Exit code: {code}': '종료 코드: {code}',
+  'none, it was ended by a signal': '없음(신호로 종료됨)',
+  'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
 };

@@ -87,7 +87,7 @@ export const texts: Translation = {
     '{name} только упоминается. Реестр, где его можно взять, не подключён.',
   'This task was interrupted. Resume it to go on.':
     'Эта задача была прервана. Возобновите её, чтобы продолжить.',
-  'This session has no open task': 'В этом сеансе нет открытой задачи',
+  'This session has no open task': 'В этой сессии нет открытой задачи',
   'The task no longer waits for this answer.': 'Задача больше не ждёт этого ответа.',
   'This task was not interrupted': 'Эта задача не прерывалась',
   'The task no longer waits for this decision.': 'Задача больше не ждёт этого решения.',
@@ -282,7 +282,7 @@ export const texts: Translation = {
   'Space not found': 'Пространство не найдено',
   'Project not found': 'Проект не найден',
   'The desktop is not connected': 'Компьютер не подключён',
-  'This link leads to another session': 'Эта ссылка ведёт в другой сеанс',
+  'This link leads to another session': 'Эта ссылка ведёт в другую сессию',
   'Nothing has begun yet': 'Ещё ничего не начато',
   'This link was revoked or has expired': 'Эта ссылка отозвана, или её срок истёк',
   'Sign in first': 'Сначала войдите',
@@ -290,4 +290,14 @@ export const texts: Translation = {
   'This cloud service has no sign-in for {name}':
     'Этот облачный сервис не поддерживает вход в {name}',
   'The service failed to handle this request': 'Сервису не удалось обработать этот запрос',
+  'No Chromium browser was found on this computer':
+    'На этом компьютере не найден браузер на основе Chromium',
+  'The browser did not answer on port {port}': 'Браузер не ответил на порту {port}',
+  'A browser needs a display, and there is none here':
+    'Браузеру нужна графическая среда, а здесь её нет',
+  'The browser ended at once': 'Браузер сразу же закрылся',
+  '(no output)': '(нет вывода)',
+  'Exit code: {code}': 'Код завершения: {code}',
+  'none, it was ended by a signal': 'нет, процесс завершён сигналом',
+  'Ended after {count} seconds.': 'Остановлено через {count} с.',
 };

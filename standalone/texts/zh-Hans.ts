@@ -262,4 +262,12 @@ export const texts: Translation = {
   'Standalone (no model)': '无云端（没有模型）',
   'This cloud service has no sign-in for {name}': '此云服务不支持登录 {name}',
   'The service failed to handle this request': '服务未能处理此请求',
+  'No Chromium browser was found on this computer': '在这台电脑上未找到 Chromium 系浏览器',
+  'The browser did not answer on port {port}': '浏览器未在端口 {port} 上响应',
+  'A browser needs a display, and there is none here': '浏览器需要图形界面，而此处没有',
+  'The browser ended at once': '浏览器刚启动就退出了',
+  '(no output)': '（无输出）',
+  'Exit code: {code}': '退出代码：{code}',
+  'none, it was ended by a signal': '无，由信号终止',
+  'Ended after {count} seconds.': '{count} 秒后终止。',
 };

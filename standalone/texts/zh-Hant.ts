@@ -265,4 +265,12 @@ export const texts: Translation = {
   'Standalone (no model)': '無雲端（沒有模型）',
   'This cloud service has no sign-in for {name}': '此雲端服務不支援登入 {name}',
   'The service failed to handle this request': '服務未能處理此要求',
+  'No Chromium browser was found on this computer': '在這台電腦上找不到 Chromium 系瀏覽器',
+  'The browser did not answer on port {port}': '瀏覽器未在連接埠 {port} 上回應',
+  'A browser needs a display, and there is none here': '瀏覽器需要圖形介面，而這裡沒有',
+  'The browser ended at once': '瀏覽器剛啟動就結束了',
+  '(no output)': '（無輸出）',
+  'Exit code: {code}': '結束代碼：{code}',
+  'none, it was ended by a signal': '無，由訊號終止',
+  'Ended after {count} seconds.': '{count} 秒後終止。',
 };

@@ -5,6 +5,7 @@ import type { BackendStartResult } from '#bridge/records.ts';
 import { findFreePort } from '#disk/free-port.ts';
 import { maskProxy } from '#host/log.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
+import { fill, ToldError, texts, toldOf } from '#host/texts/index.ts';
 import { type BackendSurroundings, backendEnvironment } from './environment.ts';
 import { createBackendRecord } from './left-over.ts';
 import { type Program, type RunningProgram, startProgram } from './program.ts';
@@ -60,7 +61,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     bringingUp ??= begin()
       .catch((error: Error): BackendStartResult => {
         if (!stopped.signal.aborted) log.error(`[BACKEND] ${error.message}`);
-        return { success: false, error: error.message };
+        return { success: false, error: toldOf(error) };
       })
       .then((result) => {
         bringingUp = null;
@@ -136,7 +137,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     const decided = new AbortController();
     try {
       const early = started.ended.then(({ reason }) => {
-        throw new EarlyEnd(candidate, `The agent backend could not start: ${hide(reason)}`);
+        throw new EarlyEnd(candidate, hide(reason));
       });
       await Promise.race([early, untilHealthy(candidate, () => holdsPort, decided.signal)]);
     } catch (error) {
@@ -170,7 +171,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       const waited = Date.now() - startedAt;
       pause = Math.min(times.lookMs, Math.max(times.firstLookMs / 2, waited / 3));
     }
-    throw new Error('The agent backend does not answer');
+    throw new ToldError('backendSilent');
   }
 
   async function isHealthy(candidate: number): Promise<boolean> {
@@ -203,7 +204,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     }
     report({
       success: false,
-      error: `The agent backend ended unexpectedly: ${reason}`,
+      error: fill(texts.backendEnded, reason),
     });
   }
 
@@ -246,12 +247,12 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
 }
 
 /** The process ended before it ever answered. */
-class EarlyEnd extends Error {
+class EarlyEnd extends ToldError {
   constructor(
     readonly port: number,
-    message: string,
+    reason: string,
   ) {
-    super(message);
+    super('backendNotStarted', reason);
   }
 }
 

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isInside } from '#disk/inside.ts';
+import { ToldError } from '#host/texts/index.ts';
 
 /**
  * Why a path may be used: it is in a folder that the page declared (`roots`) or in the
@@ -19,12 +20,12 @@ const OPENING_ATTEMPTS = 3;
 const MISSING = ['ENOENT', 'ENOTDIR', 'ELOOP', 'ENAMETOOLONG', 'ERR_INVALID_ARG_VALUE'];
 
 const REFUSALS = {
-  missing: 'File does not exist',
-  outside: 'Preview file is outside the active workspace',
-  'no-file': 'Preview target is not a file',
-};
+  missing: 'fileMissing',
+  outside: 'fileOutside',
+  'no-file': 'previewNoFile',
+} as const;
 
-export class RefusedPath extends Error {
+export class RefusedPath extends ToldError {
   constructor(readonly reason: keyof typeof REFUSALS) {
     super(REFUSALS[reason]);
   }

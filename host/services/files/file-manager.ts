@@ -4,6 +4,7 @@ import type { HostOperations } from '#bridge/contract.ts';
 import type { IpcResult } from '#bridge/records.ts';
 import type { Log } from '#host/log.ts';
 import { openAddress, openPath, showInFolder } from '#host/platform/index.ts';
+import { ToldError } from '#host/texts/index.ts';
 import { type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
@@ -24,7 +25,7 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
     } catch (error) {
       if (!(error instanceof RefusedPath)) throw error;
       const isMissing = error.reason === 'missing';
-      throw new Error(isMissing ? 'Path does not exist' : 'Path is outside the active workspace');
+      throw new ToldError(isMissing ? 'pathMissing' : 'pathOutside');
     }
   }
 
@@ -32,12 +33,12 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
     return reportFailure(async () => {
       const place = await find(path, by);
       const stats = await stat(place);
-      if (!stats.isFile() && !stats.isDirectory()) throw new Error('Unsupported local path type');
+      if (!stats.isFile() && !stats.isDirectory()) throw new ToldError('pathUnsupported');
       // On macOS, applications are folders.
       if (stats.isFile() || hasExecutableName(place)) await showInFolder(place);
       else await openPath(place);
       return {};
-    }, 'Failed to reveal path');
+    }, 'revealFailed');
   }
 
   return {
@@ -58,7 +59,7 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
         const place = await find(path, ['roots']);
         await openAddress(`${editor}://file/${encodeSegments(place)}`);
         return {};
-      }, 'Failed to open the editor');
+      }, 'editorFailed');
     },
 
     'open-local-file': (path) =>
@@ -68,12 +69,12 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
         // For folders, the execute bit has another meaning.
         if (hasExecutableName(place) || (stats.isFile() && (stats.mode & 0o111) !== 0)) {
           await showInFolder(place);
-          throw new Error('Executable files cannot be opened from an agent result');
+          throw new ToldError('programNotOpened');
         }
-        if (!stats.isFile()) throw new Error('Path is not a file');
+        if (!stats.isFile()) throw new ToldError('pathNoFile');
         await openPath(place);
         return {};
-      }, 'Failed to open file'),
+      }, 'openFailed'),
   };
 }
 

@@ -1,13 +1,14 @@
 import type { IpcResult } from '#bridge/records.ts';
+import { type HostTexts, texts, toldOf } from '#host/texts/index.ts';
 
-/** Returns a failure instead of throwing it. `fallback` replaces an empty message. */
+/** Returns a failure instead of throwing it, with `fallback` for one without a reason. */
 export async function reportFailure<Data extends object>(
   work: () => Promise<Data>,
-  fallback: string,
+  fallback: keyof HostTexts,
 ): Promise<IpcResult<Data>> {
   try {
     return { success: true, ...(await work()) };
   } catch (error) {
-    return { success: false, error: (error instanceof Error && error.message) || fallback };
+    return { success: false, error: toldOf(error) || texts[fallback] };
   }
 }

@@ -7,7 +7,7 @@ import { ensurePrivateFolder } from '#disk/private-folder.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 import type { AppWindow } from '#host/platform/index.ts';
-import { texts } from '#host/texts/index.ts';
+import { ToldError, texts } from '#host/texts/index.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 
@@ -81,9 +81,9 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
           ),
         );
         const valid = known.filter((_, index) => isThere[index]);
-        if (valid.length === 0) throw new Error('No valid file paths found');
+        if (valid.length === 0) throw new ToldError('nothingDropped');
         return { files: await take(valid) };
-      }, 'Failed to process dropped files');
+      }, 'dropFailed');
       if (!result.success) log.error(`Failed to process dropped files: ${result.error}`);
       return result;
     },
@@ -103,7 +103,7 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
         await writeWholeFile(filePath, bytes);
         await accepted.grant(filePath);
         return { filePath, fileName };
-      }, 'Failed to save pasted file');
+      }, 'dropFailed');
       if (!result.success) log.error(`Failed to save pasted file: ${result.error}`);
       return result;
     },

@@ -8,6 +8,7 @@ import {
   PreviewLimits,
 } from '#bridge/preview-limits.ts';
 import type { Log } from '#host/log.ts';
+import { ToldError } from '#host/texts/index.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
 import { mediaType } from './media-type.ts';
@@ -53,16 +54,16 @@ export function previewOperations({
       return reportFailure(async () => {
         try {
           return await withFile(path, async ({ handle, size }) => {
-            if (size > MAXIMUM_WHOLE_BYTES) throw new Error('File is too large to be read in full');
+            if (size > MAXIMUM_WHOLE_BYTES) throw new ToldError('fileTooLarge');
             const { buffer, byteOffset, length } = await readStart(handle, size);
             // A `Buffer` would first be turned into a list of numbers.
             return { data: new Uint8Array(buffer, byteOffset, length), size: length };
           });
         } catch (error) {
           if (!(error instanceof RefusedPath) || error.reason !== 'no-file') throw error;
-          throw new Error('Path is a directory, not a file');
+          throw new ToldError('pathIsFolder');
         }
-      }, 'Failed to read file');
+      }, 'readFailed');
     },
 
     async 'read-file-as-data-url'(path) {

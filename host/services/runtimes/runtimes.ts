@@ -4,6 +4,7 @@ import type { IpcResult } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { type RunningProgram, startProgram, withProxy } from '#host/services/backend/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
+import { ToldError, toldOf } from '#host/texts/index.ts';
 import { createInstallationLock } from './installation-lock.ts';
 import { installationSteps, type Step, uvEnvironment } from './outside-backend.ts';
 
@@ -56,7 +57,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
       })
       .catch((error: Error): IpcResult => {
         log.error(`[DEPS INSTALL] ${error.message}`);
-        return { success: false, error: error.message };
+        return { success: false, error: toldOf(error) };
       })
       .finally(() => {
         providing = null;
@@ -81,7 +82,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
   }
 
   async function install(): Promise<void> {
-    if (!(await lock.take())) throw new Error('Another installation is running');
+    if (!(await lock.take())) throw new ToldError('alreadyInstalling');
     isInstalling = true;
     notify('install-dependencies-start');
     try {
@@ -90,8 +91,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
       }
       notify('install-dependencies-complete', { success: true });
     } catch (error) {
-      const { message } = error as Error;
-      notify('install-dependencies-complete', { success: false, error: message });
+      notify('install-dependencies-complete', { success: false, error: toldOf(error) });
       throw error;
     } finally {
       isInstalling = false;

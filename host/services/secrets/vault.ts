@@ -5,6 +5,7 @@ import { createTurns } from '#api/turns.ts';
 import type { WorkspaceSecretBinding, WorkspaceSecretScope } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
+import { ToldError } from '#host/texts/index.ts';
 import type { GetCipher } from './shared-cipher.ts';
 
 const MAXIMUM_VAULT_BYTES = 8 * 1024 * 1024;
@@ -48,7 +49,7 @@ export function createSecretVault(
    * Throws `refusal` when the vault can't be read, because a change would lose all that it
    * contains.
    */
-  async function readRecords(refusal: string): Promise<StoredSecret[]> {
+  async function readRecords(refusal: 'vaultDamaged' | 'vaultLocked'): Promise<StoredSecret[]> {
     const bytes = await readFile(file).catch((error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? null : error,
     );
@@ -56,7 +57,7 @@ export function createSecretVault(
     const records = bytes instanceof Error ? null : parseVault(bytes);
     if (records) return records;
     log.error(`[SECRETS] Unreadable vault; move the file away to start a new one: ${file}`);
-    throw new Error(refusal);
+    throw new ToldError(refusal);
   }
 
   async function put(
@@ -64,7 +65,7 @@ export function createSecretVault(
   ): Promise<WorkspaceSecretBinding> {
     const scope = checkedScope(secret);
     const cipher = await getCipher();
-    if (!cipher) throw new Error('OS-level encryption is unavailable; refusing plaintext storage');
+    if (!cipher) throw new ToldError('noEncryption');
     const bytes = typeof secret.value === 'string' ? Buffer.byteLength(secret.value) : 0;
     if (bytes < 1 || bytes > MAXIMUM_VALUE_BYTES) {
       throw new Error('Workspace secret value size is invalid');
@@ -78,13 +79,11 @@ export function createSecretVault(
       updated_at: now,
     };
     await inTurn(async () => {
-      const records = await readRecords(
-        'Workspace secret vault is corrupted and must be recovered',
-      );
+      const records = await readRecords('vaultDamaged');
       const added = { ...status, encrypted_value: cipher.encrypt(secret.value) };
       const vault = JSON.stringify({ version: 1, records: [...records, added] });
       if (Buffer.byteLength(vault) > MAXIMUM_VAULT_BYTES) {
-        throw new Error('Workspace secret vault is full');
+        throw new ToldError('vaultFull');
       }
       await writeWholeFile(file, vault);
     });
@@ -98,9 +97,7 @@ export function createSecretVault(
       throw new Error('Workspace secret reference is invalid');
     }
     await inTurn(async () => {
-      const records = await readRecords(
-        'Workspace secret vault must be recovered before deleting records',
-      );
+      const records = await readRecords('vaultLocked');
       const held = records.find((record) => record.secret_ref === secret_ref);
       if (!held) return;
       if (!isSameScope(held, scope)) {
@@ -117,18 +114,14 @@ export function createSecretVault(
 
     forgetSpace: (spaceId) =>
       inTurn(async () => {
-        const records = await readRecords(
-          'Workspace secret vault must be recovered before deleting records',
-        );
+        const records = await readRecords('vaultLocked');
         const rest = records.filter(({ space_id }) => space_id !== spaceId);
         if (rest.length === records.length) return;
         await writeWholeFile(file, JSON.stringify({ version: 1, records: rest }));
       }),
 
     async resolve(binding) {
-      const records = await readRecords(
-        'Workspace secret vault is corrupted and must be recovered',
-      );
+      const records = await readRecords('vaultDamaged');
       const held = records.find((record) => record.secret_ref === binding.secret_ref);
       if (!held) return { state: 'missing' };
       if (!isSameScope(held, binding)) return { state: 'needs_rebind' };

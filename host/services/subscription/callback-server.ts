@@ -1,12 +1,13 @@
 import { createServer, type Server } from 'node:http';
 import { listenOnLoopback } from '#host/services/loopback-server.ts';
+import { texts } from '#host/texts/index.ts';
 
-const PAGE = `<!doctype html>
-<html lang="en">
+const page = () => `<!doctype html>
+<html dir="auto">
 <meta charset="utf-8">
 <title>Quelix</title>
 <body style="font: 16px system-ui; margin: 20vh auto; max-width: 30em; text-align: center">
-<p>You can close this page and return to Quelix.</p>
+<p>${texts.signInDone}</p>
 `;
 
 /** Waits on this computer for the provider to redirect the browser back. */
@@ -28,7 +29,7 @@ export async function openCallbackServer(
       'referrer-policy': 'no-referrer',
       'cache-control': 'no-store',
     });
-    response.end(PAGE);
+    response.end(page());
     onCallback(url.searchParams);
   });
   await listenOnLoopback(server, Number(address.port) || 80);

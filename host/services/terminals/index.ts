@@ -1,4 +1,5 @@
 import type { TerminalOptions } from '#bridge/records.ts';
+import { texts, toldOf } from '#host/texts/index.ts';
 import type { Service, ServiceContext } from '../service.ts';
 import { type Shell, startShell } from './shell.ts';
 
@@ -74,7 +75,7 @@ export function createTerminals(
         } catch (error) {
           // Only then can the page try again with the same id.
           await terminal.ended;
-          return { success: false, error: (error as Error).message || 'Failed to spawn shell' };
+          return { success: false, error: toldOf(error) || texts.shellFailed };
         }
       },
       'terminal-input'(id, text) {

@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import type { IPty } from '@lydell/node-pty';
 import type { TerminalOptions } from '#bridge/records.ts';
+import { ToldError } from '#host/texts/index.ts';
 import { createOutput } from './output.ts';
 
 const DEFAULT_SIZE = { cols: 80, rows: 24 };
@@ -30,7 +31,7 @@ export interface Shell {
 /** The user's own shell in a pseudo-terminal. */
 export async function startShell({ deliver, signal, ...options }: ShellOptions): Promise<Shell> {
   const { spawn } = await import('@lydell/node-pty').catch(() => {
-    throw new Error('Terminal backend unavailable');
+    throw new ToldError('noTerminal');
   });
   const program = userShell();
   // Otherwise a missing program would only show in the terminal's output.
