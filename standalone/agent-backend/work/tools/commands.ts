@@ -30,9 +30,11 @@ export function commandTools(
           limitMs: timeout_seconds * 1000,
           onOutput: print,
         });
-        const output = end.output.trimEnd() || '(no output)';
-        if (end.isOutOfTime) return `${output}\n\nEnded after ${timeout_seconds} seconds.`;
-        return `${output}\n\nExit code: ${end.exitCode ?? 'none, it was ended by a signal'}`;
+        const output = end.output.trimEnd() || say('(no output)');
+        if (end.isOutOfTime)
+          return `${output}\n\n${say('Ended after {count} seconds.', { count: timeout_seconds })}`;
+        const code = end.exitCode?.toString() ?? say('none, it was ended by a signal');
+        return `${output}\n\n${say('Exit code: {code}', { code })}`;
       },
     }),
   };
