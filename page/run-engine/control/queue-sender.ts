@@ -5,7 +5,7 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import { runProjectionStore } from '../events/index.ts';
-import { listPendingFollowUps, parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
@@ -19,9 +19,6 @@ import { isSessionBusy, isTaskBusy } from './task-state.ts';
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 15_000;
 
-/** The messages of other devices have their own way into the queue. */
-const OWN_SOURCES = ['local', 'scheduled'] as const;
-
 interface FailedTry {
   taskId: string;
   /** The user, who has asked for it since, doesn't wait. */
@@ -30,61 +27,6 @@ interface FailedTry {
   count: number;
   /** Epoch milliseconds. */
   retryAt: number;
-}
-
-/** Sends what waits in any session, wherever the user is. Call once when the page starts. */
-export function startSending(): void {
-  const senders = new Map<string, () => void>();
-  const look = () => {
-    const { projects, activeProjectId } = getProjectStore();
-    for (const [projectId, stop] of senders) {
-      if (projectId === activeProjectId || hasWaiting(projectId)) continue;
-      stop();
-      senders.delete(projectId);
-    }
-    for (const projectId of Object.keys(projects)) {
-      const isNeeded = projectId === activeProjectId || hasWaiting(projectId);
-      if (isNeeded && !senders.has(projectId)) {
-        // Entered first, because a sender changes the store when it begins.
-        senders.set(projectId, () => {});
-        senders.set(projectId, sendQueuedMessages(projectId));
-      }
-    }
-  };
-  projectStore.subscribe(look);
-  look();
-  void findWaiting();
-}
-
-/** Messages of sessions that nobody has opened since the page was loaded. */
-async function findWaiting(): Promise<void> {
-  for (let wait = FIRST_RETRY_MS; ; wait = Math.min(LAST_RETRY_MS, 2 * wait)) {
-    try {
-      const listings = await Promise.all(OWN_SOURCES.map(listPendingFollowUps));
-      const waiting = listings.flat();
-      const projectIds = new Set(waiting.map(({ project_id }) => project_id));
-      await whenListed([...projectIds]);
-      return;
-    } catch {
-      // The backend is still starting.
-      await new Promise((resolve) => setTimeout(resolve, wait));
-    }
-  }
-}
-
-/** The cloud lists the sessions a little later. */
-async function whenListed(projectIds: string[]): Promise<void> {
-  const missing = new Set(projectIds);
-  const look = () => {
-    for (const id of missing) {
-      if (!getProjectStore().projects[id]) continue;
-      missing.delete(id);
-      void getProjectStore().reconcileQueuedMessages(id);
-    }
-    if (missing.size === 0) stop();
-  };
-  const stop = projectStore.subscribe(look);
-  look();
 }
 
 /**
@@ -195,7 +137,7 @@ export function sendQueuedMessages(projectId: string): () => void {
   };
 }
 
-function hasWaiting(projectId: string): boolean {
+export function hasWaiting(projectId: string): boolean {
   return unclaimed(projectId).length > 0;
 }
 
