@@ -27,7 +27,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 afterEach(() => {
-  registry.disconnect(runId);
+  registry.disconnectProject(PROJECT);
   disposeProjectEventStore(PROJECT);
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -96,7 +96,8 @@ test('the runs that are not over are followed', async () => {
   await Promise.all([registry.reconcileProject(PROJECT), registry.reconcileProject(PROJECT)]);
   expect([runId, waiting, over].map((id) => registry.has(id))).toEqual([true, true, false]);
   expect(server.requestsTo('GET /runs')).toHaveLength(1);
-  registry.disconnect(waiting);
+  registry.disconnectProject(PROJECT);
+  expect([runId, waiting].map((id) => registry.has(id))).toEqual([false, false]);
 });
 
 test('a run is followed from what was read of it until it is over, ever more slowly', async () => {

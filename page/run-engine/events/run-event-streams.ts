@@ -65,10 +65,11 @@ export class RunEventIngressRegistry {
     return ingress.ingest(normalizeLocalRunEvent(raw, projectId), deliveryMode);
   }
 
-  disconnect(runId: string): void {
-    const stream = this.streams.get(runId);
-    this.streams.delete(runId);
-    stream?.controller.abort();
+  /** Closes the streams of all its runs, which go on. */
+  disconnectProject(projectId: string): void {
+    for (const [runId, stream] of this.streams) {
+      if (stream.projectId === projectId) this.disconnect(runId);
+    }
   }
 
   has(runId: string): boolean {
@@ -84,6 +85,12 @@ export class RunEventIngressRegistry {
   replayRun(projectId: string, runId: string): Promise<void> {
     this.disconnect(runId);
     return this.ensureLocal(projectId, runId, { reconnect: true }).promise;
+  }
+
+  private disconnect(runId: string): void {
+    const stream = this.streams.get(runId);
+    this.streams.delete(runId);
+    stream?.controller.abort();
   }
 
   private async reconcile(projectId: string): Promise<void> {
