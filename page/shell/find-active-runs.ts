@@ -7,7 +7,7 @@ import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 /** Whether closing the window would interrupt anything. */
 export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
   const { projects } = getProjectStore();
-  const openedIds = Object.keys(projects).filter((id) => projects[id]?.activeChatId);
+  const openedIds = Object.keys(projects).filter((id) => projects[id]?.chat);
   // Tasks in the backend's journal go on without this page, so the backend is asked about them.
   const isInJournal = (taskId: string) =>
     openedIds.some((projectId) => runProjectionStore.getRun(projectId, taskId));

@@ -16,16 +16,14 @@ test('each subtask with output is a stream, under the name that its agent goes b
       ],
     },
   ];
-  const streams = collectAgentTerminalStreams([
-    { chatId: 'c', tasks: { t: { taskAssigning } } as never },
-  ]);
+  const streams = collectAgentTerminalStreams({ t: { taskAssigning } } as never);
   expect(
     streams.map(({ id, agentName, taskLabel, status }) => [id, agentName, taskLabel, status]),
   ).toEqual([
-    ['c:t:1', 'Ada', 'Build', 'idle'],
-    ['c:t:2', 'Browser Agent', '', 'running'],
-    ['c:t:4', 'Zarno Agent', '', 'idle'],
-    ['c:t:5', 'Tea taster', '', 'idle'],
+    ['t:1', 'Ada', 'Build', 'idle'],
+    ['t:2', 'Browser Agent', '', 'running'],
+    ['t:4', 'Zarno Agent', '', 'idle'],
+    ['t:5', 'Tea taster', '', 'idle'],
   ]);
 });
 

@@ -3,7 +3,7 @@ import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { SINGLE_AGENT_NAME } from '#page/run-engine/transcript/folds/agent-names.ts';
 
 /** What one agent's commands wrote while it worked on one subtask. */
@@ -15,24 +15,23 @@ export interface AgentTerminalStream {
   status: 'running' | 'idle';
 }
 
-/** The oldest chat first, each in the order of its plan. */
+/** The oldest task first, each in the order of its plan. */
 export function collectAgentTerminalStreams(
-  chats: { chatId: string; tasks: Record<string, ChatTask> }[],
+  tasks: Record<string, ChatTask>,
 ): AgentTerminalStream[] {
-  return chats.flatMap(({ chatId, tasks }) =>
-    Object.entries(tasks).flatMap(([taskId, { taskAssigning }]) =>
-      taskAssigning.flatMap((agent) =>
-        agent.tasks.flatMap(({ id, content, status, terminal: lines }) =>
-          lines?.length
-            ? {
-                id: `${chatId}:${taskId}:${id}`,
-                agentName: nameOf(agent),
-                taskLabel: content?.trim() ?? '',
-                lines,
-                status: status === 'running' ? 'running' : 'idle',
-              }
-            : [],
-        ),
+  return Object.entries(tasks).flatMap(([taskId, { taskAssigning }]) =>
+    taskAssigning.flatMap((agent) =>
+      agent.tasks.flatMap(({ id, content, status, terminal: lines }) =>
+        lines?.length
+          ? {
+              // The same after a reload, for tabs that were left open.
+              id: `${taskId}:${id}`,
+              agentName: nameOf(agent),
+              taskLabel: content?.trim() ?? '',
+              lines,
+              status: status === 'running' ? 'running' : 'idle',
+            }
+          : [],
       ),
     ),
   );
@@ -51,31 +50,20 @@ interface StreamsOptions {
 /** The streams of the session whose preview is shown. */
 export function useAgentTerminalStreams({ trackOutput = true }: StreamsOptions = {}) {
   const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
-  const chatStores = useProjectStore((state) => state.projects[projectId ?? '']?.chatStores);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the chats are read through the project.
-  const followed = useMemo(
-    () => follow(projectId ? getProjectStore().getAllChatStores(projectId) : [], trackOutput),
-    [projectId, chatStores, trackOutput],
-  );
+  const chat = useProjectStore((state) => state.projects[projectId ?? '']?.chat ?? null);
+  const followed = useMemo(() => follow(chat, trackOutput), [chat, trackOutput]);
   return useSyncExternalStore(followed.subscribe, followed.get);
 }
 
-function follow(chats: { chatId: string; chatStore: ChatStore }[], trackOutput: boolean) {
+function follow(chat: ChatStore | null, trackOutput: boolean) {
   let streams: AgentTerminalStream[] = [];
   return {
     get(): AgentTerminalStream[] {
-      const current = collectAgentTerminalStreams(
-        chats.map(({ chatId, chatStore }) => ({ chatId, tasks: chatStore.getState().tasks })),
-      );
+      const current = collectAgentTerminalStreams(chat?.getState().tasks ?? {});
       if (!sameAgentTerminalStreams(streams, current, trackOutput)) streams = current;
       return streams;
     },
-    subscribe(listener: () => void): () => void {
-      const stops = chats.map(({ chatStore }) => chatStore.subscribe(listener));
-      return () => {
-        for (const stop of stops) stop();
-      };
-    },
+    subscribe: (listener: () => void) => chat?.subscribe(listener) ?? (() => {}),
   };
 }
 

@@ -219,7 +219,7 @@ export default function ChatMessages() {
       <div className="grid grid-cols-2 items-start gap-x-10 max-lg:grid-cols-1">
         {Object.keys(TURNS).map((name) => (
           <State key={name} name={name}>
-            <ProjectSection chatId="gallery" chatStore={chat} taskId={name} />
+            <ProjectSection chatStore={chat} taskId={name} />
           </State>
         ))}
         <State name="The plan, opened">

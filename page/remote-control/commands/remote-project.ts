@@ -19,7 +19,7 @@ export function ensureRemoteProject(command: RemoteCommand): string {
   const project = getProjectStore().projects[projectId];
   const historyId = historyIdOf(command, projectId);
   if (!project) createProject(command, { name: 'Remote Project', historyId, setActive: false });
-  else if (historyId && Object.keys(project.chatStores).length === 0) {
+  else if (historyId && !project.chat) {
     const metadata = { historyId, remoteHistoryHydrationPending: true };
     getProjectStore().updateProject(projectId, { metadata });
   }

@@ -5,7 +5,6 @@ import type { ChatTask } from './task/task-types.ts';
 
 /** The part of the project store that runs use. Handed in, because that store imports the chats. */
 export interface RunProjects {
-  activeProjectId: string | null;
   getProjectById(projectId: string): ProjectRecord | null;
   updateProject(projectId: string, change: { name: string }): void;
   setProjectSpace(projectId: string, spaceId: string): void;
@@ -15,11 +14,8 @@ export interface RunProjects {
     projectId: string,
     taskId?: string,
   ): { taskId: string; chatStore: ChatStore } | null;
-  getActiveChatStore(projectId?: string): ChatStore | null;
-  getAllChatStores(projectId: string): { chatId: string; chatStore: ChatStore }[];
-  setActiveChatStore(projectId: string, chatId: string): void;
+  getActiveChatStore(projectId: string): ChatStore | null;
 
-  getHistoryId(projectId: string): string | null;
   setHistoryId(projectId: string, historyId: string): void;
   getProjectModel(projectId: string): ModelSelection | null;
   setProjectModel(projectId: string, selection: ModelSelection): void;
@@ -54,11 +50,9 @@ export function getProjects(): RunProjects {
   return connected.projects.getState();
 }
 
-/** Pairs of id and task, oldest chat first. */
+/** Pairs of id and task, the oldest first. */
 export function tasksOfProject(projectId: string): [string, ChatTask][] {
-  return getProjects()
-    .getAllChatStores(projectId)
-    .flatMap(({ chatStore }) => Object.entries(chatStore.getState().tasks));
+  return Object.entries(getProjects().getActiveChatStore(projectId)?.getState().tasks ?? {});
 }
 
 export function getNotices(): RunNotices {

@@ -4,7 +4,7 @@ import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { isTaskStreamOpen } from '../chat/stream/task-streams.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
-import { activeTaskOf } from '../projects/nav-lead-sync.ts';
+import { activeTaskOf } from '../projects/project-chats.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';

@@ -14,15 +14,14 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
 
 /** Whether anything of the session is at work, also behind the task that is shown. A playback isn't. */
 export function isSessionBusy(projectId: string): boolean {
-  const { projects, historyLoadingProjectIds, getAllChatStores } = getProjectStore();
+  const { projects, historyLoadingProjectIds, getActiveChatStore } = getProjectStore();
   if (projects[projectId]?.queuedMessages.some(({ processing }) => processing)) return true;
   // Its task may not be here yet.
   const isAtWork = () =>
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;
   if (historyLoadingProjectIds[projectId] && isAtWork()) return true;
-  return getAllChatStores(projectId).some(({ chatStore }) =>
-    Object.values(chatStore.getState().tasks).some((task) => isTaskBusy(task) && !task.type),
-  );
+  const tasks = Object.values(getActiveChatStore(projectId)?.getState().tasks ?? {});
+  return tasks.some((task) => isTaskBusy(task) && !task.type);
 }
 
 /** The question that the task shows and waits with. */

@@ -68,7 +68,7 @@ test('the last choice goes back to what the cloud holds when it can not be saved
   const { setProjectThinkingEffort } = getProjectStore();
   setProjectThinkingEffort('p', 'high');
   setProjectThinkingEffort('p', null);
-  expect(getProjectStore().getProjectThinkingEffort('p')).toBe('medium');
+  expect(shown()).toBeUndefined();
   first.give({ updated_at: '2026-01-01T00:00:10Z' });
   second.refuse();
   await vi.waitFor(() => expect(shown()).toBe('high'));

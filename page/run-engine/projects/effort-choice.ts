@@ -128,8 +128,6 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
       const effort = here === undefined ? metaOf(projectId)?.metadata?.thinkingEffort : here;
       return effort === null || effort === undefined ? undefined : normalizeThinkingEffort(effort);
     },
-    getProjectThinkingEffort: (projectId) =>
-      get().getProjectThinkingEffortOverride(projectId) ?? 'medium',
     setComposerThinkingEffort(effort) {
       const composerThinkingEffort = effort ? normalizeThinkingEffort(effort) : undefined;
       if (get().composerThinkingEffort !== composerThinkingEffort) set({ composerThinkingEffort });

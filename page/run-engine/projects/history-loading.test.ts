@@ -232,7 +232,7 @@ test('a session opens with its own record on the cloud', async () => {
   services.answer(GROUPED, TWO_TASKS);
   await hydrate();
   expect(taskIds()).toEqual(['old', 'new']);
-  expect(getProjectStore().getHistoryId(PROJECT)).toBe('1');
+  expect(getProjectStore().projects[PROJECT]?.metadata.historyId).toBe('1');
 });
 
 test.each([

@@ -1,14 +1,15 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
-import { activeTaskOf } from './nav-lead-sync.ts';
 import { messageOf } from './other-tabs.ts';
+import { activeTaskOf } from './project-chats.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { loadSessionTasks } from './session-tasks.ts';
 
@@ -20,21 +21,12 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   const openings = new Map<string, Promise<void>>();
 
   /** Callers of one moment share the work. */
-  function open(projectId: string, given?: GroupedHistoryProject): Promise<void> {
-    const running = openings.get(projectId);
-    if (running) return running;
-    const opening = fill(projectId, given).finally(() => openings.delete(projectId));
-    openings.set(projectId, opening);
-    return opening;
+  function open(projectId: string, retryMs = FIRST_RETRY_MS): Promise<void> {
+    return once(openings, projectId, () => fill(projectId, retryMs));
   }
 
-  async function fill(
-    projectId: string,
-    given?: GroupedHistoryProject,
-    retryMs = FIRST_RETRY_MS,
-  ): Promise<void> {
-    get().createChatStore(projectId);
-    const chat = get().getActiveChatStore(projectId);
+  async function fill(projectId: string, retryMs: number): Promise<void> {
+    const chat = get().createChatStore(projectId);
     if (!chat) return;
     const { user_id: userId } = getAuthStore();
     const isWanted = () =>
@@ -53,7 +45,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
           ),
         queue: (record) => get().restoreQueuedMessage(projectId, messageOf(record)),
         async history() {
-          const history = given ?? (await fetchHistory(projectId));
+          const history = await fetchHistory(projectId);
           if (history && isWanted()) takeHistory(history);
           isEmpty = history?.tasks?.length === 0;
           return isWanted() ? history : null;
@@ -73,13 +65,8 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     setTimeout(() => {
       const isShown = get().activeProjectId === projectId;
       // Whoever comes back to it opens it again.
-      if (!isShown || get().getActiveChatStore(projectId) !== chat || openings.has(projectId))
-        return;
-      const retry = fill(projectId, undefined, Math.min(LAST_RETRY_MS, delay * 2));
-      openings.set(
-        projectId,
-        retry.finally(() => openings.delete(projectId)),
-      );
+      if (!isShown || get().getActiveChatStore(projectId) !== chat) return;
+      void open(projectId, Math.min(LAST_RETRY_MS, delay * 2));
     }, delay);
   }
 
@@ -105,14 +92,6 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   }
 
   return {
-    async mergeProjectHistory(projectId, tasks: StoredHistory[]) {
-      if (!get().projects[projectId]) return;
-      const history = { project_id: projectId, tasks } as GroupedHistoryProject;
-      await open(projectId, history);
-      if (!get().projects[projectId]) return;
-      get().updateProject(projectId, { metadata: { remoteHistoryHydrationPending: false } });
-    },
-
     async hydrateProjectFromCloudHistory(
       projectId,
       { requireActiveSelection = true, onHydrationStarted } = {},

@@ -1,7 +1,7 @@
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
-import { activeChatOf } from './project-chats.ts';
+import { activeTaskOf } from './project-chats.ts';
 import type { NavLeadActions, ProjectStoreApi } from './project-state.ts';
 
 export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi): NavLeadActions {
@@ -14,7 +14,7 @@ export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi
   return {
     setProjectNavLead: (projectId, lead) => store([[projectId, lead]]),
     setProjectNavLeads: (leads) =>
-      store(Object.entries(leads).filter(([id]) => !activeChatOf(get().projects[id]))),
+      store(Object.entries(leads).filter(([id]) => !get().projects[id]?.chat)),
   };
 }
 
@@ -36,7 +36,7 @@ export function followChatsForNavLeads(store: ProjectStoreApi): void {
     for (const id of navLeadSubscriptions.keys()) if (!projects[id]) stopFollowing(id);
     for (const [id, project] of Object.entries(projects)) {
       if (project === before[id]) continue;
-      const chat = activeChatOf(project);
+      const { chat } = project;
       if (navLeadSubscriptions.get(id)?.chat === chat) continue;
       stopFollowing(id);
       if (chat) navLeadSubscriptions.set(id, { chat, stop: followChat(id, chat) });
@@ -61,9 +61,4 @@ export function followChatsForNavLeads(store: ProjectStoreApi): void {
     syncProjectNavLead();
     return chat.subscribe(syncProjectNavLead);
   }
-}
-
-export function activeTaskOf(chat: ChatStore | null): ChatTask | undefined {
-  const { tasks = {}, activeTaskId = null } = chat?.getState() ?? {};
-  return tasks[activeTaskId ?? ''];
 }

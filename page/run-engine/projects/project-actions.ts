@@ -48,9 +48,8 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
     createProject(given) {
       const { id = generateId(), type, historyId, setActive = true, ...project } = given;
       const now = Date.now();
-      const chatId = generateId();
-      const chatStore = createChatStore();
-      if (type !== 'replay') chatStore.getState().create();
+      const chat = createChatStore();
+      if (type !== 'replay') chat.getState().create();
       console.log('[store] Creating a new project');
       const created: ProjectRuntime = {
         ...project,
@@ -60,9 +59,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         updatedAt: project.updatedAt ?? now,
         id,
         spaceId: project.spaceId ?? spaceStore.getState().activeSpaceId ?? undefined,
-        chatStores: { [chatId]: chatStore },
-        chatStoreTimestamps: { [chatId]: now },
-        activeChatId: chatId,
+        chat,
         queuedMessages: project.queuedMessages ?? [],
         metadata: {
           status: 'active',
@@ -157,19 +154,6 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
       forgetEffortOfRemoved(projectId);
     },
 
-    getAllProjects(spaceId) {
-      const { projects, getProjectById } = get();
-      const listed = spaceStore.getState().getProjectsForSpace(spaceId);
-      const listedIds = new Set(listed.map(({ id }) => id));
-      const belongs = (project: ProjectRuntime) =>
-        !spaceId || (project.spaceId ? project.spaceId === spaceId : spaceId.startsWith('legacy_'));
-      const onlyHere = Object.values(projects).filter(
-        (one) => !one.metadata.serverSynced && !listedIds.has(one.id) && belongs(one),
-      );
-      return [...listed.flatMap(({ id }) => getProjectById(id) ?? []), ...onlyHere].sort(
-        (one, other) => other.createdAt - one.createdAt,
-      );
-    },
     getProjectById(projectId) {
       const runtime = get().projects[projectId ?? ''];
       const meta = spaceStore.getState().getProjectMeta(projectId);
@@ -187,14 +171,6 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         { metadata: { historyId, serverSynced: true } },
         ' for setting history ID',
       ),
-    getHistoryId(projectId) {
-      if (projectId) {
-        const project = findProject(store, projectId, ' for getting history ID');
-        return project?.metadata.historyId ?? null;
-      }
-      console.warn('Project id is null for getting history ID');
-      return null;
-    },
     setHistoryLoadingProject: (projectId, isLoading) =>
       setMark('historyLoadingProjectIds', projectId, isLoading),
     setHistoryLoadIncomplete: (projectId, isIncomplete) =>

@@ -5,17 +5,12 @@ import type { ProjectMetadata, ProjectRuntime } from './project-types.ts';
 
 /** A session exists in three forms: in this store, in its Space's list and in the cloud. */
 
-const NO_CHATS = {
-  chatStores: {},
-  chatStoreTimestamps: {},
-  activeChatId: null,
-  queuedMessages: [],
-};
+const UNOPENED = { chat: null, queuedMessages: [] };
 
 function runtimeFromMeta(meta: ProjectMeta): ProjectRuntime {
   const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = meta;
   return {
-    ...NO_CHATS,
+    ...UNOPENED,
     id,
     spaceId,
     name,
@@ -71,7 +66,7 @@ export function mergeServerProject(
     };
   }
   return {
-    ...NO_CHATS,
+    ...UNOPENED,
     ...known,
     id: record.id,
     name: record.name || 'Project',
@@ -107,11 +102,9 @@ export function toProjectMetaFromRuntime(project: ProjectRuntime): ProjectMeta |
 }
 
 /** Whether the user never did anything with it. */
-function isEmptyProject({ chatStores, queuedMessages }: ProjectRuntime): boolean {
-  const chats = Object.values(chatStores);
-  const tasks = chats.flatMap((chat) => Object.values(chat.getState().tasks));
-  const [task] = tasks;
-  if (chats.length !== 1 || tasks.length !== 1 || !task || queuedMessages.length > 0) return false;
+function isEmptyProject({ chat, queuedMessages }: ProjectRuntime): boolean {
+  const [task, ...others] = Object.values(chat?.getState().tasks ?? {});
+  if (!task || others.length > 0 || queuedMessages.length > 0) return false;
   return (
     task.status === 'pending' &&
     [

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FollowUpSource } from '#api/backend.ts';
-import type { CloudProject, StoredHistory } from '#api/cloud.ts';
+import type { CloudProject } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
@@ -48,14 +48,11 @@ export interface ProjectActions {
   /** Doesn't stop the session's runs: ask the backend to do so first. */
   removeProject(projectId: string): void;
 
-  /** Newest first; the sessions of every Space when none is given. */
-  getAllProjects(spaceId?: string): ProjectRuntime[];
   /** Includes what the Space's list knows; returns the same record until either changes. */
   getProjectById(projectId: string | null | undefined): ProjectRuntime | null;
 
   /** The id of the session's record in the cloud's chat history. */
   setHistoryId(projectId: string, historyId: string): void;
-  getHistoryId(projectId: string | null): string | null;
   setHistoryLoadingProject(projectId: string, isLoading: boolean): void;
   setHistoryLoadIncomplete(projectId: string, isIncomplete: boolean): void;
 }
@@ -86,21 +83,16 @@ export type ProjectChange = Partial<
   Pick<ProjectRuntime, 'name' | 'description' | 'spaceId' | 'mode' | 'workdirMode' | 'metadata'>
 >;
 
-/** Each session has one chat in practice, and every run adds a task to it. */
 export interface ProjectChatActions {
-  /** Finds or creates the session's chat, shows it and returns its id. */
-  createChatStore(projectId: string): string | null;
+  /** Finds or creates the session's chat. */
+  createChatStore(projectId: string): ChatStore | null;
   /** Finds or creates the task in the session's chat and shows it. */
   appendInitChatStore(
-    projectId: string | null,
+    projectId: string,
     taskId?: string,
   ): { taskId: string; chatStore: ChatStore } | null;
-  setActiveChatStore(projectId: string, chatId: string): void;
-  /** Defaults to the chat that is shown. */
-  getChatStore(projectId?: string | null, chatId?: string): ChatStore | null;
+  /** By default that of the session that the workspace shows. */
   getActiveChatStore(projectId?: string | null): ChatStore | null;
-  /** Oldest first. */
-  getAllChatStores(projectId: string): { chatId: string; chatStore: ChatStore }[];
 }
 
 /** Messages that wait until the session's running task ends. */
@@ -152,7 +144,6 @@ export interface ThinkingEffortActions {
   setProjectThinkingEffort(projectId: string, effort?: ThinkingEffort | null): void;
   /** The user's choice for the session, if any. */
   getProjectThinkingEffortOverride(projectId?: string | null): ThinkingEffort | undefined;
-  getProjectThinkingEffort(projectId?: string | null): ThinkingEffort;
   setComposerThinkingEffort(effort?: ThinkingEffort | null): void;
 }
 
@@ -163,8 +154,6 @@ export interface NavLeadActions {
 }
 
 export interface HistoryActions {
-  /** Adds the tasks that an open session is missing. */
-  mergeProjectHistory(projectId: string, tasks: StoredHistory[]): Promise<void>;
   /** Fetches what the session that the user is looking at still lacks. Never fails. */
   hydrateProjectFromCloudHistory(projectId: string, options?: HydrationOptions): Promise<void>;
 }

@@ -47,7 +47,7 @@ test('a session that only its Space lists is opened without a chat', () => {
   projectStore.setState({ projects: {} });
   getProjectStore().setActiveProject('p');
   expect(getProjectStore().activeProjectId).toBe('p');
-  expect(projects().p).toMatchObject({ name: 'Notes', chatStores: {}, activeChatId: null });
+  expect(projects().p).toMatchObject({ name: 'Notes', chat: null });
 
   getProjectStore().setActiveProject('nowhere');
   expect(getProjectStore().activeProjectId).toBe('p');
@@ -80,14 +80,13 @@ test.each([
 });
 
 test('one chat takes every task of a session', () => {
-  const { createProject, createChatStore, appendInitChatStore, getAllChatStores } =
-    getProjectStore();
+  const { createProject, createChatStore, appendInitChatStore } = getProjectStore();
   createProject({ id: 'p', name: 'Notes' });
-  const first = getAllChatStores('p')[0];
-  expect(createChatStore('p')).toBe(first?.chatId);
+  const first = projects().p?.chat;
+  expect(createChatStore('p')).toBe(first);
   appendInitChatStore('p', 'second');
   appendInitChatStore('p', 'second');
-  expect(Object.keys(first?.chatStore.getState().tasks ?? {})).toHaveLength(2);
+  expect(Object.keys(first?.getState().tasks ?? {})).toHaveLength(2);
   expect(appendInitChatStore('nowhere')).toBeNull();
 });
 
@@ -105,17 +104,6 @@ test('what the page made on its own goes unless somebody used it', () => {
   createProject({ id: 'named', name: 'Report' });
   cleanupAutoCreatedEmptyProjects();
   expect(Object.keys(projects())).toEqual(['synced', 'spoken', 'queued', 'named']);
-});
-
-test('the list of all sessions has the listed ones and those that are only here', () => {
-  const { createProject, upsertProjectsFromServer, getAllProjects } = getProjectStore();
-  upsertProjectsFromServer([record('listed'), record('gone', { status: 'archived' })]);
-  createProject({ id: 'nowhere', name: 'Draft' });
-  createProject({ id: 'here', name: 'Draft', spaceId: 'other', createdAt: 1 });
-  const ids = (spaceId?: string) => getAllProjects(spaceId).map(({ id }) => id);
-  expect(ids()).toEqual(['nowhere', 'listed', 'here']);
-  expect(ids(SPACE)).toEqual(['listed']);
-  expect(ids('legacy_7')).toEqual(['nowhere']);
 });
 
 test('a session stays the same record until something about it changes', () => {

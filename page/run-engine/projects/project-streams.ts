@@ -5,13 +5,11 @@ import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';
 
 /** Ends whatever this page reads of the session. Its runs go on. */
-export function closeProjectStreams({ id, chatStores }: ProjectRuntime): void {
+export function closeProjectStreams({ id, chat }: ProjectRuntime): void {
   runEventIngressRegistry.disconnectProject(id);
-  for (const chat of Object.values(chatStores)) {
-    for (const taskId of Object.keys(chat.getState().tasks)) {
-      closeTaskStream(taskId);
-      cancelAutoConfirm(taskId);
-      forgetRecorded(taskId);
-    }
+  for (const taskId of Object.keys(chat?.getState().tasks ?? {})) {
+    closeTaskStream(taskId);
+    cancelAutoConfirm(taskId);
+    forgetRecorded(taskId);
   }
 }

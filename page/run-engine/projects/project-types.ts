@@ -54,7 +54,7 @@ export interface QueuedMessage {
   reviewHandoffIds?: string[];
 }
 
-/** A session without its chats. */
+/** A session without its chat. */
 export interface ProjectRecord {
   id: string;
   spaceId?: string;
@@ -70,9 +70,6 @@ export interface ProjectRecord {
 }
 
 export interface ProjectRuntime extends ProjectRecord {
-  /** Keyed by chat id. In practice there is one, and none until the session is opened. */
-  chatStores: Record<string, ChatStore>;
-  chatStoreTimestamps: Record<string, number>;
-  /** The chat that is shown and receives new tasks. */
-  activeChatId: string | null;
+  /** Null until the session is opened. Every run adds a task to it. */
+  chat: ChatStore | null;
 }

@@ -177,9 +177,9 @@ function executionIdOf(taskId: string): string | undefined {
   return executionId;
 }
 
-function hasStarted({ chatStores }: ProjectRuntime, executionId: string | undefined): boolean {
+function hasStarted({ chat }: ProjectRuntime, executionId: string | undefined): boolean {
   if (!executionId) return false;
-  const tasks = Object.values(chatStores).flatMap((chat) => Object.values(chat.getState().tasks));
+  const tasks = Object.values(chat?.getState().tasks ?? {});
   return tasks.some((task) => task.executionId === executionId);
 }
 

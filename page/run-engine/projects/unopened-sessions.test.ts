@@ -16,7 +16,7 @@ test('sessions show how their runs stand until these are over', async () => {
     projects: Object.fromEntries(
       Object.entries(projects).map(([id, one]) => [
         id,
-        id === 'open' ? one : { ...one, chatStores: {}, activeChatId: null },
+        id === 'open' ? one : { ...one, chat: null },
       ]),
     ),
   });

@@ -1,7 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import { makeNavLead, type NavLead } from './nav-lead.ts';
-import { activeChatOf } from './project-chats.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
 const LOOK_AGAIN_MS = 10_000;
@@ -18,7 +17,7 @@ export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isLooking = false;
 
-  const isUnopened = (id: string) => get().projects[id] && !activeChatOf(get().projects[id]);
+  const isUnopened = (id: string) => get().projects[id]?.chat === null;
 
   async function look(): Promise<void> {
     isLooking = true;

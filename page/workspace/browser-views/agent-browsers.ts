@@ -108,14 +108,13 @@ interface OpenTask {
 }
 
 function openTasks(): OpenTask[] {
-  const { projects, getAllChatStores } = getProjectStore();
-  return Object.keys(projects).flatMap((projectId) =>
-    getAllChatStores(projectId).flatMap(({ chatStore: chat }) =>
-      Object.entries(chat.getState().tasks).map(([taskId, task]) => ({
-        ...{ projectId, chat },
-        ...{ taskId, task },
-      })),
-    ),
+  return Object.values(getProjectStore().projects).flatMap(({ id: projectId, chat }) =>
+    chat
+      ? Object.entries(chat.getState().tasks).map(([taskId, task]) => ({
+          ...{ projectId, chat },
+          ...{ taskId, task },
+        }))
+      : [],
   );
 }
 

@@ -128,13 +128,8 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
 }
 
 function hasAnyMessages(projectId: string): boolean {
-  return getProjectStore()
-    .getAllChatStores(projectId)
-    .some(({ chatStore }) =>
-      Object.values(chatStore.getState().tasks).some(
-        (task) => task.hasMessages || task.messages.length > 0,
-      ),
-    );
+  const { tasks = {} } = getProjectStore().getActiveChatStore(projectId)?.getState() ?? {};
+  return Object.values(tasks).some((task) => task.hasMessages || task.messages.length > 0);
 }
 
 /** The height of the chat that the composer covers. */

@@ -44,7 +44,7 @@ const session = {
   /** As it stands in the store when its history is loaded. */
   add(id: string, turns: number, answer: string) {
     getProjectStore().createProject({ id, name: id, setActive: false });
-    const chat = getProjectStore().getChatStore(id)?.getState();
+    const chat = getProjectStore().getActiveChatStore(id)?.getState();
     for (let turn = 0; turn < turns; turn++) {
       const taskId = `${id}-${turn}`;
       chat?.create(taskId);

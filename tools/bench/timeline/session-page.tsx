@@ -65,7 +65,7 @@ const journal = {
     const all = Array.from({ length: events }, (_, index) => eventAt(projectId, index));
     // Later events of a run replace its earlier ones.
     const runs = new Map(all.map(({ run_id, sequence }) => [run_id, sequence]));
-    const chat = getProjectStore().getChatStore(projectId)?.getState();
+    const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
     for (const id of runs.keys()) {
       if (!chat?.tasks[id]) chat?.create(id);
       chat?.updateTask(id, { hasMessages: true, status: 'finished', sessionMode: 'workforce' });

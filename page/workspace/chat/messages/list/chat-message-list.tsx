@@ -38,8 +38,8 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
       style={{ paddingBottom: scrollBottomInsetPx }}
     >
       <ArrivingHistory value={history}>
-        {sections.map(({ chatId, chatStore, taskId }) => (
-          <ProjectSection key={`${chatId}/${taskId}`} {...{ chatId, chatStore, taskId }} />
+        {sections.map(({ chatStore, taskId }) => (
+          <ProjectSection key={taskId} {...{ chatStore, taskId }} />
         ))}
       </ArrivingHistory>
     </div>

@@ -8,13 +8,12 @@ import { queryGroupsOf } from './query-groups.ts';
 import { useThrottledTask } from './use-throttled.ts';
 
 interface Props {
-  chatId: string;
   chatStore: ChatStore;
   taskId: string;
 }
 
 /** All queries of one task. */
-export const ProjectSection = memo(function ProjectSection({ chatId, chatStore, taskId }: Props) {
+export const ProjectSection = memo(function ProjectSection({ chatStore, taskId }: Props) {
   const { t } = useTranslation();
   const task = useThrottledTask(chatStore, taskId);
   if (!task) return null;
@@ -27,7 +26,6 @@ export const ProjectSection = memo(function ProjectSection({ chatId, chatStore, 
       {groups.map((group) => (
         <Contained key={group.queryId} fallback={unreadable} of={task}>
           <QueryGroupTurn
-            chatId={chatId}
             chatStore={chatStore}
             taskId={taskId}
             queryGroup={group}

@@ -5,7 +5,6 @@ import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useThrottledTasks } from './use-throttled.ts';
 
 export interface Section {
-  chatId: string;
   chatStore: ChatStore;
   taskId: string;
   task: ChatTask;
@@ -13,26 +12,14 @@ export interface Section {
 
 /** The tasks in which the user asked for something, oldest first. */
 export function useSections(projectId: string | null): Section[] {
-  const project = useProjectStore(({ projects }) => projects[projectId ?? '']?.chatStores);
-  const getAllChatStores = useProjectStore((state) => state.getAllChatStores);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list of chats is made of the project's.
-  const chats = useMemo(
-    () => (projectId ? getAllChatStores(projectId) : []),
-    [projectId, project, getAllChatStores],
-  );
-  const tasksOfChats = useThrottledTasks(
-    useMemo(() => chats.map(({ chatStore }) => chatStore), [chats]),
-  );
+  const chatStore = useProjectStore(({ projects }) => projects[projectId ?? '']?.chat ?? null);
+  const tasks = useThrottledTasks(chatStore);
   return useMemo(() => {
-    const sections = new Map<string, Section>();
-    chats.forEach(({ chatId, chatStore }, index) => {
-      for (const [taskId, task] of Object.entries(tasksOfChats[index] ?? {})) {
-        const isAsked = task.messages.some(({ role, content }) => role === 'user' && content);
-        if (isAsked && !sections.has(taskId)) {
-          sections.set(taskId, { chatId, chatStore, taskId, task });
-        }
-      }
-    });
-    return [...sections.values()];
-  }, [chats, tasksOfChats]);
+    if (!chatStore) return [];
+    const isAsked = ({ messages }: ChatTask) =>
+      messages.some(({ role, content }) => role === 'user' && content);
+    return Object.entries(tasks)
+      .filter(([, task]) => isAsked(task))
+      .map(([taskId, task]) => ({ chatStore, taskId, task }));
+  }, [chatStore, tasks]);
 }

@@ -19,16 +19,14 @@ export function useThrottledTask(chatStore: ChatStore, taskId: string): ChatTask
   return useSyncExternalStore(followed.subscribe, followed.get);
 }
 
-/** The same for all tasks of each chat. */
-export function useThrottledTasks(chats: ChatStore[]): Record<string, ChatTask>[] {
-  const followed = useMemo(() => {
-    let last: Record<string, ChatTask>[] = [];
-    return follow(chats, () => {
-      const tasks = chats.map((chat) => chat.getState().tasks);
-      if (tasks.length !== last.length || tasks.some((one, at) => one !== last[at])) last = tasks;
-      return last;
-    });
-  }, [chats]);
+const NO_TASKS: Record<string, ChatTask> = {};
+
+/** The same for all tasks of a chat. */
+export function useThrottledTasks(chat: ChatStore | null): Record<string, ChatTask> {
+  const followed = useMemo(
+    () => follow(chat ? [chat] : [], () => chat?.getState().tasks ?? NO_TASKS),
+    [chat],
+  );
   return useSyncExternalStore(followed.subscribe, followed.get);
 }
 

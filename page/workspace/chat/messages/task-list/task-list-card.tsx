@@ -6,31 +6,25 @@ import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task/task.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { ExpandButton } from '../cards/expand-button.tsx';
 import { Fold } from '../cards/fold.tsx';
 import { useThrottledTask } from '../list/use-throttled.ts';
-import {
-  getTaskCardExpandedKey,
-  readTaskCardExpanded,
-  writeTaskCardExpanded,
-} from './card-expanded.ts';
+import { readTaskCardExpanded, writeTaskCardExpanded } from './card-expanded.ts';
 import { SubtaskRow } from './subtask-row.tsx';
 import { countSubtaskStates, subtaskState, type TaskFilterState } from './subtask-states.ts';
 import { TaskStateFilter } from './task-state-filter.tsx';
 
 interface Props {
-  chatId: string;
   chatStore: ChatStore;
   taskId: string;
 }
 
 /** The subtasks of a confirmed plan and their progress. */
-export function TaskListCard({ chatId, chatStore, taskId }: Props) {
+export function TaskListCard({ chatStore, taskId }: Props) {
   const { t } = useTranslation();
   const listId = useId();
   const task = useThrottledTask(chatStore, taskId);
-  const [isExpanded, setIsExpanded] = useTaskCardExpanded(chatId, taskId);
+  const [isExpanded, setIsExpanded] = useTaskCardExpanded(taskId);
   const [filter, setFilter] = useState<TaskFilterState>('all');
   if (!task) return null;
   const { taskRunning: subtasks, progressValue, summaryTask } = task;
@@ -39,8 +33,6 @@ export function TaskListCard({ chatId, chatStore, taskId }: Props) {
   const ended = subtasks.filter(({ status }) => status === 'completed' || status === 'failed');
 
   function showAgent(agent: TaskAgent) {
-    const { activeProjectId, setActiveChatStore } = getProjectStore();
-    if (activeProjectId) setActiveChatStore(activeProjectId, chatId);
     const { setActiveTaskId, updateTask } = chatStore.getState();
     updateTask(taskId, { activeWorkspace: 'workflow', activeAgent: agent.agent_id });
     setActiveTaskId(taskId);
@@ -99,10 +91,9 @@ export function TaskListCard({ chatId, chatStore, taskId }: Props) {
 }
 
 /** Remembered while the window is open. A request to show the card also expands it. */
-function useTaskCardExpanded(chatId: string, taskId: string) {
-  const key = getTaskCardExpandedKey(chatId, taskId);
-  const [isExpanded, setIsExpanded] = useState(() => readTaskCardExpanded(key));
-  useEffect(() => writeTaskCardExpanded(key, isExpanded), [key, isExpanded]);
+function useTaskCardExpanded(taskId: string) {
+  const [isExpanded, setIsExpanded] = useState(() => readTaskCardExpanded(taskId));
+  useEffect(() => writeTaskCardExpanded(taskId, isExpanded), [taskId, isExpanded]);
 
   const requestId = usePageTabStore((state) => state.taskBoxFocusRequestId);
   const wantedTaskId = usePageTabStore((state) => state.taskBoxFocusTaskId);

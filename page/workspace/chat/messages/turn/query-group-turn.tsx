@@ -15,14 +15,13 @@ import type { TurnView } from './turn-view.ts';
 
 interface Props extends TurnView {
   chatStore: ChatStore;
-  chatId: string;
   taskId: string;
   queryGroup: QueryGroup;
 }
 
 /** One query and everything the agents did about it. */
 export const QueryGroupTurn = memo(
-  function QueryGroupTurn({ chatStore, chatId, taskId, queryGroup, ...view }: Props) {
+  function QueryGroupTurn({ chatStore, taskId, queryGroup, ...view }: Props) {
     const { t } = useTranslation();
     const { queryId, userMessage, otherMessages } = queryGroup;
     const planner = (
@@ -43,7 +42,7 @@ export const QueryGroupTurn = memo(
             attaches={userMessage.attaches}
           />
         )}
-        {view.area === 'tasks' && <TaskListCard {...{ chatStore, chatId, taskId }} />}
+        {view.area === 'tasks' && <TaskListCard {...{ chatStore, taskId }} />}
         {view.area === 'planner' && planner}
         {view.isPreparing && view.hasWorkLog && <PreparingTasksIndicator />}
         {view.hasWorkLog && <AgentWorkLog chatStore={chatStore} taskId={taskId} />}
