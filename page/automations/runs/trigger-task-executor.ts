@@ -71,7 +71,7 @@ export function executeTask(event: CreatedExecution): Promise<void> {
 }
 
 async function queueTask(event: CreatedExecution, triggerName: string): Promise<void> {
-  const { execution_id: executionId, trigger_id } = event;
+  const { execution_id: executionId } = event;
   if (!(await waitForLocalBackend(BACKEND_WAIT_MS))) {
     throw new Error(translate('chat.backend-not-ready'));
   }
@@ -89,15 +89,13 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   changeTriggerTask(executionId, { event: undefined, projectId });
   // Another page has begun it, or the user has removed it.
   if ((message.status ?? 'pending') !== 'pending') return;
-  getProjectStore().restoreQueuedMessage(projectId, {
+  getProjectStore().addQueuedMessage(projectId, {
     task_id: message.request_id,
     content: message.content,
     timestamp: message.created_at * 1000,
     attaches: [],
     source: 'scheduled',
     executionId,
-    triggerId: String(trigger_id),
-    triggerName,
   });
 }
 

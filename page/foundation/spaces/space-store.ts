@@ -32,14 +32,8 @@ import {
   withoutSpaces,
 } from './space-state.ts';
 import { createSpaceSync, currentUserKey, type SpaceSync } from './space-sync.ts';
-import {
-  proxyArchiveSpace,
-  proxyCreateSpace,
-  proxyDeleteSpace,
-  proxyUnarchiveSpace,
-  proxyUpdateSpace,
-} from './spaces-api.ts';
-import { forgetDeletedWorkspace, unbindWorkspace } from './workspace-binding.ts';
+import { proxyCreateSpace, proxyDeleteSpace, proxyUpdateSpace } from './spaces-api.ts';
+import { forgetDeletedWorkspace } from './workspace-binding.ts';
 
 type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
 
@@ -64,22 +58,17 @@ export interface SpaceStore extends SpaceState, SpaceSync {
   getAllSpaces(): Space[];
   /** Without an active id, the active Space stays the same. */
   upsertSpaces(spaces: Space[], activeSpaceId?: string | null): void;
-  /** Changes it on this computer only; so do the next three. */
+  /** Changes it on this computer only, like the next one. */
   updateSpace(spaceId: string, patch: SpacePatch): void;
-  relocateSpace(spaceId: string, rootPath: string, fingerprint?: string | null): void;
-  archiveSpace(spaceId: string): void;
   deleteSpace(spaceId: string): void;
 
   createSpaceOnServer(space: NewSpaceInput): Promise<string>;
   updateSpaceOnServer(spaceId: string, patch: SpacePatch): Promise<void>;
   renameSpaceOnServer(spaceId: string, name: string): Promise<void>;
-  archiveSpaceOnServer(spaceId: string): Promise<void>;
-  unarchiveSpaceOnServer(spaceId: string): Promise<void>;
   deleteSpaceOnServer(spaceId: string): Promise<void>;
 
   upsertProjectMetas(metas: ProjectMeta[], sync?: ProjectSync): void;
   updateProjectMeta(projectId: string, patch: Partial<ProjectMeta>): void;
-  moveProjectMeta(projectId: string, spaceId: string): void;
   removeProjectMeta(projectId: string): void;
   getProjectMeta(projectId: string | null | undefined): ProjectMeta | null;
   /** The newest first. Without a Space, lists those of all Spaces. */
@@ -114,7 +103,7 @@ export const spaceStore = createStore<SpaceStore>()(
           );
         }
         // Deleted in the cloud, it can't be opened again, so a failure here changes nothing.
-        await unbindSpaceWorkspace(spaceId, forgetDeletedWorkspace).catch((error) =>
+        await forgetWorkspace(spaceId).catch((error) =>
           console.warn(`[spaceStore] Failed to unbind deleted Space ${spaceId}:`, error),
         );
         get().deleteSpace(spaceId);
@@ -161,17 +150,6 @@ export const spaceStore = createStore<SpaceStore>()(
           const metadata = { ...space.metadata, ...patch.metadata };
           get().upsertSpaces([{ ...space, ...patch, metadata, updatedAt: Date.now() }]);
         },
-        relocateSpace: (spaceId, rootPath, rootFingerprint = null) =>
-          get().updateSpace(spaceId, { rootPath, rootFingerprint, status: 'active' }),
-        archiveSpace(spaceId) {
-          get().updateSpace(spaceId, { status: 'archived' });
-          unbindSpaceWorkspace(spaceId).catch((error) =>
-            console.warn(
-              `[spaceStore] Failed to unbind archived Space ${spaceId} from Vevav:`,
-              error,
-            ),
-          );
-        },
         deleteSpace(spaceId) {
           const { spaces, projectsBySpaceId } = get();
           if (!spaces[spaceId]) return;
@@ -194,13 +172,6 @@ export const spaceStore = createStore<SpaceStore>()(
           const title = name.trim();
           if (title) await get().updateSpaceOnServer(spaceId, { name: title });
         },
-        async archiveSpaceOnServer(spaceId) {
-          await storeAnswer(proxyArchiveSpace(spaceId));
-          await unbindSpaceWorkspace(spaceId);
-        },
-        async unarchiveSpaceOnServer(spaceId) {
-          await storeAnswer(proxyUnarchiveSpace(spaceId), true);
-        },
         deleteSpaceOnServer,
 
         upsertProjectMetas: (metas, sync) =>
@@ -210,7 +181,6 @@ export const spaceStore = createStore<SpaceStore>()(
           if (!project) return;
           get().upsertProjectMetas([{ ...project, ...patch, updatedAt: Date.now() }]);
         },
-        moveProjectMeta: (projectId, spaceId) => get().updateProjectMeta(projectId, { spaceId }),
         removeProjectMeta(projectId) {
           getPageTabStore().removeSessionPreviewProject(projectId);
           change((state) => removeProjectMeta(state, projectId));
@@ -290,9 +260,9 @@ function toCloudFields(space: SpacePatch): SpaceChange {
   };
 }
 
-async function unbindSpaceWorkspace(spaceId: string, unbind = unbindWorkspace): Promise<void> {
+async function forgetWorkspace(spaceId: string): Promise<void> {
   const { email, user_id } = getAuthStore();
-  if (email) await unbind(spaceId, email, user_id);
+  if (email) await forgetDeletedWorkspace(spaceId, email, user_id);
   else {
     console.warn(`[spaceStore] No email available; skipped Vevav workspace unbind for ${spaceId}.`);
   }

@@ -26,16 +26,6 @@ export async function proxyDeleteSpace(spaceId: string): Promise<void> {
   await cloudDelete(at('/api/v1/spaces/{spaceId}', { spaceId }));
 }
 
-export async function proxyArchiveSpace(spaceId: string): Promise<Space> {
-  const path = at('/api/v1/spaces/{spaceId}/archive', { spaceId });
-  return toLocalSpace(record(await cloudPost(path, {})));
-}
-
-export async function proxyUnarchiveSpace(spaceId: string): Promise<Space> {
-  const path = at('/api/v1/spaces/{spaceId}/unarchive', { spaceId });
-  return toLocalSpace(record(await cloudPost(path, {})));
-}
-
 export async function proxyFetchSpaceProjects(spaceId: string) {
   return records(await cloudGet(at('/api/v1/spaces/{spaceId}/projects', { spaceId })));
 }

@@ -23,11 +23,7 @@ export function createScratchWorkspaceForSpace(spaceId: string, email: string, u
   return localPost('/workspace/scratch', { space_id: spaceId, ...userParams(email, userId) });
 }
 
-export function unbindWorkspace(spaceId: string, email: string, userId: UserId) {
-  return localDelete(at('/workspace/{spaceId}', { spaceId }, userParams(email, userId)));
-}
-
-/** Also drops the Space's profile, with its files and secrets. */
+/** Forgets the Space's folder, and its profile with its files and secrets. */
 export function forgetDeletedWorkspace(spaceId: string, email: string, userId: UserId) {
   const query = { ...userParams(email, userId), deleted: true };
   return localDelete(at('/workspace/{spaceId}', { spaceId }, query));

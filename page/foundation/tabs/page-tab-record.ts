@@ -28,7 +28,6 @@ export interface ReviewHandoff {
 export interface PageTabRecord {
   workspaceSidebarHidden: boolean;
   chatTimelineDetailLevel: TimelineDetailLevel;
-  customAgentFolderPathByProjectId: Record<string, string>;
   workspaceReviewHandoffs: ReviewHandoff[];
   sessionPreviewByProject: Record<string, SessionPreviewState>;
 }

@@ -70,11 +70,8 @@ export interface WorkspaceChatDraftRequest {
 interface PageTabState extends PageTabRecord {
   activeWorkspaceTab: WorkspaceTab;
   sessionSidePanelToggleRequestId: number;
-  hasTriggers: boolean;
-  hasAgentFiles: boolean;
   unviewedTabs: ReadonlySet<WorkspaceTab>;
   filesUnviewedForProjects: ReadonlySet<string>;
-  scrollToQueryId: string | null;
   taskBoxFocusRequestId: number;
   taskBoxFocusProjectId: string | null;
   taskBoxFocusTaskId: string | null;
@@ -96,13 +93,9 @@ export interface PageTabStore extends PageTabState {
   toggleWorkspaceSidebar(): void;
   setChatTimelineDetailLevel(level: string): void;
   requestToggleSessionSidePanel(): void;
-  setHasTriggers(hasTriggers: boolean): void;
-  setHasAgentFiles(hasAgentFiles: boolean): void;
   markTabAsUnviewed(tab: WorkspaceTab, projectId?: string): void;
-  setScrollToQueryId(id: string | null): void;
   setScrollToTurnRequest(request: PageTabState['scrollToTurnRequest']): void;
   requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
-  setProjectCustomAgentFolderPath(projectId: string, path: string | null | undefined): void;
   requestWorkspaceChatFocus(): void;
   /** Shows the page that starts a session, ready for typing. */
   showWorkspaceStart(): void;
@@ -144,15 +137,11 @@ const START: PageTabState = {
   workspaceSidebarHidden: false,
   chatTimelineDetailLevel: DEFAULT_TIMELINE_DETAIL_LEVEL,
   sessionSidePanelToggleRequestId: 0,
-  hasTriggers: false,
-  hasAgentFiles: false,
   unviewedTabs: new Set(),
   filesUnviewedForProjects: new Set(),
-  scrollToQueryId: null,
   taskBoxFocusRequestId: 0,
   taskBoxFocusProjectId: null,
   taskBoxFocusTaskId: null,
-  customAgentFolderPathByProjectId: {},
   workspaceChatFocusRequestId: 0,
   workspaceChatDraftRequest: null,
   workspaceChatDraftRequestSequence: 0,
@@ -207,8 +196,6 @@ export const pageTabStore = createStore<PageTabStore>()(
           set((state) => ({
             sessionSidePanelToggleRequestId: state.sessionSidePanelToggleRequestId + 1,
           })),
-        setHasTriggers: (hasTriggers) => set({ hasTriggers }),
-        setHasAgentFiles: (hasAgentFiles) => set({ hasAgentFiles }),
         markTabAsUnviewed(tab, projectId) {
           if (tab === 'files' && !projectId) return;
           set((state) => ({
@@ -220,7 +207,6 @@ export const pageTabStore = createStore<PageTabStore>()(
               : {}),
           }));
         },
-        setScrollToQueryId: (scrollToQueryId) => set({ scrollToQueryId }),
         setScrollToTurnRequest: (scrollToTurnRequest) => set({ scrollToTurnRequest }),
         requestTaskBoxFocus: (projectId = null, taskId = null) =>
           set((state) => ({
@@ -228,13 +214,6 @@ export const pageTabStore = createStore<PageTabStore>()(
             taskBoxFocusProjectId: projectId,
             taskBoxFocusTaskId: taskId,
           })),
-        setProjectCustomAgentFolderPath: (projectId, path) =>
-          set(({ customAgentFolderPathByProjectId: paths }) => {
-            const { [projectId]: _last, ...others } = paths;
-            return {
-              customAgentFolderPathByProjectId: path ? { ...others, [projectId]: path } : others,
-            };
-          }),
 
         requestWorkspaceChatFocus: () =>
           set((state) => ({
@@ -367,7 +346,6 @@ export const pageTabStore = createStore<PageTabStore>()(
       partialize: (state): PageTabRecord => ({
         workspaceSidebarHidden: state.workspaceSidebarHidden,
         chatTimelineDetailLevel: state.chatTimelineDetailLevel,
-        customAgentFolderPathByProjectId: state.customAgentFolderPathByProjectId,
         workspaceReviewHandoffs: state.workspaceReviewHandoffs,
         sessionPreviewByProject: state.sessionPreviewByProject,
       }),

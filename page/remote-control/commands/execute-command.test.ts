@@ -68,7 +68,9 @@ test('a message of another device lets a session go on that was cut off before',
   services.answer('GET /runs', { runs: [{ ...run, latest_attempt, updated_at: 1 }] });
   changeShown(FINISHED);
   await refreshRuns(PROJECT);
-  getProjectStore().addQueuedMessage(PROJECT, 'Written before', []);
+  getProjectStore().addQueuedMessage(PROJECT, {
+    ...{ task_id: 'before', content: 'Written before', timestamp: Date.now(), attaches: [] },
+  });
   const message = command('user_message', { content: 'Go on' });
   expect(await executeCommand(message)).toMatchObject({ queued: false });
   expect(sent()).toEqual(['Go on']);

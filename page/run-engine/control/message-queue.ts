@@ -44,7 +44,7 @@ export async function queueMessage(
   }: Pick<NewFollowUpRequest, 'source' | 'sourceCommandId'> = {},
 ): Promise<void> {
   const { projectId, text: content, attaches, reviewHandoffIds } = message;
-  const { reconcileQueuedMessages, restoreQueuedMessage } = getProjectStore();
+  const { reconcileQueuedMessages, addQueuedMessage } = getProjectStore();
   try {
     await createFollowUpRequest({
       projectId,
@@ -70,7 +70,7 @@ export async function queueMessage(
     return;
   }
   if (findQueued(projectId, requestId)) return;
-  restoreQueuedMessage(projectId, {
+  addQueuedMessage(projectId, {
     task_id: requestId,
     content,
     timestamp: Date.now(),

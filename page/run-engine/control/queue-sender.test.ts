@@ -43,7 +43,8 @@ function changeShown(change: Partial<ChatTask>) {
 
 function queue(content: string, more = {}): string {
   const taskId = `queued-${nextId++}`;
-  getProjectStore().addQueuedMessage(PROJECT, content, [], { taskId, ...more });
+  const message = { task_id: taskId, content, timestamp: Date.now(), attaches: [], ...more };
+  getProjectStore().addQueuedMessage(PROJECT, message);
   return taskId;
 }
 

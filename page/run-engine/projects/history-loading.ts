@@ -43,7 +43,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
             ({ runs }) => runs ?? [],
             () => null,
           ),
-        queue: (record) => get().restoreQueuedMessage(projectId, messageOf(record)),
+        queue: (record) => get().addQueuedMessage(projectId, messageOf(record)),
         async history() {
           const history = await fetchHistory(projectId);
           if (history && isWanted()) takeHistory(history);

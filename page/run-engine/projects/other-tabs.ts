@@ -4,7 +4,8 @@ import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { onTaskDeleted, onTaskRecord, prepareTaskRecords } from '../transcript/task-records.ts';
-import type { ProjectStoreApi, RestoredMessage } from './project-state.ts';
+import type { ProjectStoreApi } from './project-state.ts';
+import type { QueuedMessage } from './project-types.ts';
 import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';
 
 /** A task older than this was there before, and comes with its session. */
@@ -17,7 +18,7 @@ function listSessions(): void {
 }
 
 /** A message that waits, as the queue has it. */
-export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): RestoredMessage {
+export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): QueuedMessage {
   return { task_id: taskId, content: question, attaches, timestamp: createdAt };
 }
 
@@ -45,7 +46,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
     }
     if (isWaiting) {
       // Its sender is about to tell the backend.
-      get().restoreQueuedMessage(projectId, messageOf(record));
+      get().addQueuedMessage(projectId, messageOf(record));
       return;
     }
     if (queued) {

@@ -1,9 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { FollowUpSource } from '#api/backend.ts';
 import type { CloudProject } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { NavLead } from './nav-lead.ts';
 import { toProjectMetaFromRuntime } from './project-records.ts';
@@ -97,19 +95,10 @@ export interface ProjectChatActions {
 
 /** Messages that wait until the session's running task ends. */
 export interface QueueActions {
-  /** Returns the entry's id. An execution that is already waiting keeps its entry. */
-  addQueuedMessage(
-    projectId: string,
-    content: string,
-    attaches: ChatAttachment[],
-    more?: NewQueuedMessage,
-  ): string | null;
-  /**
-   * Returns the removed message. If a sender had claimed it, it counts as sent and never comes back.
-   */
-  removeQueuedMessage(projectId: string, taskId: string): QueuedMessage;
-  /** Adds a message that the backend kept, unless it is here already or was sent from here. */
-  restoreQueuedMessage(projectId: string, message: RestoredMessage): void;
+  /** Adds a message, unless it is here already or was sent from here. */
+  addQueuedMessage(projectId: string, message: QueuedMessage): void;
+  /** If a sender had claimed the message, it counts as sent and never comes back. */
+  removeQueuedMessage(projectId: string, taskId: string): void;
   /** Updates the queue from the backend's copies. Never fails. */
   reconcileQueuedMessages(projectId: string): Promise<void>;
   /**
@@ -121,17 +110,6 @@ export interface QueueActions {
   setQueuedMessageProcessing(projectId: string, taskId: string, isProcessing: boolean): void;
   prioritizeQueuedMessage(projectId: string, taskId: string): void;
 }
-
-interface NewQueuedMessage {
-  taskId?: string;
-  executionId?: string;
-  triggerTaskId?: string;
-  triggerId?: string;
-  triggerName?: string;
-  source?: FollowUpSource;
-}
-
-export type RestoredMessage = Omit<QueuedMessage, 'run_id'> & { run_id?: string };
 
 export interface ModelActions {
   /** Holds on this page even if the cloud can't save it. */

@@ -100,7 +100,8 @@ test('what the page made on its own goes unless somebody used it', () => {
   const chat = getProjectStore().getActiveChatStore('spoken')?.getState();
   chat?.updateTask(chat.activeTaskId ?? '', { messages: [userMessage('Hello')] });
   make('queued');
-  addQueuedMessage('queued', 'Hello', []);
+  const message = { task_id: 'm', content: 'Hello', timestamp: 0, attaches: [] };
+  addQueuedMessage('queued', message);
   createProject({ id: 'named', name: 'Report' });
   cleanupAutoCreatedEmptyProjects();
   expect(Object.keys(projects())).toEqual(['synced', 'spoken', 'queued', 'named']);

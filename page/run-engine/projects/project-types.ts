@@ -36,7 +36,6 @@ export interface ProjectMetadata {
 export interface QueuedMessage {
   /** Becomes the id of the task. */
   task_id: string;
-  run_id: string;
   content: string;
   /** Epoch milliseconds. */
   timestamp: number;
@@ -44,9 +43,6 @@ export interface QueuedMessage {
   source?: FollowUpSource;
   /** The automation execution that it belongs to. */
   executionId?: string;
-  triggerTaskId?: string;
-  triggerId?: string;
-  triggerName?: string;
   /** A sender has claimed it. */
   processing?: boolean;
   /** Sent before the others. */

@@ -27,6 +27,11 @@ function listed(request_id: string, more: object = {}) {
   };
 }
 
+const message = (task_id: string, more: object = {}) => ({
+  ...{ task_id, content: 'Go on', timestamp: 0, attaches: [] },
+  ...more,
+});
+
 const queue = () => getProjectStore().projects.p?.queuedMessages ?? [];
 const queuedIds = () => queue().map(({ task_id }) => task_id);
 const reconcile = () => getProjectStore().reconcileQueuedMessages('p');
@@ -45,15 +50,15 @@ beforeEach(() => {
 test('the queue follows the backend, and tells nobody when nothing changed', async () => {
   const [kept, gone, onlyHere] = [newId(), newId(), newId()];
   const { addQueuedMessage } = getProjectStore();
-  addQueuedMessage('p', 'Gone', [], { taskId: gone, source: 'remote_control' });
-  addQueuedMessage('p', 'Only here', [], { taskId: onlyHere });
+  addQueuedMessage('p', message(gone, { source: 'remote_control' }));
+  addQueuedMessage('p', message(onlyHere));
   const taken = listed(newId(), { status: 'admitted' });
   services.answer(LIST, () => ({ items: [listed(kept, { delivery_mode: 'send_now' }), taken] }));
 
   await reconcile();
   expect(queuedIds()).toEqual([onlyHere, kept]);
   expect(queue()[1]).toMatchObject({
-    run_id: kept,
+    task_id: kept,
     timestamp: 5000,
     sendNow: true,
     attaches: [{ fileName: 'a.txt', filePath: 'C:\\work\\a.txt', source: 'local' }],
@@ -71,7 +76,7 @@ test('a message that was sent from here never comes back, however late the listi
   const id = newId();
   services.answer(LIST, () => ({ items: [listed(id)] }));
   await reconcile();
-  const { markQueuedMessageAsProcessing, removeQueuedMessage, restoreQueuedMessage } =
+  const { markQueuedMessageAsProcessing, removeQueuedMessage, addQueuedMessage } =
     getProjectStore();
   expect(markQueuedMessageAsProcessing('p', id)).toBe(true);
   // The other sender, at the same moment.
@@ -83,10 +88,10 @@ test('a message that was sent from here never comes back, however late the listi
   // Its sender still needs it, should the start fail.
   expect(queuedIds()).toEqual([id]);
 
-  expect(removeQueuedMessage('p', id).content).toBe('Go on');
+  removeQueuedMessage('p', id);
   services.answer(LIST, () => ({ items: [listed(id)] }));
   await reconcile();
-  restoreQueuedMessage('p', { task_id: id, content: 'Go on', timestamp: 0, attaches: [] });
+  addQueuedMessage('p', message(id));
   expect(queue()).toEqual([]);
 });
 
@@ -104,13 +109,7 @@ test('a listing that a new message overtook does not hide it', async () => {
   const reconciled = reconcile();
   created.give(listed(id));
   await creating;
-  getProjectStore().restoreQueuedMessage('p', {
-    task_id: id,
-    content: 'Go on',
-    timestamp: 0,
-    attaches: [],
-    source: 'local',
-  });
+  getProjectStore().addQueuedMessage('p', message(id, { source: 'local' }));
   services.answer(LIST, () => ({ items: [listed(id)] }));
   early.give({ items: [] });
   await reconciled;
@@ -141,16 +140,16 @@ test('a restored automation keeps its execution, and one that started stays away
     [`scheduled:${waiting}`, waiting],
     ['scheduled:triggered-1', undefined],
   ]);
-  const again = addQueuedMessage('p', 'Again', [], { executionId: waiting });
-  expect(again).toBe(`scheduled:${waiting}`);
+  addQueuedMessage('p', message(newId(), { executionId: waiting }));
+  expect(queue()).toHaveLength(2);
 });
 
 test('one message goes first, and automations keep out of it', () => {
   const { addQueuedMessage, prioritizeQueuedMessage } = getProjectStore();
   const [first, second] = [newId(), newId()];
-  addQueuedMessage('p', 'Scheduled', [], { executionId: newId() });
-  addQueuedMessage('p', 'One', [], { taskId: first });
-  addQueuedMessage('p', 'Two', [], { taskId: second });
+  addQueuedMessage('p', message(newId(), { executionId: newId() }));
+  addQueuedMessage('p', message(first));
+  addQueuedMessage('p', message(second));
   prioritizeQueuedMessage('p', first);
   prioritizeQueuedMessage('p', second);
   expect(queue().map(({ sendNow }) => sendNow ?? false)).toEqual([false, false, true]);

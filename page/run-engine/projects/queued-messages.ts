@@ -1,7 +1,6 @@
 import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest } from '#api/backend.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { generateId } from '#page/foundation/ids.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
 import { getTaskRecord, loadTaskRecords } from '../transcript/task-records.ts';
@@ -10,17 +9,8 @@ import {
   findProject,
   type ProjectStoreApi,
   type QueueActions,
-  type RestoredMessage,
 } from './project-state.ts';
 import type { ProjectRuntime, QueuedMessage } from './project-types.ts';
-
-const NO_MESSAGE: QueuedMessage = {
-  task_id: '',
-  run_id: '',
-  content: '',
-  timestamp: 0,
-  attaches: [],
-};
 
 /** The backend may go on listing a message after it was sent. */
 const sentMessageIds = new Set<string>();
@@ -41,48 +31,23 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
   }
 
   return {
-    addQueuedMessage(projectId, content, attaches, { taskId = generateId(), ...more } = {}) {
+    addQueuedMessage(projectId, message) {
       const project = findProject(store, projectId);
-      if (!project) return null;
-      const { queuedMessages } = project;
-      const { executionId } = more;
-      const waiting = executionId && queuedMessages.find((one) => one.executionId === executionId);
-      if (waiting) {
-        console.warn(
-          `[addQueuedMessage] Message with executionId ${executionId} already queued, skipping duplicate`,
-        );
-        return waiting.task_id;
-      }
-      const message: QueuedMessage = {
-        task_id: taskId,
-        run_id: taskId,
-        content,
-        timestamp: Date.now(),
-        attaches: [...attaches],
-        ...more,
-      };
-      changeProject(store, project, { queuedMessages: [...queuedMessages, message] });
-      return taskId;
+      if (!project) return;
+      const queuedMessages = withMissing(project, [message]);
+      if (queuedMessages.length > project.queuedMessages.length) {
+        changeProject(store, project, { queuedMessages });
+      } else console.warn(`Message with task_id ${message.task_id} already exists`);
     },
 
     removeQueuedMessage(projectId, taskId) {
       const project = findProject(store, projectId);
       const removed = project?.queuedMessages.find(({ task_id }) => task_id === taskId);
-      if (!project || !removed) return NO_MESSAGE;
+      if (!project || !removed) return;
       if (removed.processing) sentMessageIds.add(taskId);
       invalidateFollowUpCache(projectId);
-      const queuedMessages = project.queuedMessages.filter(({ task_id }) => task_id !== taskId);
+      const queuedMessages = project.queuedMessages.filter((message) => message !== removed);
       changeProject(store, project, { queuedMessages });
-      return removed;
-    },
-
-    restoreQueuedMessage(projectId, message) {
-      const project = findProject(store, projectId);
-      if (!project) return;
-      const queuedMessages = restoreInto(project, [message]);
-      if (queuedMessages.length > project.queuedMessages.length) {
-        changeProject(store, project, { queuedMessages });
-      } else console.warn(`Message with task_id ${message.task_id} already exists`);
     },
 
     async reconcileQueuedMessages(projectId) {
@@ -103,7 +68,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
         const kept = project.queuedMessages.filter(
           ({ task_id, source, processing }) => !source || processing || listed.has(task_id),
         );
-        const queuedMessages = restoreInto(
+        const queuedMessages = withMissing(
           { ...project, queuedMessages: kept },
           waiting.map(queuedMessageOf),
         );
@@ -148,7 +113,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
 }
 
 /** Returns the project's queue plus the given messages that are still waiting. */
-function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): QueuedMessage[] {
+function withMissing(project: ProjectRuntime, messages: QueuedMessage[]): QueuedMessage[] {
   const queue = [...project.queuedMessages];
   for (const message of messages) {
     const { task_id } = message;
@@ -157,7 +122,7 @@ function restoreInto(project: ProjectRuntime, messages: RestoredMessage[]): Queu
       (one) => one.task_id === task_id || (executionId && one.executionId === executionId),
     );
     if (isQueued || hasBeenSent(task_id) || hasStarted(project, executionId)) continue;
-    queue.push({ run_id: task_id, ...message, ...(executionId && { executionId }) });
+    queue.push({ ...message, ...(executionId && { executionId }) });
   }
   return queue;
 }
@@ -183,7 +148,7 @@ function hasStarted({ chat }: ProjectRuntime, executionId: string | undefined): 
   return tasks.some((task) => task.executionId === executionId);
 }
 
-function queuedMessageOf(request: FollowUpRequest): RestoredMessage {
+function queuedMessageOf(request: FollowUpRequest): QueuedMessage {
   return {
     task_id: request.request_id,
     content: request.content,
