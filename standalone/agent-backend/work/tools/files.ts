@@ -167,13 +167,17 @@ export function fileTools(places: Places): Record<string, Tool> {
       async use({ pattern, path, glob }) {
         const expression = readExpression(pattern);
         const found: string[] = [];
-        const endAt = Date.now() + SEARCH_LIMIT_MS;
+        // Only what the expression takes, since a slow disk holds up nobody else.
+        let leftMs = SEARCH_LIMIT_MS;
         for (const file of await filesBelow(path, glob)) {
           if (file.size > LARGEST_TEXT) continue;
           const text = decode(await readFile(file.path).catch(() => Buffer.of(0)));
           if (text === null) continue;
           const lines = text.split(/\r?\n/).map((line) => line.slice(0, LONGEST_LINE));
-          for (const at of matchingLines(expression, lines, endAt - Date.now())) {
+          const startedAt = Date.now();
+          const matching = matchingLines(expression, lines, leftMs);
+          leftMs -= Date.now() - startedAt;
+          for (const at of matching) {
             found.push(`${show(file.path)}:${at + 1}: ${lines[at]?.trim().slice(0, 300)}`);
           }
           if (found.length >= MOST_FOUND) return `${found.join('\n')}\n… There may be more.`;
