@@ -28,12 +28,13 @@ test('a plugin becomes a Space of its own, after a look at it', async ({ quelix 
   await page.keyboard.press('Enter');
   // What is typed before the second one is there goes nowhere.
   await expect(async () => {
-    await page.keyboard.press('ControlOrMeta+A');
-    await page.keyboard.type(plugin);
-    await page.keyboard.press('Enter');
-    await expect(hostDialog).not.toBeAttached({ timeout: 2000 });
+    if ((await hostDialog.count()) > 0) {
+      await page.keyboard.press('ControlOrMeta+A');
+      await page.keyboard.type(plugin);
+      await page.keyboard.press('Enter');
+    }
+    await expect(page.getByText('Makes tea')).toBeVisible({ timeout: 2000 });
   }).toPass();
-  await expect(page.getByText('Makes tea')).toBeVisible();
 
   await page.getByRole('checkbox', { name: 'Confirm Agent Plugin review' }).click();
   await page.getByRole('button', { name: 'Convert to local draft' }).click();

@@ -162,7 +162,8 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
     {
       step: 'ask',
       data: { ...ask, interaction_id: 'a', interaction_type: 'question', question: 'Which kind?' },
-      afterMs: 1500,
+      // Meanwhile the user has begun to write.
+      afterMs: 4000,
     },
     { waitFor: 'human-reply' },
     {

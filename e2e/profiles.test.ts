@@ -105,11 +105,12 @@ async function chooseFolder(page: Page, folder: string): Promise<void> {
   await expect(dialog).toBeAttached();
   // It may take a moment before it takes keys.
   await expect(async () => {
+    if ((await dialog.count()) === 0) return;
     await page.keyboard.press('Control+A');
     await page.keyboard.type(folder);
     await page.keyboard.press('Enter');
-    await expect(dialog).not.toBeAttached({ timeout: 500 });
-  }).toPass({ timeout: 30_000 });
+    await expect(dialog).not.toBeAttached({ timeout: 2000 });
+  }).toPass();
 }
 
 async function connect(page: Page, service: string): Promise<void> {

@@ -96,7 +96,9 @@ export class Session {
   /** Right after a message the first try may be the end of a double click. */
   async pause(): Promise<void> {
     await expect(async () => {
-      await this.page.getByRole('button', { name: 'Pause' }).click();
+      // It may have been late to say that it did.
+      const pause = this.page.getByRole('button', { name: 'Pause' });
+      if (await pause.isVisible()) await pause.click({ timeout: 1000 });
       await expect(this.resumeButton).toBeVisible({ timeout: 1000 });
     }).toPass();
   }

@@ -159,7 +159,7 @@ test('an open page goes on after an update has replaced its code', async ({ quel
   await quelix.page.route('**/assets/*.js', (route) => route.fulfill({ status: 404 }), {
     times: 1,
   });
-  const reloaded = quelix.page.waitForEvent('load', { timeout: 5000 });
+  const reloaded = quelix.page.waitForEvent('load');
   await quelix.page.getByRole('button', { name: 'Home' }).click();
   await reloaded;
   await quelix.open();

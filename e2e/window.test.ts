@@ -129,13 +129,14 @@ test('only the page itself can call the host', async ({ quelix }) => {
 
 test('what a former page asked for does not reach the next one', async ({ quelix }) => {
   await quelix.start();
-  await quelix.installOpener('sleep 1');
+  const asked = join(quelix.home, 'asked');
+  await quelix.installOpener(`while [ ! -e '${asked}' ]; do sleep 0.05; done`);
   await quelix.page.evaluate(() => {
     for (let call = 0; call < 9; call++) void window.desktopApi.openExternal('https://a.example');
     location.reload();
   });
   await expect.poll(() => quelix.output.match(/Page painted/g)?.length).toBe(2);
-  await quelix.installOpener('sleep 2; exit 1');
+  await quelix.installOpener(`touch '${asked}'; sleep 1; exit 1`);
   const answer = await quelix.page.evaluate(() =>
     window.desktopApi.openExternal('https://a.example'),
   );
