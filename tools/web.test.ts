@@ -68,7 +68,7 @@ test('only who knows the printed address gets the page, which can speak to the b
 // Only root can act for somebody else.
 test.runIf(process.getuid?.() === 0)('another user gains nothing from the cookie', async () => {
   const script = `const headers = { cookie: ${JSON.stringify(cookie)} };
-    fetch('http://127.0.0.1:${port}/', { headers }).then(({ status }) => console.log(status));`;
+    fetch('http://127.0.0.1:${port}/', { headers }).then(({ status }) => console.log(String(status)));`;
   const stranger = spawn(process.execPath, ['--eval', script], { uid: 65_534, cwd: '/' });
   expect(await text(stranger.stdout)).toBe('403\n');
 });

@@ -24,9 +24,6 @@ const root = fileURLToPath(new URL('../../..', import.meta.url));
 // Within the repository, so that the bundle finds its packages.
 const bundle = join(root, 'node_modules', '.cache', `agent-backend-${process.pid}.mjs`);
 
-// Processes start slowly on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 let home: string;
 let log: string[];
 const notify = vi.fn();
@@ -180,17 +177,18 @@ test('a backend that dies at its start tells why, without its secrets', async ()
 });
 
 test('a backend that never answers and ignores its end is ended by force, with its children', async () => {
-  const backend = await supervise(
-    `
+  const backend = await supervise(`
     import { spawn } from 'node:child_process';
     import { writeFileSync } from 'node:fs';
     process.on('SIGTERM', () => {});
     const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
     writeFileSync(new URL('starts', import.meta.url), process.pid + '\\n' + child.pid);
-    `,
-    { healthLimitMs: 1000 },
-  );
-  expect(await backend.start()).toEqual({
+  `);
+  const starting = backend.start();
+  await vi.waitFor(async () => expect(await starts()).toHaveLength(2));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await starting).toEqual({
     success: false,
     error: 'The agent backend does not answer',
   });
@@ -223,7 +221,7 @@ test('only the very process that an earlier run left behind is ended', async () 
 });
 
 test('stopping during a start leaves nothing behind', async () => {
-  const backend = await supervise(HEALTHY, { firstLookMs: 2000 });
+  const backend = await supervise(HEALTHY, { firstLookMs: 60_000 });
   const starting = backend.start();
   const [pid = 0] = await vi.waitFor(starts);
   await backend.stop();

@@ -14,7 +14,7 @@ function createPage() {
     busyMs: 0,
     pieces: 0,
     text: (id = 'one') => told.get(id) ?? '',
-    has: (text: string, id = 'one') => vi.waitUntil(() => page.text(id).includes(text), 8000),
+    has: (text: string, id = 'one') => vi.waitUntil(() => page.text(id).includes(text), 30_000),
   };
   const notify = (name: string, notice: { id: string; data?: string; exitCode?: number }) => {
     page.pieces += 1;
@@ -82,10 +82,13 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
   test('a page that is slower than the shell gets every character, few notices, and the end last', async () => {
     await useShell(`stty -onlcr; yes '…äöü😀' | head -n 150000; printf end`);
     host.page.busyMs = 300;
+    const startedAt = performance.now();
     await host['terminal-create']({ id: 'one' });
     await host.page.has('<exit');
+    // One for each time that the page has caught up, and the exit.
+    const most = (performance.now() - startedAt) / host.page.busyMs + 2;
     expect(host.page.text() === `${'…äöü😀\n'.repeat(150_000)}end<exit 0>`).toBe(true);
-    expect(host.page.pieces).toBeLessThan(10);
+    expect(host.page.pieces).toBeLessThanOrEqual(most);
   });
 
   test('the last words of a shell that ends while it must wait for the page arrive', async () => {

@@ -266,7 +266,7 @@ test('the typewriter types on a text that grows and begins another one anew', as
   expect(await typed()).toBe('Hello there, dear reader of this');
   expect(await told()).toEqual(['typed', 'complete']);
 
-  await show('Goodbye, dear reader', slowly);
+  await show('Goodbye, dear reader', { ...slowly, speed: 60_000 });
   expect((await typed())?.length).toBeLessThan(5);
 });
 

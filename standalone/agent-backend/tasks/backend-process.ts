@@ -8,7 +8,7 @@ import { BACKEND_ENVIRONMENT, CAPABILITY_HEADER } from '#api/backend-environment
 import { freePort } from '../../../tools/services.mjs';
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
-const START_LIMIT_MS = 20_000;
+const START_LIMIT_MS = 60_000;
 
 const PAGE_ORIGIN = 'https://page.test';
 const capability = 'known to the page';

@@ -74,7 +74,7 @@ const results = () =>
 
 test('killed in the middle of a command, it goes on without running it again', async () => {
   const chat = openChat([
-    call('run_command', { command: 'echo paid >> payments.txt; sleep 5' }),
+    call('run_command', { command: 'echo paid >> payments.txt; sleep 20' }),
     say('The payment had been made already.'),
   ]);
   await chat.send('Pay the bill');
