@@ -9,7 +9,8 @@ import {
 } from '#page/foundation/installation/installation-store.ts';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
-import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { finishDeletions } from '#page/foundation/spaces/deleted-workspaces.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
@@ -34,7 +35,11 @@ export default function Layout() {
       reader ??= import('#page/skills/index.ts').then((skills) => skills.createSkillsReader());
       reader.then((read) => read()).catch(console.warn);
     };
-    return watchReadiness({ host, installation: installationStore, onReady: readSkills });
+    const onReady = () => {
+      readSkills();
+      void finishDeletions((spaceId) => getSpaceStore().getSpaceById(spaceId) !== null);
+    };
+    return watchReadiness({ host, installation: installationStore, onReady });
   }, [host]);
   useEffect(() => host.desktopIpc && watchUpdates(host.desktopIpc), [host]);
   useEffect(prepareScreens, []);

@@ -117,12 +117,14 @@ export function createBackend(environment: Environment, browserLauncher: string)
     await withReason(() => versions.spaces.turnOn({ id, user }, true));
   }
 
+  /** If it fails, the page asks again: the records that lead to files and secrets go last. */
   async function forgetSpace(id: string): Promise<void> {
-    workspaces.removeProfile(id);
-    configurations.remove(id);
-    const installations = proposals.removeOfSpace(id).map(({ proposal_id }) => proposal_id);
+    const installations = proposals.inSpace(id).map(({ proposal_id }) => proposal_id);
     await Promise.all([id, ...installations].map((one) => assets.remove(one)));
     await secrets.forgetSpace(id);
+    for (const installation of installations) proposals.remove(installation);
+    workspaces.removeProfile(id);
+    configurations.remove(id);
   }
 
   const app = createService({

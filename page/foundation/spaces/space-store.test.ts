@@ -369,3 +369,39 @@ test.each<[string, Reply<'DELETE /api/v1/spaces/a'>, boolean]>([
   expect(store().activeSpaceId).toBe(isGone ? 'b' : 'a');
   expect('a' in store().spaces).toBe(!isGone);
 });
+
+test('a Space deleted without the backend is forgotten there once it is back', async () => {
+  const { store } = await startPage();
+  const { finishDeletions } = await import('./deleted-workspaces.ts');
+  const deletions = () => requestsTo('DELETE /workspace/a').map(({ query }) => query);
+  const { answer, requestsTo } = startServices({
+    'DELETE /api/v1/spaces/a': {},
+    'DELETE /workspace/a': () => {
+      throw new TypeError('Failed to fetch');
+    },
+  });
+  store().upsertSpaces([{ id: 'a', name: 'a' } as never]);
+  await store().deleteSpaceOnServer('a');
+  expect(store().spaces).toEqual({});
+
+  const isInUse = (id: string) => store().getSpaceById(id) !== null;
+  answer('DELETE /workspace/a', {});
+  await finishDeletions(isInUse);
+  const asked = { email: 'jo@example.com', user_id: '7', deleted: 'true' };
+  expect(deletions()).toEqual([asked, asked]);
+  await finishDeletions(isInUse);
+  expect(deletions()).toHaveLength(2);
+});
+
+test('a Space that was created anew since keeps what the backend has of it', async () => {
+  const { store } = await startPage();
+  const { finishDeletions } = await import('./deleted-workspaces.ts');
+  const { requestsTo } = startServices({
+    'DELETE /api/v1/spaces/a': {},
+    'DELETE /workspace/a': { code: 1, text: 'Busy' },
+  });
+  await store().deleteSpaceOnServer('a');
+  await finishDeletions((id) => id === 'a');
+  await finishDeletions(() => false);
+  expect(requestsTo('DELETE /workspace/a')).toHaveLength(1);
+});

@@ -5,6 +5,7 @@ import type { SpaceChange } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
+import { deleteWorkspace } from './deleted-workspaces.ts';
 import { inExistingSpace } from './existing-space.ts';
 import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
 import {
@@ -33,7 +34,6 @@ import {
 } from './space-state.ts';
 import { createSpaceSync, currentUserKey, type SpaceSync } from './space-sync.ts';
 import { proxyCreateSpace, proxyDeleteSpace, proxyUpdateSpace } from './spaces-api.ts';
-import { forgetDeletedWorkspace } from './workspace-binding.ts';
 
 type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
 
@@ -262,7 +262,7 @@ function toCloudFields(space: SpacePatch): SpaceChange {
 
 async function forgetWorkspace(spaceId: string): Promise<void> {
   const { email, user_id } = getAuthStore();
-  if (email) await forgetDeletedWorkspace(spaceId, email, user_id);
+  if (email) await deleteWorkspace(spaceId, email, user_id);
   else {
     console.warn(`[spaceStore] No email available; skipped Vevav workspace unbind for ${spaceId}.`);
   }

@@ -2,7 +2,7 @@ import type { User } from '#api/user.ts';
 import { localDelete, localGet, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
 
-type UserId = number | string | null | undefined;
+export type UserId = number | string | null | undefined;
 
 /** Whether this backend can work in folders of the user's choice. */
 export function fetchWorkspaceCapabilities() {

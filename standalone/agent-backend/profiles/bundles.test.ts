@@ -30,12 +30,14 @@ let backend: string;
 let vault: Map<string, { value: string; slot_id: string }>;
 /** The Spaces whose secrets the vault was told to delete. */
 let forgotten: string[];
+let isVaultReadable: boolean;
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-bundles-'));
   endings = [];
   vault = new Map();
   forgotten = [];
+  isVaultReadable = true;
   const services = await startCloud({
     folder: join(folder, 'cloud'),
     port: 0,
@@ -56,8 +58,8 @@ async function startVault(): Promise<string> {
   const server = createServer(async (request, response) => {
     const { secret_ref, slot_id, space_id } = (await json(request)) as Record<string, string>;
     if (request.url?.endsWith('/forget-space')) {
-      forgotten.push(space_id ?? '');
-      response.end('{}');
+      if (isVaultReadable) forgotten.push(space_id ?? '');
+      response.writeHead(isVaultReadable ? 200 : 503).end('{}');
       return;
     }
     const secret = vault.get(secret_ref ?? '');
@@ -263,6 +265,9 @@ test('a published profile is installed by another user, and a task works by it',
   await bob('DELETE', space);
   expect((await act('decision', {}).catch(String)) as string).toContain('materialized');
   expect(forgotten).toEqual([]);
+  isVaultReadable = false;
+  await expect(bob('DELETE', `${space}&deleted=true`)).rejects.toThrow('500');
+  isVaultReadable = true;
   await bob('DELETE', `${space}&deleted=true`);
   expect(forgotten).toEqual(['s2']);
   await expect(bob('GET', `${backend}${INSTALLS}/${proposalId}`)).rejects.toThrow('404');

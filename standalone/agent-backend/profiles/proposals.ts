@@ -103,18 +103,18 @@ export class Proposals {
 
   /** The one by which the Space got its profile. */
   ofSpace(spaceId: string): StoredProposal | undefined {
-    return this.table
-      .all()
-      .filter((one) => one.space_id === spaceId && one.state === 'materialized')
+    return this.inSpace(spaceId)
+      .filter(({ state }) => state === 'materialized')
       .sort((a, b) => a.created_at - b.created_at)
       .at(-1);
   }
 
-  /** Returns the installations in the Space that are gone with it. */
-  removeOfSpace(spaceId: string): StoredProposal[] {
-    const gone = this.table.all().filter(({ space_id }) => space_id === spaceId);
-    for (const { proposal_id } of gone) this.table.remove(proposal_id);
-    return gone;
+  inSpace(spaceId: string): StoredProposal[] {
+    return this.table.all().filter(({ space_id }) => space_id === spaceId);
+  }
+
+  remove(id: string): void {
+    this.table.remove(id);
   }
 
   placeOf({ space_id, revision_id }: StoredProposal, value: StoredValue): SecretPlace {

@@ -14,6 +14,7 @@ export interface Secrets {
   isAvailable(place: SecretPlace): Promise<boolean>;
   /** Null when the value can't be read any more. */
   read(place: SecretPlace): Promise<string | null>;
+  /** Fails when the vault still has secrets of the Space. */
   forgetSpace(spaceId: string): Promise<void>;
 }
 
@@ -31,7 +32,8 @@ export function openSecrets(broker: Environment['broker']): Secrets {
     isAvailable: async (place) => (await ask('status', place))?.state === 'available',
     read: async (place) => (await ask('resolve', place))?.value ?? null,
     async forgetSpace(space_id) {
-      await ask('forget-space', { space_id });
+      const isForgotten = await ask('forget-space', { space_id });
+      if (broker && !isForgotten) throw new Error("The Space's secrets could not be deleted");
     },
   };
 }

@@ -1,0 +1,58 @@
+import { isRecord } from '#api/json.ts';
+import { keepText, readKeptText } from '../kept-text.ts';
+import { ignoreGone } from '../requests/service-response.ts';
+import { forgetDeletedWorkspace, type UserId } from './workspace-binding.ts';
+
+/** A deleted Space of which the agents' backend may still have the profile, files and secrets. */
+interface DeletedWorkspace {
+  spaceId: string;
+  email: string;
+  userId: UserId;
+}
+
+const KEY = 'quelix:deleted-workspaces:v1';
+
+/** If the backend can't do it now, it is asked again when it is back. */
+export async function deleteWorkspace(
+  spaceId: string,
+  email: string,
+  userId: UserId,
+): Promise<void> {
+  write([...without(spaceId), { spaceId, email, userId }]);
+  await forgetDeletedWorkspace(spaceId, email, userId).catch(ignoreGone);
+  write(without(spaceId));
+}
+
+/** Call when the backend answers. Never fails. */
+export async function finishDeletions(isInUse: (spaceId: string) => boolean): Promise<void> {
+  for (const { spaceId, email, userId } of read()) {
+    // A Space can be created anew with the same id.
+    if (isInUse(spaceId)) write(without(spaceId));
+    else {
+      await deleteWorkspace(spaceId, email, userId).catch((error) =>
+        console.warn(`The backend could not forget the deleted Space ${spaceId}:`, error),
+      );
+    }
+  }
+}
+
+function without(spaceId: string): DeletedWorkspace[] {
+  return read().filter((one) => one.spaceId !== spaceId);
+}
+
+function read(): DeletedWorkspace[] {
+  try {
+    const kept: unknown = JSON.parse(readKeptText(KEY) ?? '[]');
+    return Array.isArray(kept) ? kept.filter(isDeletedWorkspace) : [];
+  } catch {
+    return [];
+  }
+}
+
+function isDeletedWorkspace(kept: unknown): kept is DeletedWorkspace {
+  return isRecord(kept) && typeof kept.spaceId === 'string' && typeof kept.email === 'string';
+}
+
+function write(deleted: DeletedWorkspace[]): void {
+  keepText(KEY, JSON.stringify(deleted));
+}
