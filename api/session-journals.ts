@@ -5,7 +5,7 @@ import type { RunEvent } from './run-stream.ts';
 export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
 
 /** From the cloud. */
-export type JournalWish = { type: 'follow' | 'leave'; project_id: string };
+export type JournalRequest = { type: 'follow' | 'leave'; project_id: string };
 
 /** From the backend. */
 export type JournalFrame =

@@ -1,8 +1,11 @@
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { JOURNALS_PATH } from '#api/session-journals.ts';
 import { startCloud } from './server.ts';
 
 const PAGE = 'https://page.test';
@@ -179,4 +182,21 @@ test('is told by tests how to answer, and what to push to the page', async () =>
     .poll(() => received)
     .toEqual([{ type: 'connected', session_id: 'x' }, { type: 'heartbeat' }]);
   socket.close();
+});
+
+test('outlives a program that leaves in the middle of a refusal, and one that sends nonsense', async () => {
+  const rude = connect(Number(cloud.port), '127.0.0.1').on('error', () => {});
+  await once(rude, 'connect');
+  rude.write('GET /none HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  rude.resetAndDestroy();
+
+  await signUp();
+  const { body: user } = await send('POST', '/api/v1/user/sign-in', ALICE);
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  const socket = new WebSocket(`ws://127.0.0.1:${cloud.port}${JOURNALS_PATH}`);
+  await once(socket, 'open');
+  socket.send(JSON.stringify({ type: 'subscribe', auth_token: user.token }));
+  socket.send(JSON.stringify({ type: 'event' }));
+  expect((await once(socket, 'close'))[0]).toBe(1011);
+  expect((await send('GET', '/health')).status).toBe(200);
 });

@@ -34,6 +34,7 @@ export interface SocketService {
 }
 
 const REFUSED = 1008;
+const FAILED = 1011;
 
 /** Handles the page's WebSockets, by the names that tests push to. */
 export function openSockets<Name extends string>(
@@ -59,6 +60,8 @@ export function openSockets<Name extends string>(
   }
 
   server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
+    // The client may be gone before it has an answer.
+    connection.on('error', () => {});
     const found = findService(request.url);
     const { host = '', origin = '' } = request.headers;
     // The service has a page of its own, for devices that follow a link.
@@ -81,8 +84,7 @@ export function openSockets<Name extends string>(
     };
     let subscription: Subscription | null = null;
 
-    socket.on('message', (data) => {
-      const frame = parse(data.toString());
+    function receive(frame: Frame): void {
       if (subscription) {
         if (frame.type === 'ping') page.send({ type: 'pong' });
         subscription.receive?.(frame);
@@ -91,6 +93,16 @@ export function openSockets<Name extends string>(
       subscription = frame.type === 'subscribe' ? service.subscribe(frame, page, parameters) : null;
       if (subscription) subscribed.set(page, name);
       else socket.close(REFUSED, 'Not authorized');
+    }
+
+    socket.on('message', (data) => {
+      try {
+        receive(parse(data.toString()));
+      } catch (error) {
+        // One page's frame must not end the service for all.
+        console.error(`${service.path}:`, error);
+        socket.close(FAILED, 'The service failed to handle this frame');
+      }
     });
     socket.on('close', (code) => {
       subscribed.delete(page);

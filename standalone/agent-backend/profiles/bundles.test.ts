@@ -266,7 +266,7 @@ test('a published profile is installed by another user, and a task works by it',
   expect((await act('decision', {}).catch(String)) as string).toContain('materialized');
   expect(forgotten).toEqual([]);
   isVaultReadable = false;
-  await expect(bob('DELETE', `${space}&deleted=true`)).rejects.toThrow('500');
+  await expect(bob('DELETE', `${space}&deleted=true`)).rejects.toThrow('503');
   isVaultReadable = true;
   await bob('DELETE', `${space}&deleted=true`);
   expect(forgotten).toEqual(['s2']);

@@ -1,4 +1,5 @@
 import type { LocalValueBinding } from '#api/bundle-installs.ts';
+import { Refused } from '../../http/routes.ts';
 import type { Environment } from '../environment.ts';
 
 /** Where the host's vault keeps a value, and for what it was entered. */
@@ -33,7 +34,8 @@ export function openSecrets(broker: Environment['broker']): Secrets {
     read: async (place) => (await ask('resolve', place))?.value ?? null,
     async forgetSpace(space_id) {
       const isForgotten = await ask('forget-space', { space_id });
-      if (broker && !isForgotten) throw new Error("The Space's secrets could not be deleted");
+      if (broker && !isForgotten)
+        throw new Refused(503, "The Space's secrets can't be deleted now");
     },
   };
 }

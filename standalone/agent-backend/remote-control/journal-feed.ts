@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
 import type { RunEvent } from '#api/run-stream.ts';
-import { JOURNALS_PATH, type JournalFrame, type JournalWish } from '#api/session-journals.ts';
+import { JOURNALS_PATH, type JournalFrame, type JournalRequest } from '#api/session-journals.ts';
 import type { RunStore } from '../runs/run-store.ts';
 
 /** As many as a device can show. */
@@ -46,7 +46,7 @@ export class JournalFeed {
       socket.send(JSON.stringify({ type: 'subscribe', auth_token: authorization }));
     });
     socket.on('message', (data) => {
-      if (socket === this.socket) this.take(JSON.parse(data.toString()) as JournalWish);
+      if (socket === this.socket) this.take(readRequest(data.toString()));
     });
     socket.on('error', (error) =>
       console.warn(`The cloud can't be told of runs: ${error.message}`),
@@ -62,7 +62,7 @@ export class JournalFeed {
     this.socket = null;
   }
 
-  private take({ type, project_id }: JournalWish): void {
+  private take({ type, project_id = '' }: Partial<JournalRequest>): void {
     if (type === 'leave') this.followed.delete(project_id);
     if (type !== 'follow') return;
     this.followed.add(project_id);
@@ -97,6 +97,15 @@ export class JournalFeed {
 
   private send(frame: JournalFrame): void {
     if (this.socket?.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(frame));
+  }
+}
+
+/** Another service may listen at the cloud's address, and say anything. */
+function readRequest(text: string): Partial<JournalRequest> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
   }
 }
 

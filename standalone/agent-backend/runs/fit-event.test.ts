@@ -14,3 +14,10 @@ test('cuts only what would be too long for the page, however it is written as JS
   }
   expect(fitEvent({ artifacts }).artifacts[0]).toEqual(file);
 });
+
+test('a record with very many fields, or a very long name of one, comes to an end', () => {
+  const many = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`k${index}`, 1]));
+  const { decision } = fitEvent({ interaction_id: 'i1', decision: many });
+  expect(Object.keys(decision).length).toBeGreaterThan(100);
+  expect(fitEvent({ ['k'.repeat(200_000)]: 1 })).toEqual({});
+});

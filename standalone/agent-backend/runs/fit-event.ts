@@ -10,10 +10,11 @@ export function fitEvent<Data>(data: Data): Data {
   return fitting;
 }
 
-/** Leaves `most` characters of each text, and as many items of a list as have room for their own. */
+/** Leaves `most` characters of each text, and as many items of a list or record as have room for theirs. */
 function cut(value: unknown, most: number): unknown {
   if (typeof value === 'string') return value.length > most ? `${value.slice(0, most)}…` : value;
   if (Array.isArray(value)) return value.slice(0, most / 64).map((item) => cut(item, most));
   if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, cut(item, most)]));
+  const entries = Object.entries(value).slice(0, most / 64);
+  return Object.fromEntries(entries.map(([key, item]) => [key, cut(item, most)]));
 }

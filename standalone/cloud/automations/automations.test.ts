@@ -131,6 +131,30 @@ test('a page that lost the connection takes the run when it is back, and is told
   expect(await statuses(daily)).toEqual(['pending']);
 });
 
+test('a full disk ends neither the service nor its schedules', async () => {
+  const { begun } = openPage();
+  const daily = await create();
+  const put = vi.spyOn(Records.prototype as unknown as { store(): void }, 'store');
+  vi.spyOn(console, 'error').mockReturnValue();
+  const fill = () =>
+    put.mockImplementation(() => {
+      throw new Error('No space left on device');
+    });
+  fill();
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  put.mockRestore();
+  expect(begun).toEqual([]);
+  await vi.advanceTimersByTimeAsync(24 * 60 * MINUTE);
+  expect(begun).toHaveLength(1);
+
+  stop();
+  vi.setSystemTime('2026-03-15T08:00:00Z');
+  fill();
+  start();
+  put.mockRestore();
+  expect(await find(daily)).toMatchObject({ status: 'active' });
+});
+
 test('a run has one end, and five failures in a row switch the automation off', async () => {
   const { begun } = openPage();
   const hourly = await create({ custom_cron_expression: '0 * * * *' });

@@ -5,6 +5,7 @@ import { Refused } from '../../http/routes.ts';
 import type { Account } from '../accounts.ts';
 import { ownTable } from '../settings.ts';
 import type { Frame, SocketService } from '../sockets.ts';
+import { unattended } from '../unattended.ts';
 import { noSlack } from './config-schemas.ts';
 import { Executions, type StoredTrigger } from './executions.ts';
 import { findRunLimit } from './limits.ts';
@@ -32,7 +33,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
   }
 
   function resume(): void {
-    executions.resume();
+    unattended(() => executions.resume())();
     const isFollowed = ({ trigger_type, status }: CloudTrigger) =>
       trigger_type === 'schedule' && status === 'active';
     scheduler.resume(table.all().filter(isFollowed));

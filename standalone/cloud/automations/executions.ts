@@ -10,6 +10,7 @@ import type {
 import type { Records, Table } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import type { PageSocket, Subscription } from '../sockets.ts';
+import { unattended } from '../unattended.ts';
 
 export type StoredTrigger = CloudTrigger & { owner: number };
 
@@ -87,7 +88,7 @@ export class Executions {
       this.undelivered.delete(execution.id);
       this.change(execution.id, { status: 'missed' });
     };
-    const timer = setTimeout(giveUp, timeLeft);
+    const timer = setTimeout(unattended(giveUp), timeLeft);
     timer.unref();
     this.undelivered.set(execution.id, { frame, timer });
     this.tell(trigger.owner, { type: 'execution_created', ...frame });

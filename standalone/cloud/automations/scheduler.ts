@@ -1,5 +1,6 @@
 import type { CloudTrigger } from '#api/automations.ts';
 import type { Table } from '#disk/records.ts';
+import { unattended } from '../unattended.ts';
 import { nextRun } from './run-times.ts';
 
 /** Timers stop while the computer sleeps, so none may be long. */
@@ -31,7 +32,8 @@ export class Scheduler {
   resume(triggers: CloudTrigger[]): void {
     for (const trigger of triggers) {
       const mark = this.options.marks.get(trigger.id) ?? Date.now();
-      this.enter(trigger, Math.max(mark, Date.now() - REMEMBERED_MS));
+      const since = Math.max(mark, Date.now() - REMEMBERED_MS);
+      unattended(() => this.enter(trigger, since))();
     }
     this.look();
   }
@@ -64,24 +66,29 @@ export class Scheduler {
 
   private look(): void {
     const now = Date.now();
-    for (const [id, { trigger, at: due }] of [...this.entries]) {
-      if (due > now) continue;
-      const missed: number[] = [];
-      let isDue = false;
-      let at: number | null = due;
-      for (; at !== null && at <= now; at = nextRun(trigger, at)) {
-        if (now - at > LATE_MS) missed.push(at);
-        else isDue = true;
-      }
-      // First, so that a crash can't start the same run twice.
-      this.options.marks.put(id, now);
-      if (at !== null) this.entries.set(id, { trigger, at });
-      else this.entries.delete(id);
-      for (const time of missed.slice(-MOST_MISSED)) this.options.miss(id, time);
-      if (isDue) this.options.start(id);
-      if (at === null) this.options.end(id);
+    for (const { trigger, at } of [...this.entries.values()]) {
+      if (at <= now) unattended(() => this.catchUp(trigger, at, now))();
     }
     this.wait();
+  }
+
+  /** Starts the run that is due, and reports those that were missed. */
+  private catchUp(trigger: CloudTrigger, due: number, now: number): void {
+    const { id } = trigger;
+    const missed: number[] = [];
+    let isDue = false;
+    let at: number | null = due;
+    for (; at !== null && at <= now; at = nextRun(trigger, at)) {
+      if (now - at > LATE_MS) missed.push(at);
+      else isDue = true;
+    }
+    if (at !== null) this.entries.set(id, { trigger, at });
+    else this.entries.delete(id);
+    // Before the run, so that a crash can't start it twice.
+    this.options.marks.put(id, now);
+    for (const time of missed.slice(-MOST_MISSED)) this.options.miss(id, time);
+    if (isDue) this.options.start(id);
+    if (at === null) this.options.end(id);
   }
 
   private wait(): void {

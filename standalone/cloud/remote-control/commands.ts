@@ -10,6 +10,7 @@ import {
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import type { PageSocket } from '../sockets.ts';
+import { unattended } from '../unattended.ts';
 import type { Link } from './links.ts';
 
 interface StoredCommand {
@@ -183,11 +184,11 @@ export class Commands {
   }
 
   private expireLater({ command: { id, expires_at = '' } }: StoredCommand): void {
-    const expire = () => {
+    const expire = unattended(() => {
       this.timers.delete(id);
       const stored = this.table.get(id);
       if (stored?.status === 'pending') this.change(stored, 'expired');
-    };
+    });
     const timer = setTimeout(expire, Date.parse(expires_at) - Date.now());
     this.timers.set(id, timer.unref());
   }

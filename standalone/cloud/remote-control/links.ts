@@ -4,6 +4,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { isSameSecret } from '../../http/same-secret.ts';
 import type { Account } from '../accounts.ts';
+import { unattended } from '../unattended.ts';
 
 /** With it another device follows and steers one session of a desktop. */
 export interface Link {
@@ -100,7 +101,7 @@ export class Links {
 
   private watch(link: Link): void {
     clearTimeout(this.timers.get(link.id));
-    const end = () => this.end(this.table.get(link.id) ?? link);
+    const end = unattended(() => this.end(this.table.get(link.id) ?? link));
     const timer = setTimeout(end, Math.max(0, link.expiresAt - Date.now()));
     this.timers.set(link.id, timer.unref());
   }

@@ -1,7 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { CloudRunEvent, RemoteSnapshot } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
-import type { JournalFrame, JournalWish } from '#api/session-journals.ts';
+import type { JournalFrame, JournalRequest } from '#api/session-journals.ts';
 import type { PageSocket, Subscription } from '../sockets.ts';
 
 const MOST_EVENTS = 10_000;
@@ -176,6 +176,6 @@ function describeRun(run: RunRecord): RemoteSnapshot['runs'][number] {
   };
 }
 
-function wish(backend: PageSocket, frame: JournalWish): void {
+function wish(backend: PageSocket, frame: JournalRequest): void {
   backend.send(frame);
 }

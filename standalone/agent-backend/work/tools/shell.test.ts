@@ -18,3 +18,16 @@ test.skipIf(process.platform === 'win32')('tells only so much of a flood of outp
   expect(told.length).toBeLessThan(1_200_000);
   expect(told).toMatch(/not shown\.\n$/);
 });
+
+test('a command fails when its output can’t be written down', async () => {
+  const run = runCommand({
+    command: 'echo Hello',
+    folder: tmpdir(),
+    signal: new AbortController().signal,
+    limitMs: 60_000,
+    onOutput() {
+      throw new Error('No space left on device');
+    },
+  });
+  await expect(run).rejects.toThrow('No space left');
+});

@@ -45,11 +45,18 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     let told = 0;
     let isOutOfTime = false;
     let isOver = false;
+    let failure: unknown;
     function tell(text: string): void {
       if (isOver || told >= TOLD_OUTPUT) return;
       told += text.length;
-      onOutput(text);
-      if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
+      try {
+        onOutput(text);
+        if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
+      } catch (error) {
+        // Such as a full disk, where the output is also written.
+        failure ??= error;
+        stop();
+      }
     }
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', (text: string) => {
@@ -72,6 +79,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       isOver = true;
       clearTimeout(timer);
       if (signal.aborted) reject(signal.reason);
+      else if (failure) reject(failure);
       else resolve({ exitCode, output: output.toString(), isOutOfTime });
     }
     child.on('error', (error) => {
