@@ -33,7 +33,44 @@ const { isOwnProgram } = await import(connections);
 
 const secret = await keepSecret(join(options.data, 'page-secret'));
 
-const server = createServer(async (request, response) => {
+const server = createServer((request, response) => {
+  // A build may be replacing the page's files.
+  answer(request, response).catch(() => response.destroy());
+});
+server.on('error', (error) => {
+  const taken = /** @type {NodeJS.ErrnoException} */ (error).code === 'EADDRINUSE';
+  console.error(taken ? `Port ${port} is in use: choose another with --port.` : error.message);
+  process.exit(1);
+});
+server.listen(port, '127.0.0.1');
+await once(server, 'listening');
+const address = server.address();
+if (address && typeof address === 'object') port = address.port;
+
+const starting = startServices({
+  origins: [`http://127.0.0.1:${port}`, `http://localhost:${port}`],
+  firstPort: options.port && options.port + 1,
+  folder: options.data,
+});
+const services = await starting.catch((error) => {
+  console.error(error.message);
+  process.exit(1);
+});
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, async () => {
+    server.close();
+    server.closeAllConnections();
+    await services.end();
+  });
+}
+const { backend, cloud } = services;
+console.log(JSON.stringify({ page: `http://127.0.0.1:${port}/${secret}`, backend, cloud }));
+
+/**
+ * @param {import('node:http').IncomingMessage} request
+ * @param {import('node:http').ServerResponse} response
+ */
+async function answer(request, response) {
   /** @param {number} status */
   const refuse = (status) => response.writeHead(status, { 'Content-Length': 0 }).end();
 
@@ -76,35 +113,7 @@ const server = createServer(async (request, response) => {
   createReadStream(file.place)
     .on('error', () => response.destroy())
     .pipe(response);
-});
-
-server.on('error', (error) => {
-  const taken = /** @type {NodeJS.ErrnoException} */ (error).code === 'EADDRINUSE';
-  console.error(taken ? `Port ${port} is in use: choose another with --port.` : error.message);
-  process.exit(1);
-});
-server.listen(port, '127.0.0.1');
-await once(server, 'listening');
-const address = server.address();
-if (address && typeof address === 'object') port = address.port;
-
-const services = await startServices({
-  origins: [`http://127.0.0.1:${port}`, `http://localhost:${port}`],
-  firstPort: options.port && options.port + 1,
-  folder: options.data,
-}).catch((error) => {
-  console.error(error.message);
-  process.exit(1);
-});
-for (const signal of ['SIGINT', 'SIGTERM']) {
-  process.on(signal, async () => {
-    server.close();
-    server.closeAllConnections();
-    await services.end();
-  });
 }
-const { backend, cloud, capability } = services;
-console.log(JSON.stringify({ page: `http://127.0.0.1:${port}/${secret}`, backend, cloud }));
 
 /**
  * The page may do on this computer what its user may, but every user of the computer can ask for it. It
@@ -142,6 +151,8 @@ async function isOwner({ headers, socket }) {
  * @param {string} place
  */
 async function answerWithPage(request, response, place) {
+  // A tab that is still open may ask before they are there.
+  const { backend, cloud, capability } = await starting;
   const settings = JSON.stringify({
     cloudBaseUrl: cloud,
     localBackendEndpoint: backend,
