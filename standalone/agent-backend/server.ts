@@ -194,7 +194,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     async close() {
       journalFeed.close();
       records.close();
-      await Promise.all([login.close(), pool.stop()]);
+      await Promise.all([connectors.close(), login.close(), pool.stop()]);
     },
   };
 }

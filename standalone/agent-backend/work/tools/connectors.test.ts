@@ -13,11 +13,14 @@ const SERVER = `
   const text = (text) => ({ content: [{ type: 'text', text }] });
   server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() } }, ({ kind }) =>
     text(kind + ' ' + process.env.POT + ' ' + ++cups));
+  server.registerTool('process', {}, () => text(String(process.pid)));
   server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
   await server.connect(new StdioServerTransport());
+  // Goes on when its input has ended.
+  setInterval(() => {}, 1000);
 `;
 
-test('offers the tools of the servers that work, and keeps them running', async () => {
+test('offers the tools of the servers that work, and keeps them running until it is closed', async () => {
   const connectors = new Connectors();
   const failures: string[] = [];
   const servers = {
@@ -30,7 +33,7 @@ test('offers the tools of the servers that work, and keeps them running', async 
   };
   const find = () => connectors.tools(servers, (message) => failures.push(message));
   const tools = await find();
-  expect(Object.keys(tools)).toEqual(['my_tea__brew_tea', 'my_tea__look']);
+  expect(Object.keys(tools)).toEqual(['my_tea__brew_tea', 'my_tea__process', 'my_tea__look']);
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
@@ -43,4 +46,17 @@ test('offers the tools of the servers that work, and keeps them running', async 
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
   expect(await tools.my_tea__look?.wish?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
+
+  const id = Number(await tools.my_tea__process?.use({}, how));
+  expect(process.kill(id, 0)).toBe(true);
+  await connectors.close();
+  await expect.poll(() => isRunning(id)).toBe(false);
 });
+
+function isRunning(id: number): boolean {
+  try {
+    return process.kill(id, 0);
+  } catch {
+    return false;
+  }
+}

@@ -26,6 +26,8 @@ interface Started {
  */
 export class Connectors {
   private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();
+  /** Including those that are still starting. */
+  private readonly clients = new Set<Client>();
 
   /** `onFailure` tells of a server that doesn't work; the others do. */
   async tools(
@@ -75,6 +77,11 @@ export class Connectors {
     }
   }
 
+  /** Some programs go on without anybody to serve unless they are ended. */
+  async close(): Promise<void> {
+    await Promise.allSettled([...this.clients].map((client) => client.close()));
+  }
+
   private find(name: string, server: McpServer): Promise<Started> {
     const key = JSON.stringify([name, server]);
     const known = this.started.get(key);
@@ -89,7 +96,11 @@ export class Connectors {
   private async start(server: McpServer, forget: () => void): Promise<Started> {
     const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
     const client = new Client({ name: 'quelix', version: '1' });
-    client.onclose = forget;
+    this.clients.add(client);
+    client.onclose = () => {
+      this.clients.delete(client);
+      forget();
+    };
     const limit = { timeout: START_LIMIT_MS };
     async function list(): Promise<Listed[]> {
       if (!client.getServerCapabilities()?.tools) return [];
@@ -108,7 +119,8 @@ export class Connectors {
     } catch (error) {
       // The next task tries it anew.
       forget();
-      void client.close();
+      this.clients.delete(client);
+      client.close().catch(() => {});
       // Older servers know only the protocol's first form.
       const { code } = error as { code?: unknown };
       const isOther = typeof code === 'number' && code >= 400 && code < 500;
