@@ -6,6 +6,7 @@ import 'monaco-editor/features/diffEditor/register.js';
 import 'monaco-editor/features/find/register.js';
 import 'monaco-editor/features/unicodeHighlighter/register.js';
 import 'monaco-editor/basic-languages/monaco.contribution.js';
+import './monaco.css';
 import { CODE_THEMES } from './code-themes.ts';
 
 // Nothing that needs a language server is loaded: code is only read here.

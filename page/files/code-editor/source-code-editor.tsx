@@ -55,5 +55,5 @@ export default function SourceCodeEditor({
     [readOnly, ariaLabel],
   );
 
-  return <div ref={container} className="size-full" />;
+  return <div ref={container} dir="ltr" className="size-full" />;
 }

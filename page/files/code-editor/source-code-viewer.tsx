@@ -39,5 +39,5 @@ export default function SourceCodeViewer({
   useLayoutEffect(() => editor.setTheme(codeViewerThemeId(appearance)), [appearance]);
   useLayoutEffect(() => view.current?.updateOptions({ ariaLabel }), [ariaLabel]);
 
-  return <div ref={container} className="size-full" />;
+  return <div ref={container} dir="ltr" className="size-full" />;
 }

@@ -86,7 +86,7 @@ export default function SourceDiff({
       if (pane) revealSelection(pane, selection);
     },
   }));
-  return <div ref={container} className="min-h-0 w-full flex-1" />;
+  return <div ref={container} dir="ltr" className="min-h-0 w-full flex-1" />;
 }
 
 /** The one to show when there is nothing to compare it with. */
