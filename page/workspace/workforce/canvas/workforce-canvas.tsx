@@ -65,18 +65,15 @@ function Strip({ taskAssigning, onPanActions }: Props) {
     });
   }, []);
 
-  const { places, width } = useMemo(
-    () =>
-      layOutStrip(
-        agents.map(({ agent_id }) => (expanded.has(agent_id) ? 2 * COLUMN_WIDTH : COLUMN_WIDTH)),
-      ),
-    [agents, expanded],
-  );
+  const { i18n } = useTranslation();
+  const isRtl = i18n.dir(languageOfTexts()) === 'rtl';
+  const widthOf = (agentId: string) => (expanded.has(agentId) ? 2 : 1) * COLUMN_WIDTH;
+  const { places, width } = layOutStrip(agents.map(({ agent_id }) => widthOf(agent_id)));
   const nodes = agents.map(
     (agent, index): WorkerNode => ({
       id: agent.agent_id,
       type: 'node',
-      position: { x: places[index] ?? 0, y: TOP },
+      position: { x: placeOnCanvas(places[index] ?? 0, widthOf(agent.agent_id), isRtl), y: TOP },
       // Known before it is measured, so it is seen at once.
       initialWidth: COLUMN_WIDTH,
       initialHeight: 1,
@@ -84,7 +81,7 @@ function Strip({ taskAssigning, onPanActions }: Props) {
       data: { agent, isExpanded: expanded.has(agent.agent_id), onExpand },
     }),
   );
-  const { element, panTo } = usePanning(width, onPanActions);
+  const { element, panTo } = usePanning(width, isRtl, onPanActions);
   const activePlace = places[agents.findIndex(({ agent_id }) => agent_id === activeAgentId)];
   // biome-ignore lint/correctness/useExhaustiveDependencies: the strip moves for the agent, not whenever others grow.
   useEffect(() => {
@@ -137,26 +134,34 @@ function WorkerNodeCard({ data }: NodeProps<WorkerNode>) {
   );
 }
 
+/** The canvas runs from left to right in every language; from right to left, the strip ends at its 0. */
+function placeOnCanvas(place: number, width: number, isRtl: boolean): number {
+  return isRtl ? -place - width : place;
+}
+
 /** Moves the strip sideways: by the wheel, by the dock's buttons, and to an agent. */
-function usePanning(stripWidth: number, onPanActions: Props['onPanActions']) {
+function usePanning(stripWidth: number, isRtl: boolean, onPanActions: Props['onPanActions']) {
   const element = useRef<HTMLDivElement>(null);
-  const { getViewport, setViewport } = useReactFlow();
+  const { setViewport } = useReactFlow();
+  /** How far the strip's beginning is from where it stands first, in the direction of reading. */
+  const offset = useRef(0);
   const [visibleWidth, setVisibleWidth] = useState(0);
   const isMotionReduced = useReducedMotionPreference();
-  const limits = useRef({ stripWidth, visibleWidth, isMotionReduced });
-  limits.current = { stripWidth, visibleWidth, isMotionReduced };
+  const limits = useRef({ stripWidth, visibleWidth, isRtl, isMotionReduced });
+  limits.current = { stripWidth, visibleWidth, isRtl, isMotionReduced };
 
   const panTo = useCallback(
     (wanted: number, duration = 0) => {
       const now = limits.current;
-      const x = clampToStrip(wanted, now.stripWidth, now.visibleWidth);
+      offset.current = clampToStrip(wanted, now.stripWidth, now.visibleWidth);
+      const x = now.isRtl ? now.visibleWidth - offset.current : offset.current;
       void setViewport({ x, y: 0, zoom: 1 }, { duration: now.isMotionReduced ? 0 : duration });
     },
     [setViewport],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the ends of the strip have moved.
-  useEffect(() => panTo(getViewport().x), [stripWidth, visibleWidth]);
+  useEffect(() => panTo(offset.current), [stripWidth, visibleWidth, isRtl]);
 
   useEffect(() => {
     const canvas = element.current;
@@ -164,8 +169,8 @@ function usePanning(stripWidth: number, onPanActions: Props['onPanActions']) {
       // Elements that scroll themselves keep the wheel, even at their end.
       if (event.target instanceof Element && event.target.closest('.nowheel')) return;
       event.preventDefault();
-      const delta = event.deltaX || event.deltaY;
-      if (!event.ctrlKey && delta) panTo(getViewport().x - delta);
+      const delta = (limits.current.isRtl ? -event.deltaX : event.deltaX) || event.deltaY;
+      if (!event.ctrlKey && delta) panTo(offset.current - delta);
     };
     if (!canvas) return;
     canvas.addEventListener('wheel', onWheel, { passive: false });
@@ -175,17 +180,17 @@ function usePanning(stripWidth: number, onPanActions: Props['onPanActions']) {
       canvas.removeEventListener('wheel', onWheel);
       sizes.disconnect();
     };
-  }, [getViewport, panTo]);
+  }, [panTo]);
 
   useEffect(() => {
     let movesUntil = 0;
-    const move = (distance: number) => {
+    const moveStrip = (distance: number) => {
       if (performance.now() < movesUntil) return;
       movesUntil = performance.now() + PAN_MS;
-      panTo(getViewport().x + distance, PAN_MS);
+      panTo(offset.current + (limits.current.isRtl ? -distance : distance), PAN_MS);
     };
-    onPanActions({ moveLeft: () => move(PAN_STEP), moveRight: () => move(-PAN_STEP) });
+    onPanActions({ moveLeft: () => moveStrip(PAN_STEP), moveRight: () => moveStrip(-PAN_STEP) });
     return () => onPanActions(null);
-  }, [getViewport, panTo, onPanActions]);
+  }, [panTo, onPanActions]);
   return { element, panTo };
 }
