@@ -2,7 +2,7 @@ import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import type { PreviewTab } from '#page/foundation/tabs/preview-tabs.ts';
+import { type PreviewTab, shownTabTitle } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { getPreviewTabIcon } from './preview-kinds.ts';
@@ -95,6 +95,7 @@ interface TabPillProps {
 
 function TabPill({ tab, isActive, onClose }: TabPillProps) {
   const { t } = useTranslation();
+  const title = shownTabTitle(tab);
   const Icon = getPreviewTabIcon(tab.type);
   return (
     <div
@@ -110,12 +111,14 @@ function TabPill({ tab, isActive, onClose }: TabPillProps) {
         id={previewTabElementId(tab.id)}
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
-        title={tab.title}
+        title={title}
         onClick={() => getPageTabStore().selectSessionPreviewTab(tab.id)}
         className="flex size-full min-w-0 cursor-pointer items-center gap-1.5 rounded-full px-2.5 text-ds-text-base outline-none focus-visible:inset-ring-2 focus-visible:inset-ring-ds-ring-focus group-focus-within/tab:pe-7 group-hover/tab:pe-7"
       >
         <Icon aria-hidden className="size-icon-md shrink-0" />
-        <span className="truncate">{tab.title}</span>
+        <span dir="auto" className="truncate">
+          {title}
+        </span>
       </button>
       <button
         type="button"

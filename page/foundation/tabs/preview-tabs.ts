@@ -201,6 +201,24 @@ export function makePreviewTabOfType(type: PreviewTabType, projectId: string | n
   }
 }
 
+/** A tab without a name of its own is called what the current language calls it. */
+export function shownTabTitle(tab: PreviewTab): string {
+  const hasOwnName =
+    (tab.type === 'browser' && tab.url) ||
+    (tab.type === 'file' && tab.file) ||
+    (tab.type === 'terminal' && tab.agentSourceId);
+  return hasOwnName ? tab.title : translate(TAB_NAMES[tab.type]);
+}
+
+const TAB_NAMES = {
+  chooser: 'layout.preview-new-tab',
+  browser: 'layout.preview-new-tab',
+  file: 'layout.preview-open-file',
+  review: 'layout.preview-task-review',
+  terminal: 'layout.preview-terminal',
+  canvas: 'layout.preview-canvas',
+} as const satisfies Record<PreviewTabType, string>;
+
 export function restingNavigation(url: string, title: string): BrowserNavigation {
   return { url, title, isLoading: false, canGoBack: false, canGoForward: false };
 }

@@ -38,8 +38,18 @@ export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [
 ];
 
 function builtInAgent(type: WorkforceAgentType, tools: string[]): TaskAgent {
-  const { name } = AgentTypeCatalog[type];
-  return { agent_id: type, type, name, tools, tasks: [], log: [], activeWebviewIds: [] };
+  return {
+    agent_id: type,
+    type,
+    // A getter, because the language may change.
+    get name() {
+      return AgentTypeCatalog[type].name;
+    },
+    tools,
+    tasks: [],
+    log: [],
+    activeWebviewIds: [],
+  };
 }
 
 const AGENT_CAPABILITIES = {

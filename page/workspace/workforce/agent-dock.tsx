@@ -70,6 +70,8 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
 /** Each rendering measures all buttons, so only what they show is a reason for one. */
 const DockedAgents = memo(
   function DockedAgents({ agents }: { agents: TaskAgent[] }) {
+    // The names are those of the language.
+    useTranslation();
     const isMotionReduced = useReducedMotionPreference();
     const away = isMotionReduced ? { opacity: 0 } : { opacity: 0, scale: 0.8, x: readingShift(20) };
     return (

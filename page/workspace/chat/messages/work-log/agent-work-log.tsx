@@ -1,4 +1,5 @@
 import { memo, useCallback, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
@@ -35,7 +36,9 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, clas
 
 function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task: ChatTask }) {
   const isRunning = task.status === 'running';
-  const [reader] = useState(() => new StepReader());
+  const { i18n } = useTranslation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it keeps texts in the language it began with.
+  const reader = useMemo(() => new StepReader(), [i18n.language]);
   const blocks = useMemo(() => {
     const log = buildAgentWorkLog(task, reader);
     return isRunning ? log : settleWorkLog(log);
