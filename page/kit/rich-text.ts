@@ -102,7 +102,9 @@ export function hashChipText(text: string): number {
   return hash;
 }
 
-export const CHIP_BASE_CLASS = 'rounded-4 box-decoration-clone px-1 py-0.5 font-medium';
+/** The name decides which way a chip runs, so that its mark stays before it. */
+export const CHIP_BASE_CLASS =
+  'rounded-4 box-decoration-clone px-1 py-0.5 font-medium [unicode-bidi:plaintext]';
 export const CONNECTOR_CHIP_CLASS =
   'bg-ds-category-amber-background-default text-ds-category-amber-text-default';
 /** A skill's chip has the one at `hashChipText`, modulo their number. */

@@ -87,7 +87,8 @@ export function RichChatInput({
       <div
         ref={element}
         role="textbox"
-        dir="auto"
+        // As long as nothing is written, the caret stands where the placeholder begins.
+        dir={value ? 'auto' : undefined}
         aria-multiline
         aria-label={hint.name}
         aria-placeholder={hint.text}

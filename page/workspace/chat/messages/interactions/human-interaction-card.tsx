@@ -44,7 +44,7 @@ function Card({ interaction, readOnly, onResolved }: Props) {
         <div className="flex flex-col gap-1">
           <h4 className="font-medium text-ds-ink-default-default">{title}</h4>
           {interaction.question && (
-            <p className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
+            <p dir="auto" className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
               {interaction.question}
             </p>
           )}
@@ -54,7 +54,9 @@ function Card({ interaction, readOnly, onResolved }: Props) {
             <p className="text-ds-ink-subtle-default text-ds-text-meta">
               {t('chat.control-your-response')}
             </p>
-            <p className="wrap-anywhere whitespace-pre-wrap">{receipt}</p>
+            <p dir="auto" className="wrap-anywhere whitespace-pre-wrap">
+              {receipt}
+            </p>
           </div>
         ) : (
           <Controls

@@ -69,7 +69,9 @@ export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProp
           text && (
             <div key={caption}>
               <p className="text-ds-ink-subtle-default text-ds-text-meta">{caption}</p>
-              <p className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">{text}</p>
+              <p dir="auto" className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
+                {text}
+              </p>
             </div>
           ),
       )}
