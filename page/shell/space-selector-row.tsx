@@ -45,14 +45,13 @@ export function Row({
           isBusy && 'motion-safe:animate-spin',
         )}
       />
-      <span dir="auto" className="truncate">
-        {children}
+      {/* Beside a long text there is no room for the shortcut: it wraps out of sight. */}
+      <span className="flex h-full min-w-0 flex-1 flex-wrap content-start items-center justify-between gap-x-2 overflow-hidden">
+        <span dir="auto" className="max-w-full truncate leading-8">
+          {children}
+        </span>
+        {shortcut && <Keycap size="compact">{shortcut}</Keycap>}
       </span>
-      {shortcut && (
-        <Keycap size="compact" className="ms-auto">
-          {shortcut}
-        </Keycap>
-      )}
     </button>
   );
 }

@@ -48,7 +48,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         aria-label={t('connectors.connector-toolbar')}
         count={found.length}
       >
-        <div className={joinClassNames(TOOLBAR_SEARCH_WIDTH_CLASS, 'max-lg:w-40')}>
+        <div className={joinClassNames(TOOLBAR_SEARCH_WIDTH_CLASS, 'max-w-56 grow max-lg:w-40')}>
           <SearchInput
             value={filters.search}
             onChange={({ target }) => setFilters({ ...filters, search: target.value })}

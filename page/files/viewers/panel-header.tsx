@@ -21,6 +21,9 @@ export function PanelHeader(panel: FileViewerPanelProps) {
     <RowHeader
       title={<Breadcrumb {...panel} />}
       titleAsChild
+      // Where the actions leave no room for the file's name, they have a line of their own.
+      height="adaptive"
+      className="flex-wrap py-1.5"
       actions={
         <>
           <ViewSwitch {...panel} />
@@ -46,7 +49,7 @@ function Breadcrumb({
     const isLast = index === last;
     const className = isLast
       ? 'min-w-12 shrink truncate font-semibold text-ds-ink-default-default'
-      : 'min-w-0 shrink-[20] truncate';
+      : 'min-w-0 shrink-[9999] truncate';
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: two folders on a path may share their name.
       <Fragment key={index}>
@@ -70,7 +73,7 @@ function Breadcrumb({
     <nav
       aria-label={t('folder.file-path-breadcrumb')}
       title={breadcrumbSegments.join(' / ')}
-      className="min-w-0 flex-1 text-ds-ink-muted-default text-ds-text-base"
+      className="min-w-0 flex-1 basis-28 text-ds-ink-muted-default text-ds-text-base"
     >
       {onRevealFile && !onBreadcrumbSegmentClick ? (
         <button type="button" onClick={onRevealFile} className={`${rowClass} cursor-pointer`}>

@@ -69,7 +69,7 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
               isActive ? 'text-ds-ink-default-default' : 'text-ds-ink-muted-default',
             )}
           >
-            <span className="flex items-center gap-ds-6 rounded-compact-control px-ds-8 py-1 transition-colors group-focus-visible/tab:ring-2 group-focus-visible/tab:ring-ds-ring-focus [@media(hover:hover)]:group-hover/tab:bg-ds-neutral-subtle-hover">
+            <span className="flex items-center gap-ds-6 rounded-compact-control px-ds-8 @max-[660px]:px-1 py-1 transition-colors group-focus-visible/tab:ring-2 group-focus-visible/tab:ring-ds-ring-focus [@media(hover:hover)]:group-hover/tab:bg-ds-neutral-subtle-hover">
               <IconGlyph icon={icon} className="@max-[660px]:hidden" />
               {t(label)}
             </span>
@@ -78,7 +78,7 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
                 aria-hidden
                 layoutId={barId}
                 transition={{ duration: isMotionReduced ? 0 : 0.2, ease: KIT_EASE_OUT }}
-                className="absolute inset-x-ds-8 bottom-0 h-0.5 rounded-full bg-ds-accent-default-default"
+                className="absolute inset-x-ds-8 @max-[660px]:inset-x-1 bottom-0 h-0.5 rounded-full bg-ds-accent-default-default"
               />
             )}
           </button>

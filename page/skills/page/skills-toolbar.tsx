@@ -53,7 +53,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
         )
       }
     >
-      <div className="w-40 max-w-full min-[1060px]:w-56">
+      <div className="w-40 max-w-56 grow min-[1060px]:w-56">
         <SearchInput
           value={filter.text}
           onChange={({ target }) => filter.setText(target.value)}

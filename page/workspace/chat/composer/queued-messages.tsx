@@ -82,7 +82,8 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
       <span dir="auto" title={content} className="min-w-0 flex-1 truncate">
         {content}
       </span>
-      <span className="flex items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+      {/* Only takes room from the message while it is shown. */}
+      <span className="flex w-0 items-center overflow-hidden opacity-0 transition-opacity group-focus-within:w-auto group-focus-within:overflow-visible group-focus-within:opacity-100 group-hover:w-auto group-hover:overflow-visible group-hover:opacity-100">
         {canSendNow && (
           <Button variant="ghost" size="xs" disabled={processing} onClick={onSendNow}>
             {t('chat.send-now')}

@@ -1,6 +1,7 @@
 import type { SessionMode } from '#api/backend.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useIsNarrowerThan } from '../../narrow-element.ts';
@@ -35,8 +36,14 @@ export function ComposerFooter({
       (projectId && projectIdIndex[projectId]) || activeSpaceId || undefined,
   );
   return (
-    <div ref={measure} className="flex items-center justify-between gap-2 px-1.5 py-1">
-      {/* Where there is too little room, the model's name gives way. */}
+    <div
+      ref={measure}
+      className={joinClassNames(
+        'flex items-center gap-x-2 px-1.5 py-1',
+        // Where texts are long, the model has a line of its own; its name gives way only then.
+        !compact && 'flex-wrap',
+      )}
+    >
       <div className="flex shrink-0 items-center gap-0.5">
         <SessionModeToggle
           value={sessionMode}
@@ -53,7 +60,7 @@ export function ComposerFooter({
         disabled={disabled && hasModel}
         projectId={projectId}
         readOnly={!interactive && !projectId}
-        className={compact ? 'max-w-56' : undefined}
+        className={joinClassNames('ms-auto', compact ? 'max-w-56' : 'max-w-full')}
       />
     </div>
   );

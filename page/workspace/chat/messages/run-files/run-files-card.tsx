@@ -47,7 +47,7 @@ export function RunFilesCard({
           <IconGlyph icon={FileText} recipe="detailed" className="size-5" />
         </span>
         <div className="min-w-0 flex-1">
-          <h4 className="truncate font-medium text-ds-ink-default-default text-ds-text-base">
+          <h4 className="font-medium text-ds-ink-default-default text-ds-text-base">
             {t('chat.files-edited', { count: files.length })}
           </h4>
           {totals && <LineCounts {...totals} />}
