@@ -380,6 +380,14 @@ test('a backend that stays away does not keep a task that never began', async ()
   expect(services.task().messages.at(-1)?.isFailure).toBe(true);
 });
 
+test('a refusal that mentions a failed connection is shown, and the run is not requested again', async () => {
+  services.answer('POST /chat', () => refusal('connect ECONNREFUSED 10.0.0.1:443', 502));
+  await services.chat.getState().startTask('any', { projectId: PROJECT, question: QUESTION });
+  await settle();
+  expect(services.task().status).toBe('finished');
+  expect(texts().at(-1)).toContain('ECONNREFUSED');
+});
+
 test('a run that the backend lost waits for the user to resume it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {

@@ -8,6 +8,7 @@ import { endUnstartedTask } from '../task/end-task.ts';
 import { findPlanMessage } from '../task/plan-confirmation.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
+import { isLostConnection } from './lost-answers.ts';
 import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
@@ -17,9 +18,6 @@ const GIVE_UP_AFTER_MS = 60_000;
 const RETRY_MS = 1000;
 
 const WAITING_TO_GO_ON: readonly RunStatus[] = ['interrupted', 'pending'];
-
-const LOST_CONNECTION =
-  /Failed to fetch|ECONNREFUSED|NetworkError|ERR_NETWORK_CHANGED|ERR_INTERNET_DISCONNECTED/;
 
 /** Returns a promise that settles when the stream ends. */
 export function openStream(run: RunStream, body: ChatRunRequest): Promise<void> {
@@ -143,10 +141,6 @@ function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
 function followJournal(run: RunStream): void {
   run.admission.resolve();
   runEventIngressRegistry.ensureLocal(run.projectId, run.taskId, { reconnect: true });
-}
-
-function isLostConnection(error: unknown): boolean {
-  return error instanceof TypeError || LOST_CONNECTION.test((error as Error)?.message ?? '');
 }
 
 /** The user can't stop a task that is neither running nor waiting for them. */
