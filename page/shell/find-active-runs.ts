@@ -1,5 +1,5 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { liveTaskIds } from '#page/run-engine/chat/stream/task-streams.ts';
+import { taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
 import { fetchUnfinishedRuns, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
@@ -16,7 +16,7 @@ export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
     listedIds: getSpaceStore()
       .getProjectsForSpace()
       .map(({ id }) => id),
-    legacyActive: [...activeTaskIds(), ...liveTaskIds()].some((id) => !isInJournal(id)),
+    legacyActive: [...activeTaskIds(), ...taskStreams.keys()].some((id) => !isInJournal(id)),
     signal,
     fetchRuns: fetchUnfinishedRuns,
   });

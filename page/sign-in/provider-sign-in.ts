@@ -1,6 +1,6 @@
 import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
-import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { parseServiceResponse } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { trackSigninFailed } from '#page/foundation/usage-events.ts';
@@ -34,7 +34,7 @@ export async function startProviderSignIn(
   const state = randomText();
   const verifier = randomText();
   const address = new URL(`${AUTHENTICATION_SERVICE}/auth/oauth/authorize/${provider}`);
-  const callback = await callbackAddress();
+  const callback = callbackAddress();
   address.search = new URLSearchParams({
     ...client(),
     redirect_uri: callback,
@@ -103,7 +103,7 @@ async function fetchAccessToken(code: string): Promise<string> {
         grant_type: 'authorization_code',
         code,
         code_verifier: verifier,
-        redirect_uri: await callbackAddress(),
+        redirect_uri: callbackAddress(),
       }),
     }),
   );
@@ -125,8 +125,8 @@ function client(): Record<string, string> {
   return { client_id: authenticationProjectId, client_secret: publishableClientKey };
 }
 
-async function callbackAddress(): Promise<string> {
-  return `${await resolveCloudBaseUrl()}/api/v1/redirect/callback`;
+function callbackAddress(): string {
+  return `${cloudBaseUrl()}/api/v1/redirect/callback`;
 }
 
 async function hashVerifier(verifier: string): Promise<string> {

@@ -85,7 +85,7 @@ export function startRunServices() {
   // As if the session's last task had been run by this page.
   let loseSessionStream = () => {};
   const controller = new AbortController();
-  const sessionStream = { controller, live: true, isIdle: () => false };
+  const sessionStream = { controller, isIdle: () => false };
   keepSessionStream(
     PROJECT,
     sessionStream,

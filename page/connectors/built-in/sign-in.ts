@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { cloudPost, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -33,7 +33,7 @@ export async function signInToBuiltInConnector(connector: BuiltInConnector): Pro
     getHost().desktopIpc?.on('oauth-authorized', (_, authorization) => void finish(authorization));
   }
   const path = at('/api/v1/oauth/{provider}/login', { provider });
-  await openSignInPage((await resolveCloudBaseUrl()) + path);
+  await openSignInPage(cloudBaseUrl() + path);
 }
 
 /**

@@ -1,6 +1,7 @@
 import { resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 
 const PROBE_LIMIT_MS = 1000;
+const PROBE_INTERVAL_MS = 500;
 
 export async function probeLocalHealth(): Promise<boolean> {
   try {
@@ -15,7 +16,7 @@ export async function probeLocalHealth(): Promise<boolean> {
 }
 
 /** Resolves to whether the backend answered within the limit. */
-export async function waitForLocalBackend(limitMs = 10_000, intervalMs = 500): Promise<boolean> {
+export async function waitForLocalBackend(limitMs: number): Promise<boolean> {
   console.log('[Backend Health Check] Waiting for backend to be ready...');
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
@@ -25,7 +26,7 @@ export async function waitForLocalBackend(limitMs = 10_000, intervalMs = 500): P
       return true;
     }
     console.log(`[Backend Health Check] Backend not ready, retrying... (${elapsed()}ms elapsed)`);
-    await new Promise((resolve) => setTimeout(resolve, intervalMs));
+    await new Promise((resolve) => setTimeout(resolve, PROBE_INTERVAL_MS));
   }
   console.error(`[Backend Health Check] Backend failed to start within ${limitMs}ms`);
   return false;

@@ -5,7 +5,7 @@ import { settings } from '../settings.ts';
 import { languageOfTexts } from '../texts/translation.ts';
 import { isRelativeRequestPath, toQuery } from './paths.ts';
 import { parseServiceResponse } from './service-response.ts';
-import { type FormCall, type HeaderMap, typed } from './typed-call.ts';
+import { type FormCall, type HeaderMap, type RequestOptions, typed } from './typed-call.ts';
 
 export const cloudGet = typed<CloudRequests, 'GET'>(cloudRequest, 'GET');
 export const cloudPost = typed<CloudRequests, 'POST'>(cloudRequest, 'POST');
@@ -18,12 +18,8 @@ export function cloudBaseUrl(): string {
   return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
 }
 
-export async function resolveCloudBaseUrl(): Promise<string> {
-  return cloudBaseUrl();
-}
-
-export async function cloudSocketAddress(path: string): Promise<string> {
-  return (await resolveCloudBaseUrl()).replace(/^http/, 'ws') + path;
+export function cloudSocketAddress(path: string): string {
+  return cloudBaseUrl().replace(/^http/, 'ws') + path;
 }
 
 async function cloudRequest(
@@ -31,13 +27,15 @@ async function cloudRequest(
   path: string,
   data?: unknown,
   extraHeaders?: HeaderMap,
+  { signal }: RequestOptions = {},
 ): Promise<unknown> {
   const isRead = method === 'GET';
   return parseServiceResponse(
-    fetch((await addressOf(path)) + (isRead ? toQuery(data) : ''), {
+    fetch(addressOf(path) + (isRead ? toQuery(data) : ''), {
       method,
       headers: { 'Content-Type': 'application/json', ...extraHeaders, ...ownHeaders(path) },
       body: isRead || !data ? undefined : JSON.stringify(data),
+      signal,
     }),
   );
 }
@@ -46,7 +44,7 @@ export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, he
   // The browser sets the type itself, together with the form's boundary.
   const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type');
   return parseServiceResponse(
-    fetch(await addressOf(path), {
+    fetch(addressOf(path), {
       method: 'POST',
       headers: { ...Object.fromEntries(others), ...ownHeaders(path) },
       body: form,
@@ -54,8 +52,8 @@ export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, he
   ) as never;
 };
 
-async function addressOf(path: string): Promise<string> {
-  return /^https?:\/\//.test(path) ? path : (await resolveCloudBaseUrl()) + path;
+function addressOf(path: string): string {
+  return /^https?:\/\//.test(path) ? path : cloudBaseUrl() + path;
 }
 
 function ownHeaders(path: string): HeaderMap {

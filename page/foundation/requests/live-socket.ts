@@ -6,7 +6,7 @@ interface LiveSocketOptions {
   /** For the log. */
   name: string;
   /** Asked for again with each connection. */
-  address(): Promise<string>;
+  address(): string | Promise<string>;
   /** The first frame: it says who connects. */
   subscribe(): Frame;
   ping?(): Frame;

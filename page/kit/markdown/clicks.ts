@@ -1,4 +1,5 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { copyText } from '../copying.ts';
 import { copyButtonContentHtml } from './code-block.ts';
 import { textToCopy } from './decorations.ts';
 import { decodeTarget } from './local-targets.ts';
@@ -41,12 +42,12 @@ function press(target: Element, container: HTMLElement, actions: MarkdownClickAc
   const copyCode = target.closest('[data-markdown-code-copy]');
   if (copyCode) {
     const code = copyCode.closest('.markdown-code-block')?.querySelector('code');
-    void copy(copyCode, code?.textContent ?? '', 'markdown.copy-code', translate);
+    void copyFrom(copyCode, code?.textContent ?? '', 'markdown.copy-code', translate);
     return true;
   }
-  const copyText = target.closest('[data-markdown-text-copy]');
-  if (copyText) {
-    void copy(copyText, textToCopy(copyText), 'markdown.copy-text', translate);
+  const copyBlock = target.closest('[data-markdown-text-copy]');
+  if (copyBlock) {
+    void copyFrom(copyBlock, textToCopy(copyBlock), 'markdown.copy-text', translate);
     return true;
   }
   const expand = target.closest('[data-markdown-code-expand]');
@@ -97,19 +98,14 @@ function headingName(text: string): string {
     .replace(/\s/g, '-');
 }
 
-async function copy(
+/** Confirms it on the button for a moment. */
+async function copyFrom(
   button: Element,
   text: string,
   label: 'markdown.copy-code' | 'markdown.copy-text',
   translate: Translate,
 ): Promise<void> {
-  if (!text || !navigator.clipboard) return;
-  try {
-    await navigator.clipboard.writeText(text);
-  } catch {
-    // The button still offers to copy.
-    return;
-  }
+  if (!text || !(await copyText(text))) return;
   const write = (content: string, copied: boolean) => {
     button.ariaLabel = content;
     button.setAttribute('title', content);

@@ -251,6 +251,6 @@ async function postNextMessage(
     runEventIngressRegistry.ensureLocal(projectId, taskId);
   } catch (error) {
     // Only the answer got lost when the stream has gone on to the task.
-    if (!hasTaskStream([taskId]) && !isStopped()) throw error;
+    if (!hasTaskStream(taskId) && !isStopped()) throw error;
   }
 }

@@ -1,7 +1,8 @@
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { cancelAutoConfirm, findPlanMessage } from '../chat/task/plan-confirmation.ts';
+import { cancelAutoConfirm } from '../chat/task/plan-confirmation.ts';
+import { findPlan } from '../transcript/folds/plan.ts';
 import { deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { mergeAttachments } from './outgoing-message.ts';
 import type { ShownTask } from './stop-work.ts';
@@ -13,7 +14,7 @@ import type { ShownTask } from './stop-work.ts';
 export async function withdrawPlan({ projectId, taskId, chat }: ShownTask): Promise<string | null> {
   const { tasks, updateTask } = chat.getState();
   const task = tasks[taskId];
-  const plan = task && findPlanMessage(task);
+  const plan = task && findPlan(task);
   if (!task || !plan) return null;
   const request = task.messages
     .slice(0, task.messages.indexOf(plan))

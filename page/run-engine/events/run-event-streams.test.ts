@@ -181,8 +181,8 @@ test('who gives up waiting for the runs leaves the others their answer', async (
     });
   });
   const [first, second] = [new AbortController(), new AbortController()];
-  const one = fetchProjectRuns(PROJECT, 100, first.signal);
-  const other = fetchProjectRuns(PROJECT, 100, second.signal);
+  const one = fetchProjectRuns(PROJECT, first.signal);
+  const other = fetchProjectRuns(PROJECT, second.signal);
   first.abort();
   await expect(one).rejects.toThrow('aborted');
   await vi.waitFor(() => expect(signals).toHaveLength(1));
@@ -190,7 +190,7 @@ test('who gives up waiting for the runs leaves the others their answer', async (
   expect(await other).toEqual({ runs: [] });
 
   const third = new AbortController();
-  const last = fetchProjectRuns(PROJECT, 100, third.signal);
+  const last = fetchProjectRuns(PROJECT, third.signal);
   await vi.waitFor(() => expect(signals).toHaveLength(2));
   third.abort();
   await expect(last).rejects.toThrow('aborted');

@@ -1,6 +1,7 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 
 export const JOURNAL_PAGE_SIZE = 500;
@@ -52,14 +53,8 @@ export function readJournalPage(runId: string, after: number): Promise<RunEventP
     return Promise.resolve({ run_id: runId, events: known, next_sequence, has_more: true });
   }
   const key = `${runId}:${after}`;
-  const asked = pages.get(key);
-  if (asked) return asked;
   const query = { after_sequence: after, limit: JOURNAL_PAGE_SIZE };
-  const page = localGet(at('/runs/{runId}/events', { runId }), query);
-  pages.set(key, page);
-  const forget = () => void pages.delete(key);
-  page.then(forget, forget);
-  return page;
+  return once(pages, key, () => localGet(at('/runs/{runId}/events', { runId }), query));
 }
 
 /** Reads what this page lacks of the run, up to its listed version. */

@@ -2,31 +2,29 @@ import type { RunList } from '#api/backend.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { UNFINISHED_RUN_STATUSES } from './event-types.ts';
 
+export const MAX_LISTED_RUNS = 100;
+
 interface SharedRequest {
   answer: Promise<RunList>;
   controller: AbortController;
   waiting: number;
 }
 
+/** By session. */
 const requests = new Map<string, SharedRequest>();
 
 /** Simultaneous callers share one request, which is aborted once nobody waits for it. */
-export async function fetchProjectRuns(
-  projectId: string,
-  limit = 100,
-  signal?: AbortSignal,
-): Promise<RunList> {
+export async function fetchProjectRuns(projectId: string, signal?: AbortSignal): Promise<RunList> {
   signal?.throwIfAborted();
-  const key = JSON.stringify([projectId, limit]);
-  const request = requests.get(key) ?? startRequest(projectId, limit);
-  requests.set(key, request);
+  const request = requests.get(projectId) ?? startRequest(projectId);
+  requests.set(projectId, request);
   request.waiting += 1;
   try {
     return await unlessAborted(request.answer, signal);
   } finally {
     request.waiting -= 1;
     if (request.waiting === 0) {
-      if (requests.get(key) === request) requests.delete(key);
+      if (requests.get(projectId) === request) requests.delete(projectId);
       request.controller.abort();
     }
   }
@@ -44,9 +42,10 @@ export function fetchUnfinishedRuns(
   return localGet('/runs', query, undefined, { signal });
 }
 
-function startRequest(projectId: string, limit: number): SharedRequest {
+function startRequest(projectId: string): SharedRequest {
   const controller = new AbortController();
-  const answer = localGet('/runs', { project_id: projectId, limit }, undefined, {
+  const query = { project_id: projectId, limit: MAX_LISTED_RUNS };
+  const answer = localGet('/runs', query, undefined, {
     signal: controller.signal,
   });
   return { answer, controller, waiting: 0 };

@@ -1,13 +1,12 @@
 import type { RunList, RunRecord } from '#api/backend.ts';
 import { getProjectEventStore, type ProjectEventStore } from '../events/project-event-store.ts';
 import { toIsoTime } from '../events/run-event.ts';
-import { fetchProjectRuns } from '../events/run-list.ts';
+import { fetchProjectRuns, MAX_LISTED_RUNS } from '../events/run-list.ts';
 import type { ProjectRunSnapshot } from '../events/run-view.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findRunFault } from './journal-checks.ts';
 import { ReplayBudget, replayRun } from './replay-run.ts';
 
-const MAX_RUNS = 100;
 const RUN_LIST_TIMEOUT_MS = 5000;
 
 /** Replaces the contents of a project's event store with its history from the local journal. */
@@ -45,10 +44,10 @@ export async function hydrateProjectEvents(
 
 async function readHistory(projectId: string, signal: AbortSignal): Promise<ProjectRunSnapshot> {
   const deadline = AbortSignal.any([signal, AbortSignal.timeout(RUN_LIST_TIMEOUT_MS)]);
-  const list = await fetchProjectRuns(projectId, MAX_RUNS, deadline);
+  const list = await fetchProjectRuns(projectId, deadline);
   const runs = checkRunList(list, projectId);
   const budget = new ReplayBudget();
-  budget.isTruncated = list.has_more === true || runs.length === MAX_RUNS;
+  budget.isTruncated = list.has_more === true || runs.length === MAX_LISTED_RUNS;
 
   const snapshot: ProjectRunSnapshot = {
     project_id: projectId,
@@ -87,7 +86,7 @@ function checkRunList(list: RunList, projectId: string): RunRecord[] {
   if (project_id !== undefined && project_id !== projectId)
     throw fail('returned a different Project');
   if (!Array.isArray(runs)) throw fail('did not return a runs array');
-  if (runs.length > MAX_RUNS) throw fail('exceeded the requested bound');
+  if (runs.length > MAX_LISTED_RUNS) throw fail('exceeded the requested bound');
   for (const run of runs) {
     const fault = findRunFault(run);
     if (fault) throw fail(`contained an invalid ${fault}`);

@@ -27,7 +27,7 @@ import {
   loadTaskRecords,
   saveTaskRecord,
 } from '../transcript/task-records.ts';
-import { beginUnsent, isStillWanted, resumeUnsent, sendUnsent } from './unsent-work.ts';
+import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */
 export interface Sources {
@@ -87,7 +87,7 @@ export async function loadSessionTasks(
       if (findRecorded(record.taskId)?.chat === chat) return undefined;
       const run = runOf(record.taskId);
       if (run) return showRun(record, run);
-      if (runs && !record.done?.includes('end') && isStillWanted(record)) return undefined;
+      if (runs && !record.done?.includes('end') && mayStillBegin(record)) return undefined;
       const status = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY)
         ? 'stopped'
         : 'completed';
@@ -99,8 +99,8 @@ export async function loadSessionTasks(
     const { taskId } = record;
     const isKnown = findRecorded(taskId)?.chat === chat || isTaskDeleted(taskId);
     // The page was closed before the task reached the backend.
-    if (!isKnown && runs && !hasTaskStream([taskId]) && !failed.includes(taskId)) {
-      if (isStillWanted(record)) {
+    if (!isKnown && runs && !hasTaskStream(taskId) && !failed.includes(taskId)) {
+      if (mayStillBegin(record)) {
         showRecorded(chat, record);
         beginUnsent(chat, record).catch((error) =>
           console.error(`Failed to begin task ${taskId} after all:`, error),

@@ -27,7 +27,7 @@ export async function sendUnsent({ projectId, taskId, plan, answers }: TaskRecor
   }
 }
 
-export function isStillWanted({ createdAt, notice, stoppedAt }: TaskRecord): boolean {
+export function mayStillBegin({ createdAt, notice, stoppedAt }: TaskRecord): boolean {
   return !notice && !stoppedAt && Date.now() - createdAt < STILL_WANTED_MS;
 }
 
@@ -39,7 +39,7 @@ export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRe
   });
   const record = await readTaskRecord(taskId);
   const { runs } = await fetchProjectRuns(projectId);
-  if (!record || !isStillWanted(record) || runs.some(({ run_id }) => run_id === taskId)) return;
+  if (!record || !mayStillBegin(record) || runs.some(({ run_id }) => run_id === taskId)) return;
   const { question, attaches, sessionMode, executionId, historyId, createdAt } = record;
   await chat.getState().startTask(taskId, {
     projectId,

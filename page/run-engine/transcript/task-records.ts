@@ -97,7 +97,7 @@ export function saveTaskRecord(record: TaskRecord): Promise<void> {
 export async function changeTaskRecord(taskId: string, change: Partial<Entry>): Promise<void> {
   const known = getTaskRecord(taskId);
   if (!known) return;
-  const late: LateChange = { key: [userId(), known.projectId, taskId], change };
+  const late: LateChange = { key: keyOf(known), change };
   lateChanges.add(late);
   // Another tab may have changed something else.
   await write({ ...known, ...change }, (saved) => ({ ...(saved ?? known), ...change }));
@@ -116,7 +116,6 @@ export async function claimForTask(taskId: string, deed: string): Promise<boolea
   const known = getTaskRecord(taskId);
   if (!known || known.done?.includes(deed)) return false;
   const done = [...(known.done ?? []), deed];
-  take({ ...known, done });
   let isFirst = true;
   await write({ ...known, done }, (saved = known) => {
     isFirst = !saved.done?.includes(deed);
@@ -130,19 +129,19 @@ export async function readTaskRecord(taskId: string): Promise<TaskRecord | undef
   const known = getTaskRecord(taskId);
   if (!known) return undefined;
   try {
-    const key: Key = [userId(), known.projectId, taskId];
-    return (await (await openDatabase()).get('tasks', key)) ?? known;
+    return (await (await openDatabase()).get('tasks', keyOf(known))) ?? known;
   } catch {
     return known;
   }
 }
 
 async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): Promise<void> {
+  // Before anything is awaited: the user may sign out meanwhile.
+  const key = keyOf(entry);
   take(entry);
   otherTabs.post(entry);
   try {
     const transaction = (await openDatabase()).transaction('tasks', 'readwrite');
-    const key: Key = [userId(), entry.projectId, entry.taskId];
     await transaction.store.put(merge(await transaction.store.get(key)), key);
     await transaction.done;
     for (const listener of [...keptListeners]) listener(entry);
@@ -156,6 +155,10 @@ function take(entry: Entry, isForeign = false): void {
   entries.set(entry.taskId, entry);
   if (!entry.isDeleted) for (const listener of listeners) listener(entry, isForeign);
   else if (isForeign) for (const listener of deletionListeners) listener(entry);
+}
+
+function keyOf({ projectId, taskId }: TaskRecord): Key {
+  return [userId(), projectId, taskId];
 }
 
 function userId(): number {

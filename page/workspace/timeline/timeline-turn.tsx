@@ -1,8 +1,8 @@
 import { memo, useMemo } from 'react';
-import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import { findPlan } from '#page/run-engine/transcript/folds/plan.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
 import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
@@ -58,7 +58,7 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
 
 /** Returns the event with the plan that the user has yet to confirm. */
 function findOpenPlan({ nodes }: TimelineRun, task: ChatTask | undefined): string | undefined {
-  const plan = task && findPlanMessage(task);
+  const plan = task && findPlan(task);
   if (!plan || plan.isConfirm) return undefined;
   return nodes.findLast(
     (node) =>

@@ -2,7 +2,7 @@ import type { StoredSnapshot } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { cloudGet, resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { cloudBaseUrl, cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
@@ -71,7 +71,7 @@ async function play(
   taskId: string,
   take: TakeStep,
 ): Promise<void> {
-  const cloud = await resolveCloudBaseUrl();
+  const cloud = cloudBaseUrl();
   const snapshots = listOf<StoredSnapshot>(
     await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId }),
   );

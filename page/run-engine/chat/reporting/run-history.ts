@@ -9,7 +9,7 @@ import type { RunStream } from '../stream/run-stream.ts';
 /** One request after the other for each task: a change needs the record, and the last one counts. */
 const queues = new Map<string, Promise<unknown>>();
 
-function inTurn<Value>(taskId: string, act: () => Promise<Value>): Promise<Value> {
+function afterEarlier<Value>(taskId: string, act: () => Promise<Value>): Promise<Value> {
   const done = (queues.get(taskId) ?? Promise.resolve()).then(act);
   const settled = done.catch(() => {});
   queues.set(taskId, settled);
@@ -48,7 +48,7 @@ export async function createHistory(
     tokens: 0,
   };
   void changeTaskRecord(taskId, { unsaved: { record } });
-  await inTurn(taskId, () => saveHistory(taskId));
+  await afterEarlier(taskId, () => saveHistory(taskId));
 }
 
 /** Updates the cloud's record in the background. */
@@ -56,14 +56,14 @@ export function updateHistory(taskId: string, change: HistoryChange): void {
   const { unsaved } = getTaskRecord(taskId) ?? {};
   const whole = { ...unsaved?.change, ...change };
   void changeTaskRecord(taskId, { unsaved: { ...unsaved, change: whole } });
-  inTurn(taskId, () => saveHistory(taskId)).catch((error) =>
+  afterEarlier(taskId, () => saveHistory(taskId)).catch((error) =>
     console.error('History update failed:', error),
   );
 }
 
 /** Gives the cloud what it hasn't taken of the task yet. */
 export function retryHistory(taskId: string): Promise<void> {
-  return inTurn(taskId, () => saveHistory(taskId));
+  return afterEarlier(taskId, () => saveHistory(taskId));
 }
 
 async function saveHistory(taskId: string): Promise<void> {

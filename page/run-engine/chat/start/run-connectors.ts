@@ -1,5 +1,5 @@
 import type { McpServer } from '#api/backend.ts';
-import { resolveCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 
 export interface McpServers {
@@ -7,9 +7,9 @@ export interface McpServers {
 }
 
 /** The address at which the backend reaches the cloud service. */
-export async function cloudApiBaseUrl(): Promise<string> {
-  const base = await resolveCloudBaseUrl();
-  return !base || base.endsWith('/api/v1') ? base : `${base}/api/v1`;
+export function cloudApiBaseUrl(): string {
+  const base = cloudBaseUrl();
+  return base.endsWith('/api/v1') ? base : `${base}/api/v1`;
 }
 
 /**
@@ -26,13 +26,11 @@ export async function buildConnectorGatewayMcpConfig(
     console.warn('Failed to resolve Rirozaruz Idazidu capability for MCP:', error);
     return null;
   }
-  const base = await cloudApiBaseUrl();
-  if (!base) return null;
   return {
     mcpServers: {
       connector_gateway: {
         type: 'streamable_http',
-        url: `${base}/connectors/mcp`,
+        url: `${cloudApiBaseUrl()}/connectors/mcp`,
         headers: { Authorization: `Bearer ${token}` },
         timeout: 180,
       },

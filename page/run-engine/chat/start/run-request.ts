@@ -88,7 +88,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
     ...(await findBrowsers(needsBrowser(workers, sessionMode, question))),
     env_path,
     search_config,
-    server_url: (await cloudApiBaseUrl()) || undefined,
+    server_url: cloudApiBaseUrl(),
     session_mode: sessionMode,
     remote_sub_agent_config,
     project_context: buildProjectContext(projectId, isResumed ? undefined : taskId),

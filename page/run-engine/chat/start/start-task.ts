@@ -23,7 +23,6 @@ import { hasMcpTools, ownWorkers } from './run-workers.ts';
 import { settleSessionMode } from './settle-session-mode.ts';
 
 const BACKEND_WAIT_MS = 60_000;
-const BACKEND_POLL_MS = 500;
 
 export async function startTask(taskId: string, start: TaskStart): Promise<void> {
   const { projectId, resumeRequestId } = start;
@@ -56,7 +55,7 @@ export function beginningOf(taskId: string): string {
 async function carryOut(run: RunStream): Promise<void> {
   const { start, projectId, sessionMode } = run;
   const { resumeRequestId } = start;
-  const isReady = await waitForLocalBackend(BACKEND_WAIT_MS, BACKEND_POLL_MS);
+  const isReady = await waitForLocalBackend(BACKEND_WAIT_MS);
   // The user may have ended the session or the task meanwhile.
   if (!isStillWanted(run)) return;
   if (!isReady) {

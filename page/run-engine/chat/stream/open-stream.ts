@@ -3,9 +3,9 @@ import type { RunStatus } from '#api/run-stream.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns, runEventIngressRegistry } from '../../events/index.ts';
+import { findPlan } from '../../transcript/folds/plan.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
-import { findPlanMessage } from '../task/plan-confirmation.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { isLostConnection } from './lost-answers.ts';
@@ -146,7 +146,7 @@ function followJournal(run: RunStream): void {
 /** The user can't stop a task that is neither running nor waiting for them. */
 function isWaitingForSteps(run: RunStream): boolean {
   const task = taskOf(run);
-  return task?.status === 'pending' && !task.hasWaitConfirm && !findPlanMessage(task);
+  return task?.status === 'pending' && !task.hasWaitConfirm && !findPlan(task);
 }
 
 function endUnanswered(run: RunStream, text: string): void {

@@ -45,7 +45,7 @@ export function openRun(
     model: EMPTY_MODEL,
     taskIds: new Set([taskId]),
     isConfirmDue: true,
-    entry: { controller: new AbortController(), live: true, isIdle: () => isAnswered(taskOf(run)) },
+    entry: { controller: new AbortController(), isIdle: () => isAnswered(taskOf(run)) },
     admission: createSignal(),
   };
   return run;

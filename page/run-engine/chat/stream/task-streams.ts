@@ -1,8 +1,6 @@
 /** An open stream that adds steps to a task. */
 export interface TaskStream {
   controller: AbortController;
-  /** False for playbacks. */
-  live: boolean;
   /** The backend has answered: it knows the task. */
   isOpen?: boolean;
   /** Whether it only waits for the session's next message. */
@@ -50,17 +48,13 @@ export function findSessionStream(projectId: string): TaskStream | null {
   return sessionStreams.get(projectId) ?? null;
 }
 
-export function hasTaskStream(taskIds: string[]): boolean {
-  return taskIds.some((id) => taskStreams.has(id));
+export function hasTaskStream(taskId: string): boolean {
+  return taskStreams.has(taskId);
 }
 
 /** False while its first message may still be on the way. */
 export function isTaskStreamOpen(taskId: string): boolean {
   return taskStreams.get(taskId)?.isOpen === true;
-}
-
-export function liveTaskIds(): string[] {
-  return [...taskStreams].filter(([, { live }]) => live).map(([id]) => id);
 }
 
 export function closeTaskStream(taskId: string): void {

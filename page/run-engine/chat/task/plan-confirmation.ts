@@ -10,8 +10,6 @@ import { untilAnswered } from '../stream/lost-answers.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
 import type { ChatTask, Subtask } from './task-types.ts';
 
-export { findPlan as findPlanMessage };
-
 const AUTO_CONFIRM_DELAY_MS = 30_000;
 
 /** Countdowns to the start of a plan, by task. */

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { findPlanMessage } from '#page/run-engine/chat/task/plan-confirmation.ts';
+import { findPlan } from '#page/run-engine/transcript/folds/plan.ts';
 import { PlanEditorOverlay } from './plan-editor-overlay.tsx';
 import { planEdits } from './plan-edits.ts';
 import { isWritingPlan } from './plan-state.ts';
@@ -44,7 +44,7 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
       const task = tasks[taskId];
       if (!task) return null;
       const { taskInfo, summaryTask, status, streamingDecomposeText } = task;
-      const message = findPlanMessage(task);
+      const message = findPlan(task);
       return {
         taskInfo,
         summaryTask,
