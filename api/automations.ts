@@ -1,3 +1,23 @@
+/** The cloud's requests for automations. */
+export interface AutomationRequests {
+  'GET /api/v1/trigger/': {
+    query: { page?: number; size?: number; project_id?: string };
+    answer: { items: CloudTrigger[]; total: number };
+  };
+  'POST /api/v1/trigger/': { body: NewTrigger; answer: CloudTrigger };
+  'GET /api/v1/trigger/{triggerId}': { answer: CloudTrigger };
+  'PUT /api/v1/trigger/{triggerId}': { body: Partial<NewTrigger>; answer: CloudTrigger };
+  'DELETE /api/v1/trigger/{triggerId}': { answer: object };
+  'POST /api/v1/trigger/{triggerId}/activate': { answer: CloudTrigger };
+  'POST /api/v1/trigger/{triggerId}/deactivate': { answer: CloudTrigger };
+  'GET /api/v1/trigger/{triggerId}/executions': {
+    query: { page?: number; size?: number };
+    answer: { items: TriggerExecution[]; total: number };
+  };
+  'GET /api/v1/trigger/{triggerType}/config': { answer: { schema_: TriggerConfigSchema } };
+  'PUT /api/v1/execution/{executionId}': { body: ExecutionChange; answer: TriggerExecution };
+}
+
 export interface NewTrigger {
   name: string;
   description: string;

@@ -1,8 +1,9 @@
 import type { AgentPluginRequests } from './agent-plugins.ts';
 import type { InstallRequests } from './bundle-installs.ts';
+import type { GitRequests } from './git.ts';
 import type { MemoryRequests } from './memory.ts';
 import type { CommandInboxRequests } from './remote-control.ts';
-import type { Bytes, EventStream } from './requests.ts';
+import type { Bytes, EventStream, Success } from './requests.ts';
 import type {
   Artifact,
   ArtifactManifest,
@@ -11,6 +12,7 @@ import type {
   RunStatus,
   Subtask,
 } from './run-stream.ts';
+import type { SkillRequests } from './skills.ts';
 import type { User } from './user.ts';
 import type { PublishRequests } from './workspace-bundles.ts';
 import type { ProfileRequests } from './workspace-configuration.ts';
@@ -22,7 +24,9 @@ export interface BackendRequests
     PublishRequests,
     InstallRequests,
     AgentPluginRequests,
-    CommandInboxRequests {
+    CommandInboxRequests,
+    GitRequests,
+    SkillRequests {
   'GET /health': { answer: { status: string } };
 
   // Runs and the chat that starts them
@@ -52,8 +56,8 @@ export interface BackendRequests
     answer: RunEventPage;
   };
   'GET /runs/{runId}/stream': { query: { after_sequence: number }; answer: EventStream<RunEvent> };
-  'POST /runs/{runId}/resume': { body: RunWish; answer: object };
-  'POST /runs/{runId}/cancel': { body: RunWish; answer: object };
+  'POST /runs/{runId}/resume': { body: RunChangeRequest; answer: object };
+  'POST /runs/{runId}/cancel': { body: RunChangeRequest; answer: object };
   'GET /runs/{runId}/interactions': {
     query: { status: 'pending' };
     answer: { interactions: PendingInteraction[] };
@@ -98,54 +102,6 @@ export interface BackendRequests
     answer: PermissionProfile;
   };
 
-  // Versions of a space's files
-  'GET /spaces/{spaceId}/git/status': { query: User; answer: GitStatus };
-  'POST /spaces/{spaceId}/git/bootstrap': {
-    body: User & { allow_init: boolean; quelix_owned_space: boolean };
-    answer: object;
-  };
-  'POST /spaces/{spaceId}/git/save-point': { body: User & SavePoint; answer: { paths: string[] } };
-  'GET /spaces/{spaceId}/git/history': { query: User & { limit?: number }; answer: GitHistory };
-  'POST /spaces/{spaceId}/git/operations:preview': {
-    body: User & { operation_request_id: string; argv: string[] };
-    answer: GitOperationPreview;
-  };
-  'POST /spaces/{spaceId}/git/operations': {
-    body: User & GitOperation;
-    answer: GitOperationResult;
-  };
-  'GET /projects/{projectId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
-  'GET /projects/{projectId}/git/changes/content': {
-    query: GitChangeQuery;
-    answer: GitChangeContent;
-  };
-  'GET /projects/{projectId}/git/changes/blob': {
-    query: GitChangeQuery & { side: 'before' | 'after' };
-    answer: Bytes;
-  };
-  'GET /runs/{runId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
-  'GET /runs/{runId}/git/changes/content': { query: GitChangeQuery; answer: GitChangeContent };
-  'GET /runs/{runId}/git/changes/blob': {
-    query: GitChangeQuery & { side: 'before' | 'after' };
-    answer: Bytes;
-  };
-
-  // Skills
-  'GET /skills': { answer: { success: boolean; skills: SkillSummary[] } };
-  'GET /skills/{folder}': { answer: { success: boolean; content: string } };
-  'POST /skills/{folder}': { body: { content: string }; answer: Success };
-  'DELETE /skills/{folder}': { answer: Success };
-  'GET /skills/{folder}/files': { answer: { success: boolean; files: SkillFile[] } };
-  'GET /skills/{folder}/file': { query: { path: string }; answer: Bytes };
-  'POST /skills/import': { body: FormData; answer: SkillImport };
-  'GET /skills/config': { query: SkillUser; answer: { success: boolean; config: SkillConfig } };
-  'POST /skills/config/init': {
-    body: SkillUser;
-    answer: { success: boolean; config: SkillConfig };
-  };
-  'PUT /skills/config/{name}': { body: SkillUser & SkillSettings; answer: Success };
-  'DELETE /skills/config/{name}': { query: SkillUser; answer: Success };
-
   // Models
   'POST /model/validate': { body: ModelTrial; answer: ModelTrialResult };
   'POST /remote-sub-agent/validate': {
@@ -184,11 +140,6 @@ export interface BackendRequests
   'GET /browser/cookies': { answer: { success: boolean; domains?: CookieDomain[] } };
   'DELETE /browser/cookies': { answer: Success };
   'DELETE /browser/cookies/{domain}': { answer: Success };
-}
-
-export interface Success {
-  success: boolean;
-  error?: string;
 }
 
 export interface PoolBrowser {
@@ -365,7 +316,7 @@ export interface RunEventPage {
 }
 
 /** Repeated with the same `request_id`, it is granted once. */
-interface RunWish {
+interface RunChangeRequest {
   request_id: string;
   reason: string;
 }
@@ -443,157 +394,6 @@ export interface PermissionProfileChange {
   request_id: string;
   updated_by: string;
   expected_revision: number;
-}
-
-export interface GitStatus {
-  enabled: boolean;
-  consent_required: boolean;
-  /** "ready" when versions can be kept. */
-  state: string;
-  diagnostics: { healthy: boolean; repo_state: { digest: string } | null };
-  pending_managed_paths: string[];
-  pending_managed_paths_truncated: boolean;
-}
-
-export interface SavePoint {
-  operation_request_id: string;
-  expected_repo_state_digest: string | null;
-  actor_id: string;
-  message: string;
-}
-
-export interface GitBranch {
-  ref: string;
-  oid: string;
-  committed_at: number;
-  subject: string;
-  project_id?: string;
-  archived: boolean;
-}
-
-export interface GitCommit {
-  oid: string;
-  parent_oids: string[];
-  subject: string;
-  author: string;
-  committed_at: number;
-  initiated_by: string;
-  kind?: string;
-}
-
-export interface GitHistory {
-  branches: GitBranch[];
-  commits: GitCommit[];
-  operations?: {
-    operation_id: string;
-    kind: 'push';
-    head_oid: string;
-    remote_name?: string;
-    occurred_at: number;
-  }[];
-  large_repository: { warning: boolean };
-  repo_state_digest: string;
-}
-
-export interface GitOperationPreview {
-  classification: string;
-  effect: 'allow' | 'deny';
-  display_argv: string[];
-  requires_confirmation: boolean;
-  action_digest: string;
-}
-
-export interface GitOperation {
-  operation_request_id: string;
-  argv: string[];
-  expected_repo_state_digest: string | null;
-  confirmed_action_digest: string | null;
-  actor_id: string;
-}
-
-export interface GitOperationResult {
-  stdout: string;
-  stderr: string;
-  stdout_truncated: boolean;
-  stderr_truncated: boolean;
-  publish_scan?: { outgoing_object_count: number };
-}
-
-interface GitChangesQuery extends User {
-  space_id?: string;
-}
-
-export interface GitChangeQuery extends GitChangesQuery {
-  path: string;
-  base_commit: string;
-  target_commit: string;
-}
-
-export interface GitChangedFile {
-  path: string;
-  status: 'added' | 'modified' | 'deleted';
-  binary: boolean;
-  before_size?: number | null;
-  after_size?: number | null;
-  added_lines?: number | null;
-  removed_lines?: number | null;
-}
-
-/** Only a run that can't be reviewed says whether it can. */
-export type GitChanges =
-  | { available: false }
-  | {
-      available?: undefined;
-      base_commit: string;
-      target_commit: string;
-      files: GitChangedFile[];
-      totals: { added: number; removed: number };
-      truncated: boolean;
-    };
-
-interface GitChangeSide {
-  content?: string | null;
-  too_large: boolean;
-  binary: boolean;
-}
-
-export interface GitChangeContent {
-  before: GitChangeSide;
-  after: GitChangeSide;
-}
-
-export interface SkillSummary {
-  name: string;
-  description: string;
-  path: string;
-  skillDirName: string;
-  isExample: boolean;
-}
-
-export interface SkillFile {
-  path: string;
-  size: number;
-  mimeType: string;
-}
-
-export interface SkillImport extends Success {
-  conflicts?: { folderName: string; skillName: string }[];
-}
-
-export interface SkillUser {
-  user_id: string;
-  legacy_user_id?: string;
-}
-
-export interface SkillSettings {
-  enabled: boolean;
-  scope: { isGlobal: boolean; selectedAgents: string[] };
-  addedAt: number;
-  isExample: boolean;
-}
-
-export interface SkillConfig {
-  skills: Record<string, SkillSettings>;
 }
 
 export interface McpServer {

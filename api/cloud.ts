@@ -1,17 +1,16 @@
-import type {
-  CloudTrigger,
-  ExecutionChange,
-  NewTrigger,
-  TriggerConfigSchema,
-  TriggerExecution,
-} from './automations.ts';
+import type { AutomationRequests } from './automations.ts';
 import type { McpServer, OAuthTokens, SessionMode, WorkdirMode } from './backend.ts';
+import type { ConnectorGatewayRequests } from './connector-gateway.ts';
 import type { RemoteControlRequests } from './remote-control.ts';
 import type { AssetReference, ChatStep } from './run-stream.ts';
 import type { BundleCloudRequests } from './workspace-bundles.ts';
 
 /** The requests of the cloud service, for `Query`, `Body` and `Answer` of `requests.ts`. */
-export interface CloudRequests extends BundleCloudRequests, RemoteControlRequests {
+export interface CloudRequests
+  extends BundleCloudRequests,
+    RemoteControlRequests,
+    AutomationRequests,
+    ConnectorGatewayRequests {
   // Accounts
   'POST /api/v1/user/sign-in': { body: { email: string; password: string }; answer: SignedIn };
   'POST /api/v1/user/sign-up': {
@@ -137,43 +136,6 @@ export interface CloudRequests extends BundleCloudRequests, RemoteControlRequest
     answer: { mcp_user?: UserConnector; detail?: string };
   };
   'GET /api/v1/server/capabilities': { answer: ServerCapabilities };
-  'GET /api/v1/connectors/providers': {
-    query: { page?: number; page_size?: number; q?: string };
-    answer: GatewayProviders;
-  };
-  'GET /api/v1/connectors/providers/{service}': {
-    answer: { enabled: boolean; provider?: GatewayProvider };
-  };
-  'PUT /api/v1/connectors/connections/{service}': {
-    body: { auth_type: string; values: Record<string, string> };
-    answer: object;
-  };
-  'DELETE /api/v1/connectors/connections/{service}': {
-    body: { connection_name?: string } | undefined;
-    answer: object;
-  };
-  'POST /api/v1/connectors/oauth/authorizations': {
-    body: { service: string; connection_name?: string };
-    answer: { authorization?: GatewayAuthorization };
-  };
-
-  // Automations
-  'GET /api/v1/trigger/': {
-    query: { page?: number; size?: number; project_id?: string };
-    answer: { items: CloudTrigger[]; total: number };
-  };
-  'POST /api/v1/trigger/': { body: NewTrigger; answer: CloudTrigger };
-  'GET /api/v1/trigger/{triggerId}': { answer: CloudTrigger };
-  'PUT /api/v1/trigger/{triggerId}': { body: Partial<NewTrigger>; answer: CloudTrigger };
-  'DELETE /api/v1/trigger/{triggerId}': { answer: object };
-  'POST /api/v1/trigger/{triggerId}/activate': { answer: CloudTrigger };
-  'POST /api/v1/trigger/{triggerId}/deactivate': { answer: CloudTrigger };
-  'GET /api/v1/trigger/{triggerId}/executions': {
-    query: { page?: number; size?: number };
-    answer: { items: TriggerExecution[]; total: number };
-  };
-  'GET /api/v1/trigger/{triggerType}/config': { answer: { schema_: TriggerConfigSchema } };
-  'PUT /api/v1/execution/{executionId}': { body: ExecutionChange; answer: TriggerExecution };
 }
 
 export interface CloudUser {
@@ -429,77 +391,4 @@ export interface ServerCapabilities {
     /** Whether agents can search the web without the user's own keys. Absent: they can. */
     web_search?: { enabled: boolean };
   };
-}
-
-/** A service that agents can use once the user has connected it. */
-export interface GatewayProvider {
-  service: string;
-  displayName?: string;
-  description?: string;
-  iconUrl?: string;
-  homepageUrl?: string;
-  recommended?: boolean;
-  action_count?: number;
-  actions?: GatewayAction[];
-  /** The ways to connect. */
-  auth?: GatewayAuthOption[];
-  /** Only used if `auth` is missing. */
-  authTypes?: string[];
-  connection?: GatewayConnection | null;
-}
-
-export interface GatewayAction {
-  id?: string;
-  name?: string;
-}
-
-interface GatewayConnection {
-  id?: string | number;
-  configured?: boolean;
-  /** It exists in name only. */
-  virtual?: boolean;
-  authType?: string;
-  connectionName?: string;
-  profile?: { displayName?: string };
-}
-
-export interface GatewayAuthOption {
-  /** "api_key", "custom_credential", "oauth2", "no_auth", or one that is yet to come. */
-  type: string;
-  label?: string;
-  placeholder?: string;
-  description?: string;
-  /** Asked for after the API key. */
-  extraFields?: GatewayAuthField[];
-  /** The whole form of a custom credential. */
-  fields?: GatewayAuthField[];
-  scopes?: string[];
-}
-
-export interface GatewayAuthField {
-  key: string;
-  label?: string;
-  inputType?: string;
-  required?: boolean;
-  secret?: boolean;
-  placeholder?: string;
-  description?: string;
-}
-
-export interface GatewayAuthorization {
-  service?: string;
-  authorizationUrl?: string;
-  state?: string;
-}
-
-/** Connected providers come first. */
-export interface GatewayProviders {
-  enabled: boolean;
-  provider_count: number;
-  filtered_count: number;
-  connected_count: number;
-  page: number;
-  page_size: number;
-  total_pages: number;
-  providers: GatewayProvider[];
 }

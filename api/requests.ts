@@ -26,3 +26,8 @@ export type Bytes = Uint8Array;
 export interface EventStream<Event> {
   events?: Event;
 }
+
+export interface Success {
+  success: boolean;
+  error?: string;
+}

@@ -101,7 +101,7 @@ export interface Ask {
   deadline_at?: string | number;
 }
 
-interface Saying {
+interface StepMessage {
   content?: string;
   notice?: string;
   answer?: string;
@@ -169,10 +169,10 @@ export interface StepData {
   add_task: { project_id: string; content: string };
   remove_task: { task_id: string; project_id: string };
   sync: object;
-  notice_card: string | Saying;
-  failed: string | Saying;
-  agent_summary_end: string | Saying;
-  agent_end: string | Saying;
+  notice_card: string | StepMessage;
+  failed: string | StepMessage;
+  agent_summary_end: string | StepMessage;
+  agent_end: string | StepMessage;
 }
 
 export type StepName = keyof StepData;

@@ -1,4 +1,4 @@
-import type { Success } from '#api/backend.ts';
+import type { Success } from '#api/requests.ts';
 
 /** Throws what a refusal says, so that it is treated like any other failure. */
 export async function succeeded<Answer extends Success>(

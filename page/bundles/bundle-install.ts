@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { InstallProposalView, ValueRequirement } from '#api/bundle-installs.ts';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { fetchConnectedGatewayProviders } from '#page/connectors/index.ts';

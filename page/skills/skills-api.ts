@@ -1,4 +1,4 @@
-import type { SkillFile, SkillImport, SkillSettings, SkillUser } from '#api/backend.ts';
+import type { SkillFile, SkillImport, SkillSettings, SkillUser } from '#api/skills.ts';
 import {
   localDelete,
   localGet,

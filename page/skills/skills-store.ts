@@ -1,8 +1,8 @@
 import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
-import type { SkillSettings, SkillSummary, SkillUser } from '#api/backend.ts';
 import { sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
+import type { SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
 import {

@@ -1,7 +1,7 @@
 import { BadgeCheck, ChevronRight, Plus } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';

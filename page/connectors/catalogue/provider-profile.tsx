@@ -1,7 +1,11 @@
 import { LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayAuthField, GatewayAuthOption, GatewayProvider } from '#api/cloud.ts';
+import type {
+  GatewayAuthField,
+  GatewayAuthOption,
+  GatewayProvider,
+} from '#api/connector-gateway.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';

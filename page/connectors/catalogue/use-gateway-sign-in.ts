@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { startGatewayOAuth } from '../gateway/gateway-client.ts';

@@ -1,4 +1,5 @@
-import type { McpServer, Success } from '#api/backend.ts';
+import type { McpServer } from '#api/backend.ts';
+import type { Success } from '#api/requests.ts';
 import {
   localDelete,
   localGet,

@@ -1,4 +1,4 @@
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { getGatewayProvider, listGatewayProviders } from './gateway-client.ts';
 import {
   gatewayProviderName,

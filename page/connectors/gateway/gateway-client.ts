@@ -1,4 +1,8 @@
-import type { GatewayAuthorization, GatewayProvider, GatewayProviders } from '#api/cloud.ts';
+import type {
+  GatewayAuthorization,
+  GatewayProvider,
+  GatewayProviders,
+} from '#api/connector-gateway.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';

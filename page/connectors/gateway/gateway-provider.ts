@@ -3,7 +3,7 @@ import type {
   GatewayAuthField,
   GatewayAuthOption,
   GatewayProvider,
-} from '#api/cloud.ts';
+} from '#api/connector-gateway.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 
 export function gatewayProviderName({ displayName, service }: GatewayProvider): string {

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';

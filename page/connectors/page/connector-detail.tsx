@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayProvider, UserConnector } from '#api/cloud.ts';
+import type { UserConnector } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';

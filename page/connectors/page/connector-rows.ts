@@ -1,4 +1,5 @@
-import type { GatewayProvider, UserConnector } from '#api/cloud.ts';
+import type { UserConnector } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import {

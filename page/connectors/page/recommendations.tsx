@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';

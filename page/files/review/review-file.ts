@@ -1,4 +1,4 @@
-import type { GitChangedFile } from '#api/backend.ts';
+import type { GitChangedFile } from '#api/git.ts';
 import { extensionOf } from '#page/foundation/file-names.ts';
 import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
 import type { LineCounts } from './line-counts.ts';

@@ -1,4 +1,4 @@
-import type { GitChanges } from '#api/backend.ts';
+import type { GitChanges } from '#api/git.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';

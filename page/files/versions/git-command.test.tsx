@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { GitOperationPreview } from '#api/backend.ts';
+import type { GitOperationPreview } from '#api/git.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
 import { useGitCommand } from './git-command.ts';

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { GitOperationPreview, GitOperationResult } from '#api/backend.ts';
+import type { GitOperationPreview, GitOperationResult } from '#api/git.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import {
   type GitUser,

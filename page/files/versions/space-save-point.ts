@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { GitStatus } from '#api/backend.ts';
+import type { GitStatus } from '#api/git.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import {
   bootstrapSpaceGit,

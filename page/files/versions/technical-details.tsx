@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { GitBranch } from '#api/backend.ts';
+import type { GitBranch } from '#api/git.ts';
 import { formatCommitTime, shortRefName } from '#page/foundation/spaces/git-history.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { VersionList, VersionRows } from './version-list.tsx';

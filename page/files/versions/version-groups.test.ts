@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GitBranch } from '#api/backend.ts';
+import type { GitBranch } from '#api/git.ts';
 import { groupVersionBranches } from './version-groups.ts';
 
 function branch(ref: string, committed_at = 1, archived = false): GitBranch {

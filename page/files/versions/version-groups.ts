@@ -1,4 +1,4 @@
-import type { GitBranch } from '#api/backend.ts';
+import type { GitBranch } from '#api/git.ts';
 import {
   byNewestCommit,
   isAgentBranchRef,

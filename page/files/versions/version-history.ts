@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { GitBranch, GitHistory } from '#api/backend.ts';
+import type { GitBranch, GitHistory } from '#api/git.ts';
 import { listVisibleSpaceProjects } from '#page/foundation/spaces/placeholders.ts';
 import { fetchSpaceGitHistory, type GitUser } from '#page/foundation/spaces/space-git.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';

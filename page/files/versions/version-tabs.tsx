@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { GitBranch, GitHistory } from '#api/backend.ts';
+import type { GitBranch, GitHistory } from '#api/git.ts';
 import { buildVersionTimeline, formatCommitTime } from '#page/foundation/spaces/git-history.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';

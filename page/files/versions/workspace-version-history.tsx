@@ -1,6 +1,6 @@
 import { LoaderCircle, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import type { GitHistory } from '#api/backend.ts';
+import type { GitHistory } from '#api/git.ts';
 import { formatCommitTime } from '#page/foundation/spaces/git-history.ts';
 import type { GitUser } from '#page/foundation/spaces/space-git.ts';
 import {

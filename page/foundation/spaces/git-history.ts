@@ -1,4 +1,4 @@
-import type { GitBranch, GitCommit, GitHistory } from '#api/backend.ts';
+import type { GitBranch, GitCommit, GitHistory } from '#api/git.ts';
 import { formatDateAndTime } from '../texts/formats.ts';
 
 type GitHistoryOperation = NonNullable<GitHistory['operations']>[number];

@@ -1,4 +1,4 @@
-import type { GitOperation, SavePoint } from '#api/backend.ts';
+import type { GitOperation, SavePoint } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import { localGet, localGetBlob, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';

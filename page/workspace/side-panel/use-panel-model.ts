@@ -1,6 +1,6 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { useEffect, useMemo, useRef } from 'react';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { useGatewayProviders } from '#page/connectors/index.ts';
 import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
 import { useSkillsStore } from '#page/skills/index.ts';

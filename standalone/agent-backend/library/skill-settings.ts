@@ -1,5 +1,5 @@
-import type { SkillConfig, SkillSettings, SkillSummary, SkillUser } from '#api/backend.ts';
 import { sanitizeUserIdPart } from '#api/skill-names.ts';
+import type { SkillConfig, SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { requiredText } from '../../http/routes.ts';

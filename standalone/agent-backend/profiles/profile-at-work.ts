@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import type { ChatRunRequest, McpServer, SkillSummary } from '#api/backend.ts';
+import type { ChatRunRequest, McpServer } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import type { SkillSummary } from '#api/skills.ts';
 import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { say } from '../../texts/index.ts';

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { SkillSettings } from '#api/backend.ts';
+import type { SkillSettings } from '#api/skills.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat } from './chat.ts';
 import { textOf } from './model/conversation.ts';

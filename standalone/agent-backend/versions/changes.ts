@@ -1,4 +1,4 @@
-import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/backend.ts';
+import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { git, parts, runGit } from './git.ts';

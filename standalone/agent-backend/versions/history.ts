@@ -1,4 +1,4 @@
-import type { GitBranch, GitCommit } from '#api/backend.ts';
+import type { GitBranch, GitCommit } from '#api/git.ts';
 import { git, parts } from './git.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
 import { AGENT_ADDRESS } from './snapshots.ts';

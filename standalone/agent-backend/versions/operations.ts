@@ -1,5 +1,5 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
-import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/backend.ts';
+import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/git.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { type CommandKind, kindOf, remoteOf, sourcesOf } from './commands.ts';

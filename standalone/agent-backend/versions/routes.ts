@@ -1,4 +1,5 @@
-import type { BackendRequests, GitChangeQuery } from '#api/backend.ts';
+import type { BackendRequests } from '#api/backend.ts';
+import type { GitChangeQuery } from '#api/git.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { userOf } from '../spaces/workspaces.ts';

@@ -1,5 +1,6 @@
-import type { ChatRunRequest, GitChanges } from '#api/backend.ts';
+import type { ChatRunRequest } from '#api/backend.ts';
 import { safeId } from '#api/folder-names.ts';
+import type { GitChanges } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';

@@ -1,4 +1,4 @@
-import type { GitHistory, GitStatus, SavePoint } from '#api/backend.ts';
+import type { GitHistory, GitStatus, SavePoint } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';

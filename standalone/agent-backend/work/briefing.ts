@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { homedir, platform } from 'node:os';
 import { relative, sep } from 'node:path';
 import mime from 'mime';
-import type { SkillSummary } from '#api/backend.ts';
+import type { SkillSummary } from '#api/skills.ts';
 import { readFolder } from './changed-files.ts';
 
 const MOST_FILES = 100;

@@ -1,5 +1,6 @@
-import type { McpServer, NewAgent, PoolBrowser, SkillSummary } from '#api/backend.ts';
+import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import type { SkillSummary } from '#api/skills.ts';
 import { say } from '../../texts/index.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Holder, ProfileAtWork } from '../profiles/profile-at-work.ts';

@@ -1,4 +1,5 @@
-import type { ChatRunRequest, McpServer, PoolBrowser, SkillSummary } from '#api/backend.ts';
+import type { ChatRunRequest, McpServer, PoolBrowser } from '#api/backend.ts';
+import type { SkillSummary } from '#api/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { startCloud } from '../server.ts';
 
 let folder: string;

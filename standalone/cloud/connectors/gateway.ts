@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import type { CloudRequests, GatewayProvider, GatewayProviders } from '#api/cloud.ts';
+import type { CloudRequests } from '#api/cloud.ts';
+import type { GatewayProvider, GatewayProviders } from '#api/connector-gateway.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';

@@ -1,4 +1,4 @@
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { findConnector } from './find-connector.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionContextItem } from './session-items.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { ProjectFold } from '#page/run-engine/events/project-fold.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';

@@ -1,4 +1,4 @@
-import type { GatewayProvider } from '#api/cloud.ts';
+import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { deriveSessionAgents } from './agents.ts';
 import { deriveContextItems } from './context-items.ts';
 import { deriveSessionFiles } from './files.ts';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import type { SkillSummary } from '#api/backend.ts';
+import type { SkillSummary } from '#api/skills.ts';
 import { createTool, type Tool } from './tool.ts';
 
 export function skillTools(skills: SkillSummary[]): Record<string, Tool> {
