@@ -10,7 +10,7 @@ import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { asRecord } from '#page/run-engine/events/json-value.ts';
+import { asRecord } from '#page/run-engine/json-value.ts';
 import {
   extendRemoteControlSession,
   getRemoteControlSession,

@@ -7,8 +7,8 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
-import { asRecord, sameCanonicalJson } from '../events/json-value.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
+import { asRecord, isSameJson } from '../json-value.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { Refusal } from './refusal.ts';
 
@@ -139,7 +139,7 @@ export async function decideInteraction(
   } catch (error) {
     // The run may have gone on with it while the answers to this page got lost.
     const told = await findInJournal(runId, interactionId);
-    if (!told || !sameCanonicalJson(told.decision, decision)) throw error;
+    if (!told || !isSameJson(told.decision, decision)) throw error;
   } finally {
     pendingByRun.delete(runId);
   }

@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, type JsonRecord, stringOf } from './json-value.ts';
+import { asRecord, type JsonRecord, stringOf } from '../json-value.ts';
 import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
 
 type Artifacts = readonly ProjectedArtifact[];

@@ -8,5 +8,4 @@ export { runEventIngressRegistry } from './run-event-streams.ts';
 export { fetchProjectRuns, fetchUnfinishedRuns } from './run-list.ts';
 export { runProjectionStore } from './run-projection-store.ts';
 export type { ProjectedArtifact, RunSummary } from './run-view.ts';
-export { taskElapsedMs } from './task-time.ts';
 export type { ArtifactNode } from './timeline/node.ts';

@@ -1,5 +1,5 @@
+import { jsonBytes } from '../json-value.ts';
 import { InteractionDraft, type InteractionProjection } from './interactions/projection.ts';
-import { jsonBytes } from './json-value.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fingerprint, sameCanonicalJson } from './json-value.ts';
+import { isSameJson } from '../json-value.ts';
 import { redactRunPayload } from './redaction.ts';
 import { normalizeLocalRunEvent, normalizeRunEvent, toIsoTime } from './run-event.ts';
 
@@ -53,6 +53,5 @@ test.each([
   [{ a: 1 }, { a: 1, b: 2 }, false],
   [{}, [], false],
 ])('%o and %o say the same: %s', (a, b, isSame) => {
-  expect(sameCanonicalJson(a, b)).toBe(isSame);
-  if (isSame) expect(fingerprint(a)).toBe(fingerprint(b));
+  expect(isSameJson(a, b)).toBe(isSame);
 });

@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
-import { asRecord, type JsonRecord } from './json-value.ts';
 
 /** Something that happened in a run, as its journal tells it. */
 export interface CanonicalRunEvent {

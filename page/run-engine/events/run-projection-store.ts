@@ -1,6 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
+import { isSameJson } from '../json-value.ts';
 import { isRunOrigin, type RunStatus } from './event-types.ts';
-import { sameCanonicalJson } from './json-value.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
 import {
   completeGapResync,
@@ -57,7 +57,7 @@ export class RunProjectionStore {
       if (record.project_id !== projectId) continue;
       const known = project.run(record.run_id);
       const run = listedSummary(record, known);
-      if (sameCanonicalJson(run, known)) continue;
+      if (isSameJson(run, known)) continue;
       project.setRun(run);
       hasChanged = true;
     }

@@ -3,7 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { asRecord } from '../events/json-value.ts';
+import { asRecord } from '../json-value.ts';
 import {
   buildIfNoneMatchHeader,
   builtInCatalogue,

@@ -16,8 +16,8 @@ import {
 } from '../chat/task/recorded-tasks.ts';
 import { TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
 import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
-import { firstText } from '../events/json-value.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
+import { firstText } from '../json-value.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import {
   changeTaskRecord,

@@ -1,5 +1,5 @@
 import type { StepName } from '#api/run-stream.ts';
-import { asRecord } from '../events/json-value.ts';
+import { asRecord } from '../json-value.ts';
 
 /** What happens to a run without any agent saying so. */
 export type RunTurn = 'attempt:begun' | 'attempt:ended' | 'files:found';

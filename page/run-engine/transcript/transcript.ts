@@ -1,5 +1,5 @@
 import type { ChatTask } from '../chat/task/task-types.ts';
-import { sameCanonicalJson } from '../events/json-value.ts';
+import { isSameJson } from '../json-value.ts';
 import { foldStep } from './folds/index.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, interactionIdOfAsk, type RunStep } from './run-step.ts';
@@ -82,7 +82,7 @@ export class Transcript {
     const isLonger =
       record.question === before.question &&
       // Another tab's record is a copy.
-      sameCanonicalJson(record.attaches, before.attaches) &&
+      isSameJson(record.attaches, before.attaches) &&
       isSamePlan(record.plan, before.plan) &&
       before.answers.every(({ askId, text }, index) => {
         const now = record.answers[index];
@@ -146,5 +146,5 @@ export class Transcript {
 }
 
 function isSamePlan(one: TaskRecord['plan'], other: TaskRecord['plan']): boolean {
-  return one?.startedAt === other?.startedAt && sameCanonicalJson(one?.subtasks, other?.subtasks);
+  return one?.startedAt === other?.startedAt && isSameJson(one?.subtasks, other?.subtasks);
 }

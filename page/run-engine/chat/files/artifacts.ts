@@ -4,7 +4,7 @@ import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
-import { type JsonRecord, stringOf } from '../../events/json-value.ts';
+import { type JsonRecord, stringOf } from '../../json-value.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface ArtifactChanges {

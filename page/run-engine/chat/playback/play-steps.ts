@@ -8,7 +8,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { listOf, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord, firstText } from '../../events/json-value.ts';
+import { asRecord, firstText } from '../../json-value.ts';
 import type { TaskRecord } from '../../transcript/task-record.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { requireEventStream } from '../stream/admission-error.ts';

@@ -1,5 +1,5 @@
 import type { StoredSnapshot } from '#api/cloud.ts';
-import { asRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../json-value.ts';
 import type { AgentWebview } from '../task/task-types.ts';
 
 /** Gives the browser agent of a recorded task the pictures that were taken of its pages. */

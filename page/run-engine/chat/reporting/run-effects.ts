@@ -1,8 +1,8 @@
 import type { StepName } from '#api/run-stream.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord } from '../../events/json-value.ts';
 import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
+import { asRecord } from '../../json-value.ts';
 import { reportRun } from '../../reports.ts';
 import type { Given } from '../../transcript/folds/fold.ts';
 import { truncateSummary } from '../../transcript/folds/step-text.ts';

@@ -5,7 +5,7 @@ import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
-import { asRecord, firstText } from '../../events/json-value.ts';
+import { asRecord, firstText } from '../../json-value.ts';
 import { getTaskRecord } from '../../transcript/task-records.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';

@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import { humanizeEventName, read, readIn } from '../timeline/text.ts';
 import type {
   InteractionDetails,

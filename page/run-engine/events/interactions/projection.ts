@@ -1,4 +1,4 @@
-import { jsonBytes } from '../json-value.ts';
+import { jsonBytes } from '../../json-value.ts';
 import type { CanonicalRunEvent } from '../run-event.ts';
 import type { InteractionDetails, InteractionRecord } from './record.ts';
 import { type InteractionUpdate, toInteractionUpdate } from './update.ts';

@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';

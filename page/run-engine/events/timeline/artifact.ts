@@ -1,4 +1,4 @@
-import { asRecord, firstText } from '../json-value.ts';
+import { asRecord, firstText } from '../../json-value.ts';
 import type { ArtifactNode, NodeBase } from './node.ts';
 import { lastPathSegment, read, sanitizeRelativePath } from './text.ts';
 

@@ -1,3 +1,4 @@
+import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import {
   HIDDEN_LEGACY_STEPS,
   isReceipt,
@@ -5,7 +6,6 @@ import {
   type NoticeSeverity,
   RUN_LIFECYCLE_STATUS_MAP,
 } from '../event-types.ts';
-import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 import type { CanonicalRunEvent } from '../run-event.ts';
 import { buildActivity } from './activity.ts';
 import { buildArtifact } from './artifact.ts';

@@ -1,6 +1,6 @@
 import { isRecord } from '#api/json.ts';
+import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import { placesOf } from '../interactions/details.ts';
-import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
 import { read, readIn } from './text.ts';
 

@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, firstText, type JsonRecord } from '../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
 

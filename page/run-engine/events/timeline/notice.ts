@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import { asRecord, firstText } from '../../json-value.ts';
 import type { NoticeSeverity } from '../event-types.ts';
-import { asRecord, firstText } from '../json-value.ts';
 import type { NodeBase, NoticeNode } from './node.ts';
 import { humanizeEventName, read } from './text.ts';
 

@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord } from '../json-value.ts';
+import { asRecord } from '../../json-value.ts';
 import type { NodeBase, StepNode, StepStatus } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { read } from './text.ts';

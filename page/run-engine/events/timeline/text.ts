@@ -1,5 +1,5 @@
-import type { JsonRecord } from '../json-value.ts';
-import { firstText, textOf } from '../json-value.ts';
+import type { JsonRecord } from '../../json-value.ts';
+import { firstText, textOf } from '../../json-value.ts';
 
 /** Returns the first of these fields that isn't blank, or an empty string. */
 export function read(record: JsonRecord, ...keys: string[]): string {

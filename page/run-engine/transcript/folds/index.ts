@@ -1,6 +1,6 @@
 import type { StepName } from '#api/run-stream.ts';
 import type { ChatTask } from '../../chat/task/task-types.ts';
-import { asRecord } from '../../events/json-value.ts';
+import { asRecord } from '../../json-value.ts';
 import type { RunStep } from '../run-step.ts';
 import { agentFolds } from './agents.ts';
 import { answerFolds } from './answers.ts';

@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+
 export type JsonRecord = Readonly<Record<string, unknown>>;
 
 const NOTHING: JsonRecord = {};
@@ -31,41 +32,17 @@ export function textOf(value: unknown): string {
 }
 
 /** Whether both are the same JSON, ignoring the order of keys. */
-export function sameCanonicalJson(a: unknown, b: unknown): boolean {
+export function isSameJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((item, index) => sameCanonicalJson(item, b[index]));
+    return a.length === b.length && a.every((item, index) => isSameJson(item, b[index]));
   }
   if (!isRecord(a) || !isRecord(b)) return false;
   const keys = Object.keys(a);
   return (
     keys.length === Object.keys(b).length &&
-    keys.every((key) => Object.hasOwn(b, key) && sameCanonicalJson(a[key], b[key]))
+    keys.every((key) => Object.hasOwn(b, key) && isSameJson(a[key], b[key]))
   );
-}
-
-/** A hash that is equal for values that `sameCanonicalJson` considers equal. */
-export function fingerprint(value: unknown): number {
-  if (typeof value === 'string') return fingerprintOfText(value);
-  if (Array.isArray(value)) {
-    return value.reduce((sum, item) => (Math.imul(sum, 31) + fingerprint(item)) | 0, 7);
-  }
-  if (!isRecord(value)) return fingerprintOfText(String(value));
-  let sum = 3;
-  // Adding makes the order of keys irrelevant.
-  for (const key of Object.keys(value)) {
-    sum = (sum + Math.imul(fingerprintOfText(key), fingerprint(value[key]) | 1)) | 0;
-  }
-  return sum;
-}
-
-/** Hashes only the start of a long string, because equal hashes are compared in full anyway. */
-function fingerprintOfText(text: string): number {
-  let sum = text.length;
-  for (let index = Math.min(text.length, 48) - 1; index >= 0; index--) {
-    sum = (Math.imul(sum, 31) + text.charCodeAt(index)) | 0;
-  }
-  return sum;
 }
 
 /**
