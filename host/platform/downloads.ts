@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
@@ -78,6 +79,12 @@ async function move(from: string, to: string): Promise<void> {
   } catch (error) {
     // The place may be on another drive.
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    await copyFile(from, to);
+    const copy = `${to}.${randomUUID()}.tmp`;
+    try {
+      await copyFile(from, copy);
+      await rename(copy, to);
+    } finally {
+      await rm(copy, { force: true });
+    }
   }
 }

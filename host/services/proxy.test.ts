@@ -4,6 +4,7 @@ import { createServer as createHttpServer, type IncomingMessage, request } from 
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pipeline } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { getGlobalDispatcher, setGlobalDispatcher } from 'undici';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -90,6 +91,14 @@ test('a SOCKS proxy with credentials works as an ordinary one, for nobody else',
   expect(asked.at(-1)).toBe('me:secret example.test:443');
 });
 
+test('a site that breaks off in the middle of an upload is a bad gateway', async () => {
+  site = await listen(createServer((client) => client.once('data', () => client.destroy())));
+  await use(`HTTP_PROXY=socks5://me:secret@127.0.0.1:${await listen(createSocksServer([]))}`);
+  const body = 'x'.repeat(10_000_000);
+  const answer = await fetch('http://example.test/', { method: 'POST', body });
+  expect(answer.status).toBe(502);
+});
+
 async function listen(server: Server): Promise<number> {
   servers.push(server);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -122,7 +131,7 @@ function createSocksServer(asked: string[]): Server {
       client.removeAllListeners('data');
       const far = connect(site, '127.0.0.1', () => {
         client.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]));
-        client.pipe(far).pipe(client);
+        pipeline(client, far, client, () => {});
       });
     });
   });

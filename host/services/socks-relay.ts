@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream/promises';
@@ -65,14 +66,12 @@ async function forward(
     headers,
     createConnection: () => socket,
   });
-  const response = new Promise<IncomingMessage>((resolve, reject) => {
-    forwarded.once('response', resolve);
-    forwarded.once('error', reject);
-  });
-  await pipeline(asked, forwarded);
-  const { statusCode = 502, headers: answered } = await response;
-  answer.writeHead(statusCode, answered);
-  await pipeline(await response, answer);
+  const [[response]] = (await Promise.all([
+    once(forwarded, 'response'),
+    pipeline(asked, forwarded),
+  ])) as [[IncomingMessage], unknown];
+  answer.writeHead(response.statusCode ?? 502, response.headers);
+  await pipeline(response, answer);
 }
 
 /** Lets the proxy resolve the server's name. */
