@@ -5,11 +5,11 @@ import { isOwnProgram } from '#disk/connection-owner.ts';
 import { Refused } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
 
-/** Lets in who knows the capability: the application's page and its host. */
+/** Lets in requests with the capability, which only the application's page and its host know. */
 export function requireAccess(origins: string[], capability: string): MiddlewareHandler {
   return async (context, next) => {
     const given = context.req.header(CAPABILITY_HEADER);
-    // A wrong one never passes: whoever sends it means another backend.
+    // A wrong capability is always refused: it was meant for another backend.
     const isAllowed =
       given === undefined
         ? isFree(context) || (isFileOfPage(context, origins) && (await isFromOwnProgram(context)))
@@ -24,7 +24,7 @@ function isFree({ req }: Context): boolean {
   return req.method === 'GET' && req.path === '/health';
 }
 
-/** Pictures, players and frames of the page can't send a header, but say which page they belong to. */
+/** Images, players and frames can't send the header, but their Referer or Origin names the page. */
 function isFileOfPage({ req }: Context, origins: string[]): boolean {
   if (!/^(GET|HEAD)$/.test(req.method) || !/^\/files\/(stream|preview\/)/.test(req.path))
     return false;
@@ -33,7 +33,7 @@ function isFileOfPage({ req }: Context, origins: string[]): boolean {
   return origin !== undefined && [...origins, new URL(req.url).origin].includes(origin);
 }
 
-/** Other users' programs can say whatever they like of their page. */
+/** Programs of other users on this computer could claim to belong to the page. */
 async function isFromOwnProgram({ env }: Context<{ Bindings: Partial<HttpBindings> }>) {
   return env?.incoming ? isOwnProgram(env.incoming.socket) : true;
 }

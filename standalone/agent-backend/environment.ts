@@ -6,27 +6,27 @@ import { findOutsideServices, type OutsideServices } from './outside-services.ts
 export interface Environment {
   port: number;
   pageOrigins: string[];
-  /** Whoever knows it is let in. */
+  /** The secret that every request must carry. */
   capability: string;
-  /** Folder of the user's settings, skills, connectors and logs. */
+  /** The folder of the user's settings, skills, connectors and logs. */
   home: string;
-  /** Folder of what the agents write. */
+  /** The folder for what the agents write. */
   data: string;
   serverUrl: string | null;
   browserPort: number | null;
-  /** Where the cookies are kept that the agents' browser begins with. */
+  /** The file of the cookies that the agents' browser starts with. */
   browserCookies: string;
-  /** Full path of the browser that is used for windows. */
+  /** The full path of the browser that opens windows. */
   browser: string | null;
   broker: { url: string; capability: string } | null;
   services: OutsideServices;
-  /** Where the models of the user's subscription answer. */
+  /** The address of the models that the user's subscription includes. */
   subscriptionApiUrl: string | null;
-  /** Takes the control requests of tests. */
+  /** Accepts control requests from tests. */
   isControlled: boolean;
 }
 
-/** Fails with a sentence that names what is missing. */
+/** Throws an error that names what is missing. */
 export function readEnvironment(
   env: NodeJS.ProcessEnv,
   { capability, brokerCapability }: Partial<BackendSecrets>,

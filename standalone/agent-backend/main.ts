@@ -5,17 +5,17 @@ import { readEnvironment } from './environment.ts';
 import { routeThroughProxy } from './proxy.ts';
 import { createBackend } from './server.ts';
 
-/** Built beside this program. */
+/** The build puts it next to this program. */
 const launcher = fileURLToPath(new URL('launched-browser.js', import.meta.url));
 
-/** The life of the agent backend, from its environment to its end. */
+/** Runs the agent backend, from its environment to its end. */
 async function main(): Promise<void> {
   const secrets = JSON.parse((await text(process.stdin)) || '{}');
   const environment = readEnvironment(process.env, secrets);
   await routeThroughProxy(process.env);
   const { app, close } = createBackend(environment, launcher);
   const { server } = await listen(app, environment.port);
-  // Runs that are at work are found interrupted at the next start, and can go on then.
+  // Runs in progress count as interrupted at the next start, and can then be resumed.
   endOnSignal(server, close);
   console.log('Listening');
 }

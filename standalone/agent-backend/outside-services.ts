@@ -1,4 +1,7 @@
-/** Outside services that agents use with the user's keys, and the settings that change their addresses. */
+/**
+ * Services on the internet that agents use with the user's keys, and the variables that change
+ * their addresses.
+ */
 const SERVICES = {
   querit: { setting: 'QUELIX_QUERIT_URL', address: 'https://api.querit.ai' },
   google: { setting: 'QUELIX_GOOGLE_SEARCH_URL', address: 'https://customsearch.googleapis.com' },
@@ -6,7 +9,7 @@ const SERVICES = {
   lark: { setting: 'QUELIX_LARK_URL', address: 'https://open.larksuite.com' },
 } as const;
 
-/** The address of each, without a slash at its end. */
+/** The address of each service, without a trailing slash. */
 export type OutsideServices = Record<keyof typeof SERVICES, string>;
 
 export function findOutsideServices(env: NodeJS.ProcessEnv): OutsideServices {

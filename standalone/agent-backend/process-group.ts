@@ -1,6 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 
-/** Ends a program that was started `detached`, except on Windows, with all that it started. */
+/**
+ * Ends a program that was started `detached` (except on Windows), along with everything it started.
+ */
 export function endGroup(leader: ChildProcess, signal: NodeJS.Signals): void {
   if (process.platform === 'win32' || leader.pid === undefined) {
     leader.kill();
@@ -9,6 +11,6 @@ export function endGroup(leader: ChildProcess, signal: NodeJS.Signals): void {
   try {
     process.kill(-leader.pid, signal);
   } catch {
-    // Ended by itself meanwhile.
+    // It has already ended.
   }
 }

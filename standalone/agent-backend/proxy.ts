@@ -1,6 +1,6 @@
 type Proxies = Partial<Record<'HTTP_PROXY' | 'HTTPS_PROXY' | 'NO_PROXY', string>>;
 
-/** Sends the requests of `fetch` through the user's proxy, which Node 20 doesn't do by itself. */
+/** Makes `fetch` use the user's proxy, which Node 20 doesn't do by itself. */
 export async function routeThroughProxy({
   HTTP_PROXY,
   HTTPS_PROXY,

@@ -45,7 +45,9 @@ import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { Connectors } from './work/tools/connectors.ts';
 import { createWork } from './work/work.ts';
 
-/** A small agent backend: it plans, works in the user's folder, and remembers what happened. */
+/**
+ * A small agent backend that plans tasks, works in the user's folder, and remembers what happened.
+ */
 export function createBackend(environment: Environment, browserLauncher: string) {
   const { capability, home, data, browser, browserCookies } = environment;
   const origins = environment.pageOrigins;
@@ -117,7 +119,10 @@ export function createBackend(environment: Environment, browserLauncher: string)
     await withReason(() => versions.spaces.turnOn({ id, user }, true));
   }
 
-  /** If it fails, the page asks again: the records that lead to files and secrets go last. */
+  /**
+   * The page repeats the request if this fails. So the records that lead to files and secrets are
+   * deleted last.
+   */
   async function forgetSpace(id: string): Promise<void> {
     const installations = proposals.inSpace(id).map(({ proposal_id }) => proposal_id);
     await Promise.all([id, ...installations].map((one) => assets.remove(one)));
@@ -166,7 +171,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
         workspaces.setProfile(id, permissionOf(permissions.profile));
         const enabled = await keepVersions(id, user, git.enabled).then(
           () => git.enabled,
-          // Without Git the rest works too.
+          // Everything else works without Git.
           () => false,
         );
         return { ...document, spec: { ...document.spec, git: { ...git, enabled } } };

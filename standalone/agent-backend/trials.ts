@@ -3,7 +3,7 @@ import type { Routes } from '../http/routes.ts';
 import { tryModel } from './work/model/try-model.ts';
 import { tryRemoteAgent } from './work/remote-agent.ts';
 
-/** Try out what the user has entered in the settings, before it is saved. */
+/** These test what the user has entered in the settings before it is saved. */
 export const trialRoutes: Routes<BackendRequests, null> = {
   'POST /model/validate': ({ body, request }) => tryModel(body, request.signal),
   'POST /remote-sub-agent/validate': ({ body, request }) =>

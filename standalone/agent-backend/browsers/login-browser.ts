@@ -7,7 +7,7 @@ import { type BrowserPrograms, launchBrowser } from '#browsers/launch.ts';
 import { findFreePort } from '#disk/free-port.ts';
 import type { Cookie, SavedCookies } from './saved-cookies.ts';
 
-/** Beyond those of the browsers that agents drive. */
+/** Above the ports of the browsers that agents control. */
 const FIRST_PORT = 9300;
 const CHECK_MS = 500;
 
@@ -19,8 +19,8 @@ interface Opened {
 }
 
 /**
- * A window in which the user signs in to sites for the agents. It begins with the saved cookies and
- * nothing else; while it is open, what is saved follows it.
+ * The window in which the user signs in to sites for the agents. It starts with only the saved
+ * cookies, and saves them again whenever they change.
  */
 export class LoginBrowser {
   private opened: Promise<Opened> | null = null;
@@ -29,7 +29,7 @@ export class LoginBrowser {
   constructor(
     private readonly cookies: SavedCookies,
     private readonly programs: BrowserPrograms,
-    /** For its profile, of which nothing is kept. */
+    /** For the browser's profile, which is deleted when the window closes. */
     private readonly folder: string,
   ) {}
 
@@ -37,7 +37,7 @@ export class LoginBrowser {
     return this.opened !== null;
   }
 
-  /** Brings it to the front if it is open already. */
+  /** Brings the window to the front if it is already open. */
   async open(): Promise<void> {
     if (this.opened) return bringToFront((await this.opened).control);
     this.opened = this.start();
@@ -47,7 +47,7 @@ export class LoginBrowser {
     });
   }
 
-  /** Replaces what is saved, and what the open window would save next. */
+  /** Removes the other cookies, both from the file and from the open window. */
   keepOnly(isKept: (cookie: Cookie) => boolean): Promise<void> {
     return this.inTurn(async () => {
       const { control } = (await this.opened) ?? {};
@@ -65,7 +65,7 @@ export class LoginBrowser {
   }
 
   private async start(): Promise<Opened> {
-    // Left over from a browser that was open when this program ended.
+    // Left over if this program ended while the window was open.
     await rm(this.folder, { recursive: true, force: true });
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     const profile = await mkdtemp(join(this.folder, 'profile-'));
@@ -77,7 +77,7 @@ export class LoginBrowser {
       // Sites must not notice that the browser is being controlled.
       targetFilter: (target) => target.type() === 'browser',
     }).catch((error) => {
-      // Otherwise it would never be closed.
+      // Puppeteer would otherwise leave it running.
       launched.kill();
       throw error;
     });
@@ -95,7 +95,7 @@ export class LoginBrowser {
     return { browser, control, closed };
   }
 
-  /** Until its last page is closed, with which not every system ends the browser. */
+  /** Runs until the last page is closed. Not every system ends the browser then. */
   private async follow(control: CDPSession): Promise<void> {
     let last = '';
     do {

@@ -6,7 +6,7 @@ import { Refused, type Routes } from '../../http/routes.ts';
 import type { LoginBrowser } from './login-browser.ts';
 import type { SavedCookies } from './saved-cookies.ts';
 
-/** For pages without a host, which would otherwise manage the browsers. */
+/** For pages without a host. Otherwise the host manages the browsers. */
 export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
   return {
     'GET /browser/cdp/list': async () => {

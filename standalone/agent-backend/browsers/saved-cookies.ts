@@ -14,7 +14,7 @@ export class SavedCookies {
       const saved: unknown = JSON.parse(text);
       if (Array.isArray(saved)) return saved;
     } catch {
-      // The error would quote part of the file.
+      // The parser's error would quote part of the file.
     }
     console.error('The file of saved cookies is damaged');
     return [];

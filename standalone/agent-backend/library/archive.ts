@@ -3,9 +3,9 @@ import { buffer } from 'node:stream/consumers';
 import { type Entry, fromBufferPromise, type ZipFile } from 'yauzl';
 import { say } from '../../texts/index.ts';
 
-/** A file of a package that may come from anywhere. */
+/** A file from a package that may come from anywhere. */
 export interface PackedFile {
-  /** With slashes, and never leading out of the package. */
+  /** Uses slashes, and never leads out of the package. */
   path: string;
   size: number;
   isExecutable: boolean;
@@ -14,25 +14,25 @@ export interface PackedFile {
 
 const MOST_FILES = 10_000;
 const UNPACKED_LIMIT = 200 * 1024 * 1024;
-/** Of the kinds of files in Unix. */
+/** The bits of a Unix mode that say what kind of file it is. */
 const KIND_MASK = 0o170000;
 const LINK = 0o120000;
 
-/** The files of a ZIP archive, of which nothing is unpacked yet. A hostile one fails with the reason. */
+/** Lists the files of a ZIP archive without unpacking them. Refuses a malicious archive. */
 export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   const archive = await fromBufferPromise(Buffer.from(bytes)).catch(() => {
     throw new Error(say('The file is no ZIP archive, or a part of it is missing'));
   });
   if (archive.entryCount > MOST_FILES) throw tooManyFiles();
   const files: PackedFile[] = [];
-  // This refuses absolute paths, those that lead out of the folder, and wrong sizes.
+  // This refuses absolute paths, paths that lead out of the folder, and wrong sizes.
   for await (const entry of archive.eachEntry()) {
     const path = posix.normalize(entry.fileName);
     const mode = modeOf(entry);
     if ((mode & KIND_MASK) === LINK)
       throw new Error(say('The archive contains a link: {path}', { path }));
     if (entry.isEncrypted()) throw new Error(say('The archive is protected with a password'));
-    // What macOS adds for itself.
+    // macOS adds these files for itself.
     if (path.endsWith('/') || path.startsWith('__MACOSX/')) continue;
     files.push({
       path,
@@ -45,7 +45,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   return files;
 }
 
-/** Refuses files that couldn't be unpacked unchanged on every system. */
+/** Refuses files that some systems couldn't store unchanged. */
 export function checkFiles(files: PackedFile[]): void {
   if (files.length > MOST_FILES) throw tooManyFiles();
   const total = files.reduce((sum, { size }) => sum + size, 0);
@@ -58,7 +58,9 @@ export function checkFiles(files: PackedFile[]): void {
   checkNames([...folders, ...files.map(({ path }) => path)]);
 }
 
-/** Many file systems ignore case and the two encodings of accented letters. */
+/**
+ * Many file systems ignore case and the difference between the two encodings of accented letters.
+ */
 export function checkNames(names: string[]): void {
   const known = new Map<string, string>();
   for (const name of names) {
@@ -85,7 +87,7 @@ function tooManyFiles(): Error {
   return new Error(say('There are more than {count} files in it', { count: MOST_FILES }));
 }
 
-/** Zero if the archive wasn't made by a program that knows modes. */
+/** Returns 0 if the program that made the archive doesn't record modes. */
 function modeOf({ versionMadeBy, externalFileAttributes }: Entry): number {
   const isUnix = versionMadeBy >> 8 === 3;
   return isUnix ? externalFileAttributes >>> 16 : 0;

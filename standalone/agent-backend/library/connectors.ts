@@ -8,7 +8,7 @@ import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 
-/** How long a request for a server's tools waits for it to start. */
+/** How long a request for a server's tools waits for the server to start. */
 const PATIENCE_MS = 500;
 
 interface ConnectorsFile {
@@ -20,7 +20,7 @@ async function read(file: string): Promise<ConnectorsFile> {
   return { ...rest, mcpServers };
 }
 
-/** A file that can't be read is its owner's to mend: tasks go on without it. */
+/** Tasks continue without connectors if the user has broken the file. */
 export async function readConnectors(file: string): Promise<Record<string, McpServer>> {
   try {
     return (await read(file)).mcpServers;
@@ -32,13 +32,13 @@ export async function readConnectors(file: string): Promise<Record<string, McpSe
 
 type ServerLook = Answer<BackendRequests, 'GET /mcp/{name}/tools'>;
 
-/** What depends on the configuration of the connectors. */
+/** The running servers, which depend on the connectors' configuration. */
 interface RunningConnectors {
   describe(name: string, server: McpServer): Promise<{ name: string; description: string }[]>;
   end(name: string): void;
 }
 
-/** The user's connector servers, in a file that other programs may write too. */
+/** The user's MCP servers, in a file that other programs may also write. */
 export function connectorRoutes(
   file: string,
   running: RunningConnectors,
@@ -47,14 +47,14 @@ export function connectorRoutes(
   /** The pending results for servers that are starting, for repeated requests. */
   const looks = new Map<string, Promise<ServerLook>>();
 
-  /** One change after the other, so that none is lost. */
+  /** Changes run one after the other, so that none is lost. */
   function change(name: string, server: McpServer | null): Promise<{ success: true }> {
     return inTurn(async () => {
       const content = await read(file);
       const { [name]: before, ...others } = content.mcpServers;
       if (!before && !server) throw new Refused(404, say('There is no such connector'));
       if (isDeepStrictEqual(before, server)) return { success: true };
-      // One that is changed keeps its place.
+      // A changed connector keeps its position.
       content.mcpServers = server ? { ...content.mcpServers, [name]: server } : others;
       await writeWholeFile(file, `${JSON.stringify(content, null, 2)}\n`);
       running.end(name);
@@ -79,7 +79,7 @@ export function connectorRoutes(
           (error: Error) => ({ tools: [], error: error.message }),
         );
       looks.set(name, look);
-      // A page has few connections, and some servers take minutes.
+      // A page can only open a few connections at a time, and some servers take minutes to start.
       const outcome = await Promise.race([look, sleep(PATIENCE_MS, null)]);
       if (!outcome) return { tools: [], isStarting: true };
       looks.delete(name);
@@ -88,7 +88,7 @@ export function connectorRoutes(
     'POST /mcp/install': ({ body }) => change(requiredText(body, 'name'), clean(body.mcp)),
     'PUT /mcp/{name}': ({ parameters, body }) => change(parameters.name, clean(body)),
     'DELETE /mcp/{name}': ({ parameters }) => change(parameters.name, null),
-    // Nothing can be installed here, and nothing pretends to be.
+    // This backend can't install integrations.
     'POST /install/tool/{tool}': () => ({ success: false, error: noTools() }),
     'GET /oauth/status/{tool}': () => ({ status: 'failed', error: noTools() }),
     'DELETE /uninstall/tool/{tool}': () => ({ success: true }),

@@ -6,7 +6,7 @@ export interface SkillPackage {
   folderName: string;
   name: string;
   description: string;
-  /** By their paths in the skill's folder. */
+  /** By path within the skill's folder. */
   files: PackedFile[];
 }
 
@@ -18,8 +18,8 @@ export function isMainFile(path: string): boolean {
 }
 
 /**
- * Each folder with a SKILL.md of its own, at any depth; what such a folder holds belongs to it, even
- * another SKILL.md.
+ * Each folder with a SKILL.md is a skill. It owns everything below it, including further SKILL.md
+ * files.
  */
 export async function findSkillPackages(files: PackedFile[]): Promise<SkillPackage[]> {
   const packages: (SkillPackage & { folder: string })[] = [];

@@ -4,7 +4,7 @@ import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { requiredText } from '../../http/routes.ts';
 
-/** Which skills each user has switched on, and for which agents. */
+/** Which skills each user has enabled, and for which agents. */
 export class SkillSwitches {
   private readonly configs;
 
@@ -12,13 +12,13 @@ export class SkillSwitches {
     this.configs = records.table<SkillConfig>('skill_configs');
   }
 
-  /** Keeps the settings of users who were known by another id before. */
+  /** Also finds settings that were stored under the user's former id. */
   of(user: Partial<SkillUser>): SkillConfig {
     const former = user.legacy_user_id ? this.configs.get(user.legacy_user_id) : undefined;
     return this.configs.get(requiredText(user, 'user_id')) ?? former ?? { skills: {} };
   }
 
-  /** Skills without settings are on for everybody. */
+  /** Skills without settings are enabled for everyone. */
   begin(user: SkillUser, skills: SkillSummary[]): SkillConfig {
     const known = this.of(user).skills;
     const added = skills.filter(({ name }) => !Object.hasOwn(known, name));
@@ -40,7 +40,7 @@ export class SkillSwitches {
     this.configs.put(requiredText(user, 'user_id'), { skills: Object.fromEntries(now) });
   }
 
-  /** Those that this agent may use in a task of the user. */
+  /** The skills that this agent may use in the user's tasks. */
   enabled(skills: SkillSummary[], { email, user_id }: User, agent: string): SkillSummary[] {
     const [name = ''] = email.split('@');
     const id = sanitizeUserIdPart(user_id);
@@ -57,7 +57,7 @@ export class SkillSwitches {
   }
 }
 
-/** An agent is listed by its type or by the name that the user reads. */
+/** Agents are listed by their type or by the name that the user sees. */
 function plain(agent: string): string {
   return agent.toLowerCase().replace(/[\s_]+/g, ' ');
 }

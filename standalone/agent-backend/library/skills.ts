@@ -11,7 +11,7 @@ import { say } from '../../texts/index.ts';
 import { readArchive } from './archive.ts';
 import { findSkillPackages, isMainFile, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
 
-/** The skills on this computer: each a folder with a SKILL.md. */
+/** The skills on this computer. Each is a folder with a SKILL.md. */
 export class Skills {
   constructor(readonly folder: string) {}
 
@@ -74,7 +74,9 @@ export class Skills {
     return file;
   }
 
-  /** Adds the archive's skills. One that exists is told, or replaced when the user chose so. */
+  /**
+   * Adds the skills in the archive. Existing skills are reported, or replaced if the user chose to.
+   */
   async import(bytes: Uint8Array, replacements: string[] | null): Promise<SkillImport> {
     const packages = await findSkillPackages(await readArchive(bytes));
     if (packages.length === 0) {
@@ -93,13 +95,13 @@ export class Skills {
       } else added.push(one);
     }
     await this.add(added);
-    // Whoever sends replacements has decided about every conflict.
+    // A request with replacements has already decided about every conflict.
     return conflicts.length > 0 && replacements === null
       ? { success: false, conflicts }
       : { success: true };
   }
 
-  /** All are complete before the first takes its place, so that a failure changes nothing. */
+  /** Prepares all skills before moving the first into place, so that a failure changes nothing. */
   private async add(packages: SkillPackage[]): Promise<void> {
     const drafts = packages.map((one) => ({ ...one, draft: this.hiddenPath() }));
     try {
@@ -136,7 +138,7 @@ export class Skills {
     return join(this.folder, `.${randomUUID()}`);
   }
 
-  /** The skill's folder. Refuses names that are paths. */
+  /** Returns the skill's folder. Refuses names that are paths. */
   private pathOf(name: string): string {
     if (!name || name.startsWith('.') || /[\\/]/.test(name)) {
       throw new Refused(422, say('This is no name of a skill'));
@@ -151,14 +153,14 @@ export class Skills {
   }
 }
 
-/** Its name may be written in another case, as skills made elsewhere have it. */
+/** Skills made elsewhere may spell the file's name in another case. */
 async function findMainFile(folder: string): Promise<string | null> {
   const names = await readdir(folder).catch((): string[] => []);
   const name = names.includes(MAIN_FILE) ? MAIN_FILE : names.find(isMainFile);
   return name ? join(folder, name) : null;
 }
 
-/** Whether it comes with the application. */
+/** Whether the skill comes with the application. */
 function isExample(text: string): boolean {
   return /^example:[^\S\n]*true\s*$/m.test(splitFrontMatter(text).frontmatter ?? '');
 }

@@ -14,26 +14,26 @@ import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 
-/** Thousands of short notes. */
+/** Enough for thousands of short notes. */
 const TOKEN_LIMIT = 100_000;
 const LONGEST_NOTE = 8192;
 
 interface StoredNote extends MemoryEntry, MemoryScope {
-  /** The last change, so that it isn't made twice. */
+  /** The last request that changed the note, so that it isn't applied twice. */
   request_id: string;
 }
 
 type ScopeSettings = Pick<MemoryScopeState, 'revision' | 'capture_enabled' | 'use_enabled'>;
 
-/** Until the user decides, agents get the notes and add none. */
+/** Until the user decides, agents can read the notes but not add any. */
 const FIRST_SETTINGS: ScopeSettings = { revision: 0, capture_enabled: false, use_enabled: true };
 
 type StoredConflict = MemoryReconciliationItem & MemoryScope;
 
-/** Who writes a note, and what the user has said of it. */
+/** Who wrote a note, and whether the user has confirmed it. */
 export type NoteOrigin = Pick<MemoryEntry, 'created_by' | 'source_trust' | 'confirmed_by_user'>;
 
-/** The notes of each user, Space and session. */
+/** The notes of every user, Space and session. */
 export class Notes {
   private readonly notes;
   private readonly settings;
@@ -45,7 +45,7 @@ export class Notes {
     this.conflicts = records.table<StoredConflict>('memory_conflicts');
   }
 
-  /** The newest first. */
+  /** Newest first. */
   list(scope: MemoryScope, { withArchived = false } = {}): MemoryEntry[] {
     return this.notes
       .all()
@@ -146,10 +146,10 @@ export class Notes {
     return this.state(scope);
   }
 
-  /** Archives notes that agents wrote and that say the same as another one. */
+  /** Archives notes by agents that repeat another note. */
   consolidate(scope: MemoryScope, request_id: string): void {
     const kept = new Set<string>();
-    // Keeps the note that the user wrote or marked, or else the oldest.
+    // Keeps the note that the user wrote or marked, or else the oldest one.
     const notes = this.list(scope)
       .reverse()
       .sort((a, b) => weightOf(b) - weightOf(a));
@@ -174,7 +174,7 @@ export class Notes {
       }));
   }
 
-  /** Keeps one of the two versions, as the note's newest. */
+  /** Keeps one of two conflicting versions as the note's newest version. */
   settle(id: string, decision: 'local' | 'cloud'): void {
     const conflict = this.conflicts.get(id);
     if (!conflict) throw new Refused(404, say('This has been decided already'));
@@ -205,7 +205,7 @@ export class Notes {
     return toEntry(this.notes.put(note.memory_id, note));
   }
 
-  /** `former` is the content that gets replaced. */
+  /** `former` is the content to be replaced. */
   private checkContent(scope: MemoryScope, content: string, former = ''): void {
     if (!content.trim()) throw new Refused(422, say('A note needs a text'));
     if (content.length > LONGEST_NOTE)
@@ -221,7 +221,7 @@ export class Notes {
   }
 }
 
-/** A request whose answer was lost is sent again. */
+/** The page repeats a request when it got no answer. */
 function isRepeated(note: StoredNote, requestId: string): boolean {
   return Boolean(requestId) && note.request_id === requestId;
 }
@@ -230,17 +230,17 @@ function changedMeanwhile(message: string): Refused {
   return new Refused(409, { code: 'changed_meanwhile', message });
 }
 
-/** Starred notes count most, then those that the user has confirmed. */
+/** Starred notes rank highest, then those that the user has confirmed. */
 export function weightOf({ pinned_by_user, confirmed_by_user }: MemoryEntry): number {
   return (pinned_by_user ? 2 : 0) + (confirmed_by_user ? 1 : 0);
 }
 
-/** Equal for notes that say the same. */
+/** Returns the same text for notes that say the same. */
 export function plainText(content: string): string {
   return content.trim().replace(/\s+/g, ' ').toLowerCase();
 }
 
-/** An estimate of the number of tokens. */
+/** Estimates the number of tokens. */
 export function countTokens(text: string): number {
   return Math.ceil(Buffer.byteLength(text) / 4);
 }

@@ -5,7 +5,7 @@ import type { Notes } from './notes.ts';
 
 const TYPES: readonly string[] = ['user', 'space', 'project'] satisfies MemoryScopeType[];
 
-/** Notes that the user writes count as confirmed. */
+/** Notes written by the user count as confirmed. */
 const BY_USER = { created_by: 'user', source_trust: 'user_confirmed', confirmed_by_user: true };
 
 export function memoryRoutes(notes: Notes): Routes<BackendRequests, null> {

@@ -3,7 +3,7 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import type { MemoryEntry, MemoryKind, MemoryScope } from '#api/memory.ts';
 import { countTokens, type Notes, plainText, weightOf } from './notes.ts';
 
-/** What each agent is told of the notes of one kind; it can search the others. */
+/** How much each agent is told of each kind of notes. It can search for the rest. */
 const TOLD_TOKENS = 2000;
 const MOST_FOUND = 50;
 
@@ -16,7 +16,7 @@ const TITLES: Record<MemoryPlace, string> = {
   session: 'For this session',
 };
 
-/** The notes that count for one task. */
+/** The notes that are relevant to one task. */
 export class TaskMemory {
   private readonly places;
 
@@ -60,7 +60,7 @@ export class TaskMemory {
     this.notes.add(scope, { content, kind, request_id: randomUUID() }, origin);
   }
 
-  /** What every agent is told; `hasMore` when there are notes besides. */
+  /** The notes that every agent is told. `hasMore` says whether there are others. */
   brief(): { text: string; hasMore: boolean } {
     let hasMore = false;
     const parts = this.inUse().flatMap(([place, all]) => {
@@ -80,7 +80,7 @@ export class TaskMemory {
     return { text: parts.join('\n'), hasMore };
   }
 
-  /** The notes with most of these words. */
+  /** Returns the notes that contain most of these words. */
   search(words: string): string[] {
     const wanted = words.toLowerCase().split(/\s+/).filter(Boolean);
     return this.inUse()

@@ -5,11 +5,11 @@ import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
 
-/** The places of the manifest in a plugin's folder. */
+/** Where a plugin's folder can have its manifest. */
 const MANIFEST = /^(.*\/)?(?:\.[\w-]*plugin\/)?plugin\.json$/;
 
 export interface PluginFile {
-  /** From the plugin's own folder. */
+  /** Relative to the plugin's folder. */
   path: string;
   content: Buffer;
   isExecutable: boolean;
@@ -26,7 +26,7 @@ export async function readPlugin(source: string): Promise<PluginFiles> {
   const packed = await readSource(source).catch((error: Error) => {
     throw error instanceof Refused ? error : new Refused(422, error.message);
   });
-  // An archive may hold the plugin in a folder.
+  // An archive may contain the plugin in a folder.
   const manifests = packed
     .flatMap(({ path }) => {
       const found = MANIFEST.exec(path);
@@ -58,7 +58,7 @@ async function readFolder(folder: string): Promise<PackedFile[]> {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name);
     const path = relative(folder, place).replaceAll(sep, '/');
-    // The history of its development is no part of it.
+    // The plugin's own Git history isn't part of it.
     if (/^\.git(\/|$)/.test(path)) continue;
     if (entry.isSymbolicLink())
       throw new Refused(422, say('The plugin contains a link: {path}', { path }));
@@ -74,7 +74,7 @@ export function digestOf(content: string | Uint8Array): string {
   return `sha256:${createHash('sha256').update(content).digest('hex')}`;
 }
 
-/** One digest for a set of files, independent of their order. */
+/** Returns one digest for a set of files, whatever their order. */
 export function treeDigest(files: Pick<PluginFile, 'path' | 'digest'>[]): string {
   const lines = files.map(({ path, digest }) => `${path}\0${digest}\n`);
   return digestOf(lines.sort().join(''));

@@ -10,15 +10,15 @@ import { say } from '../../texts/index.ts';
 import { digestOf } from './plugin-files.ts';
 
 const LONGEST_SHOWN = 200;
-/** A value that each user supplies, as in `${API_TOKEN}`. */
+/** A placeholder for a value that each user provides, such as `${API_TOKEN}`. */
 export const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
-/** The plugin's own folder, under whatever name. */
+/** A placeholder for the plugin's folder. Each application has its own name for it. */
 const OWN_FOLDER = /\$\{\w*ROOT\}/;
 
-/** A tool server as a Space's profile keeps it. */
+/** An MCP server as a Space's profile stores it. */
 export interface ServerDefinition {
   shown: PluginServer;
-  /** Without the values that each user supplies, which stand in it as `${NAME}`. */
+  /** Contains `${NAME}` in place of each value that the user provides. */
   definition: {
     command?: string;
     args?: string[];
@@ -39,7 +39,7 @@ export interface FoundServers {
   requirements: CredentialRequirement[];
 }
 
-/** Reads the common `mcpServers` record. */
+/** Reads the `mcpServers` record that many applications use. */
 export function readServers(given: unknown): FoundServers {
   const servers: ServerDefinition[] = [];
   const skipped: SkippedItem[] = [];
@@ -105,7 +105,7 @@ function readServer(name: string, server: Record<string, unknown>): ServerDefini
   };
 }
 
-/** Tells what is written out from what each user supplies. */
+/** Separates fixed values from those that each user provides. */
 function splitValues(given: unknown) {
   const values = Object.entries(isRecord(given) ? given : {}).map(
     ([name, value]) => [name, String(value)] as const,

@@ -14,12 +14,12 @@ import { type FoundServers, readServers } from './plugin-servers.ts';
 
 export interface ReviewedPlugin {
   review: AgentPluginReview;
-  /** What a Space's profile takes over, by the paths in it. */
+  /** The files for the Space's profile, by their paths in it. */
   converted: Map<string, AssetFile>;
   servers: FoundServers['servers'];
 }
 
-/** Says what a plugin contains and what would become of it. */
+/** Describes what a plugin contains and what importing it would do. */
 export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<ReviewedPlugin> {
   const diagnostics: PluginNotice[] = [];
   const fail = (code: string, message: string, logical_path?: string) =>
@@ -94,7 +94,7 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
       content_digest: digest,
     })),
   };
-  // Not of its texts, which depend on the language.
+  // The texts depend on the language, so the digest leaves them out.
   const { source_tree_digest, converted_tree_digest } = content;
   const review_digest = digestOf(source_tree_digest + converted_tree_digest);
   const review = { ...content, review_digest };

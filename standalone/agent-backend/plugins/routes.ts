@@ -65,8 +65,8 @@ export function pluginRoutes({
 }
 
 /**
- * One agent that has everything of the plugin. The name of an existing profile stays, and so does what the
- * agents may do.
+ * Creates a profile with one agent that has everything from the plugin. An existing profile keeps
+ * its name and permissions.
  */
 function toConfiguration(
   { review, servers }: ReviewedPlugin,

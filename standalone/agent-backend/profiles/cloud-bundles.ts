@@ -16,9 +16,9 @@ type PathIn<Name> = Name extends `${string} ${infer Path}` ? Path : never;
 
 export type Coordinate = Record<'publisher' | 'slug', string> & { version: number };
 
-/** The bundles of the cloud, as the signed-in user may see them. */
+/** The cloud's bundles, as far as the signed-in user may see them. */
 export function openCloudBundles(serverUrl: string | null, authorization: string | null) {
-  // Some settings name the address with the path that all requests share.
+  // Some settings include the path that all requests share.
   const base = serverUrl?.replace(/\/(api\/v1\/?)?$/, '');
 
   async function ask(path: string, init: RequestInit = {}): Promise<Response> {
@@ -72,7 +72,7 @@ export function openCloudBundles(serverUrl: string | null, authorization: string
     async published(coordinate: Coordinate): Promise<CatalogRevision> {
       return (await ask(catalogPath(coordinate))).json();
     },
-    /** False when the cloud can't connect anybody to this service. */
+    /** Returns false if the cloud can't connect anyone to this service. */
     async canConnect(service: string): Promise<boolean> {
       const path = `/api/v1/connectors/providers/${encodeURIComponent(service)}`;
       return ask(path).then(

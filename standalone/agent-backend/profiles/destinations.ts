@@ -7,10 +7,10 @@ import type { McpServerDefinition } from '#api/workspace-configuration.ts';
 import { digestOfRecord, sha256 } from '../../bundles/manifest.ts';
 import { readServers, type ServerDefinition, SLOT } from '../plugins/plugin-servers.ts';
 
-/** Reads a file of the profile by its reference; null when there is none. */
+/** Reads one of the profile's files by its reference. Returns null if it doesn't exist. */
 type ReadAsset = (reference: string) => Promise<Uint8Array | null>;
 
-/** These fetch a program anew each time, unless its version is fixed. */
+/** These download a program at every start, possibly a new version unless one is specified. */
 const FETCHERS = /^(npx|bunx|uvx|pipx)(\.cmd|\.exe)?$/i;
 
 export interface Destination {
@@ -18,7 +18,7 @@ export interface Destination {
   definition: ServerDefinition['definition'] | null;
 }
 
-/** What an MCP server of a profile would run, or where it answers, and what it gets. */
+/** Finds out what an MCP server of a profile would run or connect to, and which values it gets. */
 export async function readDestination(
   { id, definition: definition_ref, secretSlots }: McpServerDefinition,
   readAsset: ReadAsset,
@@ -71,7 +71,7 @@ export async function readDestination(
   return { shown: { ...told, attestation_digest: digestOfRecord({ told, files }) }, definition };
 }
 
-/** As a plugin's conversion writes it, or as people write it for other programs. */
+/** Accepts the format of converted plugins and the one that other programs use. */
 function parseDefinition(id: string, content: Uint8Array): ServerDefinition | null {
   let json: unknown;
   try {
@@ -105,11 +105,11 @@ export function isApprovable({ destination_kind }: McpDestination): boolean {
   return destination_kind === 'stdio' || destination_kind === 'http';
 }
 
-/** The server with the secrets that the user has given it. */
+/** Fills in the secrets that the user has provided. */
 export function toMcpServer(
   definition: ServerDefinition['definition'],
   secrets: ReadonlyMap<string, string>,
-  /** Of the bundle's files that it is started with. */
+  /** The paths of the bundle's files, by the arguments that refer to them. */
   places: ReadonlyMap<string, string>,
 ): McpServer {
   const fill = (values: Record<string, string>) =>

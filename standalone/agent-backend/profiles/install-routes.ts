@@ -25,24 +25,27 @@ interface InstallPlaces {
   assets: ProfileAssets;
   secrets: Secrets;
   serverUrl: string | null;
-  /** Makes the Space allow and keep what its profile says, and returns what it came to. */
+  /** Applies the profile's permissions and versioning to the Space, and returns the result. */
   applyProfile(
     spaceId: string,
     user: User,
     document: WorkspaceConfiguration,
   ): Promise<WorkspaceConfiguration>;
-  /** The next task starts them anew. */
+  /** Ends these MCP servers. The next task starts them again. */
   endServers(names: string[]): void;
 }
 
 const PROPOSALS = '/workspace-bundles/install-proposals';
 const OPEN = ['approved', 'needs_attention', 'materialized'] as const;
 
-/** Installs published profiles in Spaces of this computer, step by step as the user allows it. */
+/**
+ * Installs published profiles in Spaces on this computer, asking the user for approval at each
+ * step.
+ */
 export function installRoutes(places: InstallPlaces): Routes<BackendRequests, null> {
   const { proposals, configurations, assets, secrets, serverUrl } = places;
 
-  /** What the cloud gives must be what was published: the digests say so. */
+  /** Checks the digests, so that only what was published gets installed. */
   async function fetchBundle(coordinate: Coordinate, authorization: string | null) {
     const cloud = openCloudBundles(serverUrl, authorization);
     const revision = await cloud.published(coordinate);
@@ -84,7 +87,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     const { canConnect } = openCloudBundles(serverUrl, authorization);
     const services = [...new Set(manifest.spec.connectors.map(({ connector }) => connector))];
     const connectable = await Promise.all(services.map(canConnect));
-    // Another request with the same ids may have been quicker.
+    // Another request with the same ids may have created it in the meantime.
     const known = proposals.find(given.proposal_id);
     if (known) return known;
     const draft = await assets.replace(given.proposal_id, files);
@@ -138,7 +141,8 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     try {
       const { metadata } = manifest;
       const former = configurations.draft(space_id);
-      // Published from here, it begins a history of its own. An interrupted attempt may have begun it.
+      // The installed profile starts its own history, unless an interrupted attempt already started
+      // it.
       const id =
         former.base_revision_id === revision_id
           ? former.document.metadata.id
@@ -151,7 +155,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
       await draft.discard();
     }
     const installed = proposals.change(proposals.get(proposal_id), { state: 'materialized' });
-    // The Space has its own copy now.
+    // The Space now has its own copy.
     await assets.remove(proposal_id).catch(console.error);
     return installed;
   }
@@ -237,7 +241,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
         if (await secrets.isAvailable(proposals.placeOf(current, value))) continue;
         throw new Refused(409, say("The value can't be found in this computer's secret store"));
       }
-      // Other values may have been bound while the vault was being asked.
+      // Other values may have been bound while this request waited for the vault.
       const proposal = proposals.expect(proposalId, body.expected_version, ...OPEN);
       const isReplaced = ({ requirement_key }: { requirement_key: string }) =>
         added.some((value) => value.requirement_key === requirement_key);
@@ -253,7 +257,7 @@ export function installRoutes(places: InstallPlaces): Routes<BackendRequests, nu
     [`POST ${PROPOSALS}/{proposalId}/materialize` as const]: async ({ parameters, body }) => {
       const { proposalId } = parameters;
       const current = proposals.get(proposalId);
-      // The answer to the first request was lost.
+      // The page repeats the request when it got no answer.
       if (current.state === 'materialized') return proposals.view(current);
       const { missing_requirements } = (await proposals.view(current)).readiness;
       if (missing_requirements.length > 0) {

@@ -13,18 +13,18 @@ export interface AssetFile {
   isExecutable: boolean;
 }
 
-/** The files that the profiles of Spaces name with "bundle://". */
+/** The files that Spaces' profiles refer to with "bundle://". */
 export class ProfileAssets {
   private readonly lists = new Map<string, Promise<BundleAsset[]>>();
 
   constructor(private readonly folder: string) {}
 
-  /** Those that came with a plugin or a bundle. */
+  /** Contains the files that came with a plugin or a bundle. */
   folderOf(spaceId: string): string {
     return join(this.folder, safeId(spaceId));
   }
 
-  /** Those that the user chose one by one, which come first. */
+  /** Contains the files that the user chose one by one. They take precedence. */
   private chosenOf(spaceId: string): string {
     return `${this.folderOf(spaceId)}.chosen`;
   }
@@ -33,7 +33,7 @@ export class ProfileAssets {
     await writeWholeFile(join(this.chosenOf(spaceId), checkAssetPath(path)), content);
   }
 
-  /** Null when there is no such file. */
+  /** Returns null if there is no such file. */
   async find(spaceId: string, reference: string): Promise<string | null> {
     const path = checkAssetPath(reference);
     for (const folder of [this.chosenOf(spaceId), this.folderOf(spaceId)]) {
@@ -48,7 +48,10 @@ export class ProfileAssets {
     return file === null ? null : readFile(file);
   }
 
-  /** Of those that `list` tells of. It may have been changed since. */
+  /**
+   * Reads one of the files that `list` returned, which may have changed since. Returns null if it
+   * is gone.
+   */
   readPrepared(spaceId: string, path: string): Promise<Uint8Array | null> {
     return readFile(join(this.folderOf(spaceId), checkAssetPath(path))).catch(() => null);
   }
@@ -88,7 +91,10 @@ export class ProfileAssets {
     this.lists.delete(spaceId);
   }
 
-  /** Writes the files beside their place. They take it when the profile has been saved. */
+  /**
+   * Writes the files to a temporary folder. They replace the old ones once the profile has been
+   * saved.
+   */
   async replace(spaceId: string, files: Map<string, AssetFile>) {
     const folder = this.folderOf(spaceId);
     const draft = `${folder}.${randomUUID()}`;

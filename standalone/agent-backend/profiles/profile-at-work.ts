@@ -13,15 +13,15 @@ import type { ProfileAssets } from './profile-assets.ts';
 import { type Proposals, type StoredProposal, skillAction } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
-/** Stands for all agents, in tasks without a team. */
+/** Stands for all agents, for tasks without a team. */
 const EVERYBODY = Symbol('everybody');
-/** The name of an agent in a run. */
+/** The agent's name in the run, or `everybody`. */
 export type Holder = string | typeof EVERYBODY;
 
 interface ServerQuestions {
-  /** Gets why a server isn't there. */
+  /** Reports why a server can't be used. */
   tell(notice: string): void;
-  /** For a server that no installation has asked about. */
+  /** Asks about a server that the installation didn't ask about. */
   mayStart(server: McpDestination): Promise<boolean>;
 }
 
@@ -30,19 +30,19 @@ interface ProfileMember {
   description: string;
 }
 
-/** What the profile of a Space gives to the agents of one run. */
+/** What a Space's profile provides for the agents of a run. */
 export interface ProfileAtWork {
   /** The profile's own agents. */
   members: ProfileMember[];
-  /** In words for the agent; may be empty. */
+  /** May be empty. */
   instructionsOf(agent: Holder): Promise<string>;
   skillsOf(agent: Holder): Promise<SkillSummary[]>;
   serversOf(agent: Holder, user: ServerQuestions): Promise<Record<string, McpServer>>;
-  /** Files and folders that the agents may read freely. */
+  /** Files and folders that the agents may read without asking. */
   readable: string[];
-  /** For the commands of the agents. */
+  /** Environment variables for the agents' commands. */
   variables: Record<string, string>;
-  /** Must never appear in the agents' results. */
+  /** Texts that must never appear in the agents' results. */
   secrets: string[];
 }
 
@@ -180,7 +180,7 @@ export async function openProfile(
   };
 }
 
-/** By the keys of their requirements. */
+/** Returns the values by the keys of their requirements. */
 async function readValues(
   proposal: StoredProposal | undefined,
   proposals: Proposals,
@@ -195,7 +195,7 @@ async function readValues(
   return new Map(found.flatMap(([key, text]) => (text ? [[key, text]] : [])));
 }
 
-/** What the user added to the profile after the installation needs no approval. */
+/** Only what was part of the installation needs approval, not what the user added later. */
 function mayUse({ install_plan, bindings }: StoredProposal, action: string): boolean {
   return (
     !install_plan.script_actions.includes(action) ||

@@ -13,12 +13,12 @@ import { say } from '../../texts/index.ts';
 import { type Destination, isApprovable } from './destinations.ts';
 import type { SecretPlace, Secrets } from './secrets.ts';
 
-/** A folder, a connection or an approval, by the name of what it is for. */
+/** A folder, a connection or an approval that the user gave. `slot_id` names what it is for. */
 interface StoredBinding {
   slot_id: string;
   local_path?: string;
   connection_id?: string;
-  /** Of what was approved, exactly as it was. */
+  /** Identifies exactly what was approved. */
   attestation?: string;
 }
 
@@ -29,23 +29,23 @@ interface StoredValue extends Omit<LocalValueBinding, 'expected_binding_version'
 export interface StoredProposal extends InstallProposal {
   request_id: string;
   manifest: WorkspaceConfiguration;
-  /** As they were published, and as the user has approved them. */
+  /** With the digests of the published versions, which are the ones that the user approves. */
   assets: Pick<BundleAsset, 'logical_path' | 'content_digest' | 'executable'>[];
-  /** Connectors that the user can't be asked for, because the cloud has none of them. */
+  /** Connectors that the cloud doesn't offer, so the user can't connect them. */
   missing_services: string[];
   bindings: StoredBinding[];
   values: StoredValue[];
-  /** Of the last change of values, which may be repeated. */
+  /** The last request that changed values, so that it isn't applied twice. */
   value_request?: string;
   created_at: number;
 }
 
 const SKILL_ACTION = 'skill.use:';
 
-/** The installations of bundles, each from its first request until it works. */
+/** Installations of bundles, from the first request until the Space can use them. */
 export class Proposals {
   private readonly table;
-  /** Those that this program is carrying out: others were interrupted. */
+  /** Installations in progress. Any others that are stored as such were interrupted. */
   private readonly active = new Set<string>();
 
   constructor(
@@ -67,7 +67,7 @@ export class Proposals {
     throw new Refused(404, say('This installation is not known on this computer'));
   }
 
-  /** Refuses a change to a version that is no longer the newest. */
+  /** Returns the proposal. Refuses a change that is based on an older version. */
   expect(id: string, version: number, ...states: InstallProposal['state'][]): StoredProposal {
     const proposal = this.get(id);
     if (proposal.version !== version) {
@@ -91,7 +91,7 @@ export class Proposals {
     return this.change(proposal, { bindings: [...others, binding] });
   }
 
-  /** Marks it as at work until `work` has ended. */
+  /** Marks the installation as in progress until `work` has ended. */
   async whileAtWork<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
     this.active.add(id);
     try {
@@ -101,7 +101,7 @@ export class Proposals {
     }
   }
 
-  /** The one by which the Space got its profile. */
+  /** Returns the installation that the Space's current profile came from. */
   ofSpace(spaceId: string): StoredProposal | undefined {
     return this.inSpace(spaceId)
       .filter(({ state }) => state === 'materialized')
@@ -193,7 +193,7 @@ function listRequirements({ spec }: WorkspaceConfiguration, plan: InstallPlan): 
       required,
     }),
   );
-  // A server that can't be started needs nothing.
+  // A server that can't be started doesn't need anything.
   const servers = (plan.mcp_destinations ?? []).filter(isApprovable);
   const secrets = servers.flatMap(({ mcp_id, secret_slots }) =>
     secret_slots.map(
@@ -209,7 +209,7 @@ function listRequirements({ spec }: WorkspaceConfiguration, plan: InstallPlan): 
   return [...variables, ...secrets];
 }
 
-/** In words for the user. */
+/** Returns messages for the user. */
 function findMissing(
   { install_plan, bindings, missing_services }: StoredProposal,
   requirements: ValueRequirement[],

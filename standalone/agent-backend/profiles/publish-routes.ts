@@ -17,7 +17,7 @@ interface PublishPlaces {
 
 const PROFILE = '/spaces/{spaceId}/workspace-configuration';
 
-/** What an author needs of this computer to publish the profile of a Space. */
+/** What authors need from this computer to publish a Space's profile. */
 export function publishRoutes({
   configurations,
   assets,
@@ -31,7 +31,7 @@ export function publishRoutes({
     return { version, document, review: reviewed };
   };
 
-  /** Refuses unless the user has reviewed the current state. */
+  /** Refuses unless the user has reviewed the profile as it is now. */
   async function reviewedBefore(
     spaceId: string,
     expected: {
@@ -63,7 +63,7 @@ export function publishRoutes({
       if (file.size > LARGEST_ASSET)
         throw new Refused(413, say('This file is too large for a bundle'));
       const content = new Uint8Array(await file.arrayBuffer());
-      // The Space's own agents work with it too.
+      // The Space's own agents use the file, too.
       await assets.choose(spaceId, reference, content);
       return {
         logical_path: stripBundleScheme(reference),
@@ -111,7 +111,7 @@ export function publishRoutes({
     },
     [`POST ${PROFILE}/published` as const]: ({ parameters: { spaceId }, body }) => {
       const revisionId = requiredText(body, 'revision_id');
-      // The answer to the first request was lost.
+      // The page repeats the request when it got no answer.
       if (configurations.draft(spaceId).base_revision_id === revisionId) return {};
       configurations.checkVersion(spaceId, body.expected_version);
       configurations.published(spaceId, revisionId);

@@ -5,18 +5,18 @@ import { say } from '../../texts/index.ts';
 import { readDestination } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
 
-/** Names of variables that nobody would want to see in public. */
+/** Names of variables that probably contain secrets. */
 const SECRET_NAME = /(^|_)(TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?|PRIVATE_KEY|API_?KEY)(_|$)/i;
 
 interface Reviewed {
   spaceId: string;
   version: number;
   document: WorkspaceConfiguration;
-  /** How many values the user has given this Space. */
+  /** How many values the user has provided for this Space. */
   localValues: number;
 }
 
-/** What would leave the computer with a Space's profile, and what wouldn't. */
+/** Lists what publishing a Space's profile would upload, and what would stay on this computer. */
 export async function reviewProfile(
   { spaceId, version, document, localValues }: Reviewed,
   assets: ProfileAssets,
@@ -55,7 +55,7 @@ export async function reviewProfile(
     },
     local_values_excluded: localValues,
   };
-  // Warnings depend on the language, and follow from the document.
+  // The warnings are left out: they depend on the language, and follow from the document.
   const review_digest = digestOfRecord({ version, content });
   return { ...content, warnings: findWarnings(document), review_digest };
 }

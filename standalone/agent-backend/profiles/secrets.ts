@@ -2,7 +2,7 @@ import type { LocalValueBinding } from '#api/bundle-installs.ts';
 import { Refused } from '../../http/routes.ts';
 import type { Environment } from '../environment.ts';
 
-/** Where the host's vault keeps a value, and for what it was entered. */
+/** Identifies a value in the host's vault, and what it was entered for. */
 export interface SecretPlace
   extends Pick<LocalValueBinding, 'secret_ref' | 'account_scope_digest'> {
   space_id: string;
@@ -10,12 +10,12 @@ export interface SecretPlace
   slot_id: string;
 }
 
-/** The host's vault. Without a host there is none. */
+/** The host's vault. There is none without a host. */
 export interface Secrets {
   isAvailable(place: SecretPlace): Promise<boolean>;
-  /** Null when the value can't be read any more. */
+  /** Returns null when the value can't be read any more. */
   read(place: SecretPlace): Promise<string | null>;
-  /** Fails when the vault still has secrets of the Space. */
+  /** Fails if any of the Space's secrets couldn't be deleted. */
   forgetSpace(spaceId: string): Promise<void>;
 }
 

@@ -11,21 +11,21 @@ type State = ReceivedCommand['command']['state'];
 
 interface StoredCommand {
   id: string;
-  /** Forgotten once it is over. */
+  /** Removed once the command has been carried out or rejected. */
   command?: RemoteCommand;
   state: State;
   result?: CommandResult;
-  /** Epoch milliseconds. */
+  /** In epoch milliseconds. */
   changedAt: number;
 }
 
 const OPEN: readonly State[] = ['received', 'accepted'];
-/** Far longer than any device or cloud repeats a command. */
+/** Much longer than devices and clouds keep repeating a command. */
 const KEPT_MS = 14 * 24 * 60 * 60_000;
 
 /**
- * Remembers the commands of other devices. Whichever page of the desktop is the first to be admitted
- * carries the command out, and its first outcome holds.
+ * Remembers the commands of other devices. The first page to accept a command carries it out, and
+ * the first reported outcome counts.
  */
 export class CommandInbox {
   private readonly table;
@@ -45,7 +45,7 @@ export class CommandInbox {
     };
   }
 
-  /** Only admits the first page. */
+  /** Only the first page may accept the command. */
   admit(id: string, { status }: CommandAdmission): void {
     const { command, state } = this.find(id);
     if (state !== 'received') throw new Refused(409, 'This command has been admitted before');
@@ -60,7 +60,7 @@ export class CommandInbox {
     if (!known || OPEN.includes(known.state)) this.put(id, { state: result.status, result });
   }
 
-  /** The oldest first. */
+  /** Oldest first. */
   pending(limit: number): RemoteCommand[] {
     const open = this.table.all().filter(({ state }) => OPEN.includes(state));
     return open.flatMap(({ command }) => command ?? []).slice(0, limit);

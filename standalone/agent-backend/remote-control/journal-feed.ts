@@ -4,16 +4,16 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { JOURNALS_PATH, type JournalFrame, type JournalRequest } from '#api/session-journals.ts';
 import type { RunStore } from '../runs/run-store.ts';
 
-/** As many as a device can show. */
+/** As many as a device can display. */
 const MOST_EVENTS = 5000;
-/** In characters of JSON; the cloud takes frames of a mebibyte. */
+/** In characters of JSON. The cloud accepts frames of up to 1 MiB. */
 const FRAME_LENGTH = 250_000;
-/** Between two tries to reach a cloud that isn't there. */
+/** Between two attempts to reach the cloud. */
 const PAUSE_MS = 3000;
 
 /**
- * Tells the standalone cloud what happens in the sessions that somebody follows by a link, and nothing
- * of others. Another cloud has ways of its own.
+ * Reports what happens in sessions to the standalone cloud, but only in those that someone follows
+ * through a link. Other clouds get this information in their own ways.
  */
 export class JournalFeed {
   private readonly address: string | null;
@@ -32,7 +32,10 @@ export class JournalFeed {
     });
   }
 
-  /** Call this with whatever a page says of its user. Does nothing while it is open for them. */
+  /**
+   * Call this with the authorization of each request. Does nothing while the connection for this
+   * user is open.
+   */
   open(authorization: string | undefined): void {
     if (!this.address || !authorization) return;
     const isSame = authorization === this.authorization;
@@ -73,7 +76,7 @@ export class JournalFeed {
     const { runs, has_more } = this.runs.list({ project_id });
     const lines: string[] = [];
     let isCut = has_more;
-    // The newest first.
+    // Newest first.
     for (const run of runs) {
       const told = this.runs.journal(run).linesAfter(0);
       isCut ||= told.length > MOST_EVENTS - lines.length;
@@ -100,7 +103,7 @@ export class JournalFeed {
   }
 }
 
-/** Another service may listen at the cloud's address, and say anything. */
+/** Another service may be listening at the cloud's address, and may send anything. */
 function readRequest(text: string): Partial<JournalRequest> {
   try {
     return Object(JSON.parse(text));

@@ -6,26 +6,26 @@ import { Run, Stopped } from './run.ts';
 import type { RunStore } from './run-store.ts';
 import { Session } from './session.ts';
 
-/** What a run does once it has begun; it has ended well when the promise is kept. */
+/** Carries out a run that has begun. Resolves if the run succeeded. */
 export type Work = (run: Run) => Promise<void>;
 
-/** A page that lost the connection is back long before. */
+/** Much longer than a page takes to reconnect. */
 const FORGOTTEN_AFTER_MS = 10 * 60_000;
 
 interface OpenSession {
   session: Session;
-  /** That of the newest run; the next message brings only its text. */
+  /** The request of the newest run. The next message only brings a new text. */
   request: ChatRunRequest;
-  /** The newest one; it may have ended. */
+  /** The newest run, which may have ended. */
   run: Run;
-  /** A page that lost the connection asks for the one that began the stream. */
+  /** All runs in this stream. A page that reconnects asks for the one that started it. */
   runIds: Set<string>;
   isBusy: boolean;
-  /** Ends when no run is at work. */
+  /** Resolves when no run is in progress. */
   lastWork: Promise<void>;
 }
 
-/** Keeps one stream for each session, and lets its tasks work one after the other. */
+/** Keeps one stream for each session, and carries out its tasks one after the other. */
 export class Conductor {
   private readonly sessions = new Map<string, OpenSession>();
 
@@ -34,7 +34,7 @@ export class Conductor {
     private readonly work: Work,
   ) {}
 
-  /** Begins a run, or finds the one that a page asks for again after it lost the connection. */
+  /** Starts a run, or returns the existing stream if the page has reconnected. */
   open(request: ChatRunRequest, authorization: string | null): Session {
     const known = this.runs.get(request.run_id);
     const current = this.sessions.get(request.project_id);
@@ -57,7 +57,7 @@ export class Conductor {
     return session;
   }
 
-  /** The next task of a session whose stream is open. */
+  /** Adds the next task to a session whose stream is open. */
   next(
     projectId: string,
     { question, task_id, attaches = [], project_context }: NextMessage,
@@ -83,7 +83,7 @@ export class Conductor {
     this.sessions.set(projectId, next);
   }
 
-  /** The run that is at work in this session, or was last; null when no page has it open. */
+  /** Returns the session's current or last run, or null if no stream is open. */
   runOf(projectId: string): Run | null {
     return this.sessions.get(projectId)?.run ?? null;
   }
@@ -97,7 +97,7 @@ export class Conductor {
     return this.sessions.get(projectId)?.isBusy ?? false;
   }
 
-  /** Forgets a session; a task at work is cancelled. */
+  /** Forgets the session, and cancels its current task. */
   end(projectId: string): void {
     const open = this.sessions.get(projectId);
     if (!open) return;
@@ -110,7 +110,9 @@ export class Conductor {
     for (const projectId of [...this.sessions.keys()]) this.end(projectId);
   }
 
-  /** Their steps would fill the memory of a program that runs for months; the journals keep them. */
+  /**
+   * Frees the memory of streams that no page reads any more. Their steps are also in the journals.
+   */
   private forgetUnread(): void {
     for (const [projectId, { session, isBusy }] of this.sessions) {
       if (!isBusy && session.unreadFor() > FORGOTTEN_AFTER_MS) this.end(projectId);
@@ -132,7 +134,7 @@ export class Conductor {
       runIds: runIds.add(run.id),
       isBusy: true,
       lastWork: this.carryOut(run, after)
-        // Such as a full disk: other runs go on.
+        // For example because the disk is full. Other runs continue.
         .catch((error) => console.error(`The end of run ${run.id} was not written down:`, error))
         .then(() => {
           open.isBusy = false;
@@ -142,7 +144,7 @@ export class Conductor {
   }
 
   private async carryOut(run: Run, after?: Promise<void>): Promise<void> {
-    // Also lets the answer to the request that began it go out first.
+    // Waiting also lets the request that started the run be answered first.
     await after;
     try {
       run.signal.throwIfAborted();
@@ -151,7 +153,7 @@ export class Conductor {
       await this.work(run);
       run.finish('completed');
     } catch (error) {
-      // A test began anew meanwhile.
+      // A test has reset the backend in the meantime.
       if (!this.runs.get(run.id)) return;
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);

@@ -1,7 +1,10 @@
-/** The page gives up a run with a longer event, in characters of JSON; some are left for its frame. */
+/**
+ * In characters of JSON. The page drops a run whose event is longer, including about 2 KB around
+ * the data.
+ */
 const MOST_CHARACTERS = 131_072 - 2048;
 
-/** The same data, with long texts and lists cut when all of it would not fit into one event. */
+/** Returns the data, with long texts and lists shortened if necessary to fit into one event. */
 export function fitEvent<Data>(data: Data): Data {
   let fitting = data;
   for (let most = 65_536; JSON.stringify(fitting).length > MOST_CHARACTERS; most /= 2) {
@@ -10,7 +13,7 @@ export function fitEvent<Data>(data: Data): Data {
   return fitting;
 }
 
-/** Leaves `most` characters of each text, and as many items of a list or record as have room for theirs. */
+/** Shortens each text to `most` characters, and each list or record to as many items as fit. */
 function cut(value: unknown, most: number): unknown {
   if (typeof value === 'string') return value.length > most ? `${value.slice(0, most)}…` : value;
   if (Array.isArray(value)) return value.slice(0, most / 64).map((item) => cut(item, most));

@@ -2,7 +2,7 @@ import type { BackendRequests, FollowUpRequest, NewFollowUp } from '#api/backend
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
-/** Messages that wait until the task before them has ended; the page says when one is taken. */
+/** Messages that wait for the current task to end. The page reports when it sends one. */
 export class FollowUps {
   private readonly table;
 
@@ -10,7 +10,7 @@ export class FollowUps {
     this.table = records.table<FollowUpRequest>('follow_ups');
   }
 
-  /** The next one to be taken comes first. */
+  /** In the order in which they will be sent. */
   waiting(projectId?: string): FollowUpRequest[] {
     return this.table
       .all()
@@ -37,7 +37,7 @@ export class FollowUps {
     });
   }
 
-  /** A task bears the id of the message that it came from. */
+  /** A task has the id of the message that it came from. */
   admitted(taskId: string): void {
     const waiting = this.table.get(taskId);
     if (waiting?.status !== 'pending') return;

@@ -3,13 +3,15 @@ import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
 import { appendLine, readWholeLines } from '#disk/append-line.ts';
 
-/** What the writer of an event leaves to the journal. */
+/** An event without the fields that the journal adds. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
   Partial<Pick<RunEvent, 'legacy_step'>>;
 
 export type Follower = (event: RunEvent, line: string) => void;
 
-/** Everything that happened in one run, one event a line, in a file that only grows. */
+/**
+ * Everything that happened in one run, as a file with one event per line that is only appended to.
+ */
 export class Journal {
   private length: number;
   private descriptor: number | null = null;
@@ -22,12 +24,12 @@ export class Journal {
     this.length = readWholeLines(file).length;
   }
 
-  /** The sequence of the last event. */
+  /** The sequence number of the last event. */
   get lastSequence(): number {
     return this.length;
   }
 
-  /** Kept for good when it returns. */
+  /** The event is on disk when this returns. */
   append({ event_type, payload, legacy_step = null }: NewEvent): RunEvent {
     const sequence = this.length + 1;
     const event: RunEvent = {
@@ -50,9 +52,9 @@ export class Journal {
     return event;
   }
 
-  /** Events after this sequence as lines of JSON: nobody needs to parse them to send them on. */
+  /** Returns the events after this sequence number as JSON, ready to be sent. */
   linesAfter(sequence: number, limit = Number.POSITIVE_INFINITY): string[] {
-    // No event is ever missing, so an event's line is its sequence.
+    // There are no gaps, so an event's sequence number is its line number.
     return this.readLines().slice(sequence, sequence + limit);
   }
 
@@ -61,7 +63,7 @@ export class Journal {
     return () => this.followers.delete(follower);
   }
 
-  /** A later event opens the file again. */
+  /** Writing another event reopens the file. */
   close(): void {
     if (this.descriptor !== null) closeSync(this.descriptor);
     this.descriptor = null;

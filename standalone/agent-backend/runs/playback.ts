@@ -4,15 +4,16 @@ import type { Run } from './run.ts';
 import type { RunStore } from './run-store.ts';
 
 /**
- * Gives the standalone cloud the steps of a run that has ended, so that it can be shared and seen
- * elsewhere. Another cloud has ways of its own.
+ * Uploads the steps of a finished run to the standalone cloud, so that it can be shared and played
+ * back. Other clouds get the steps in their own ways.
  */
 export async function uploadPlayback(run: Run, runs: RunStore): Promise<void> {
   const { server_url = '', task_id } = run.request;
   if (!run.authorization || !URL.canParse(server_url)) return;
   if (!isLoopbackHost(new URL(server_url).host)) return;
   const told = runs.journal(run.request).linesAfter(0).flatMap(toStep);
-  // A playback takes another confirmation for the next task; here it is the same one, taken up again.
+  // In a playback, a second confirmation would start another task. Here it means that the task was
+  // resumed.
   const first = told.find(({ step }) => step === 'confirmed');
   const steps = told.filter((one) => one.step !== 'confirmed' || one === first);
   const response = await fetch(`${server_url}/chat/steps`, {

@@ -10,7 +10,7 @@ import type { RunStore, StoredRun } from './run-store.ts';
 
 const FINISHED = new Set<RunStatus>(['completed', 'failed', 'cancelled', 'interrupted']);
 const EVENTS_PER_PAGE = 500;
-/** Ids name files. */
+/** Ids become file names. */
 const SAFE_ID = /^[\w-]{1,128}$/;
 
 export function runRoutes(
@@ -92,7 +92,7 @@ export function runRoutes(
     'POST /task/{projectId}/add-agent': ({ parameters, body }) => {
       const { name, tools } = body;
       const run = openRun(parameters.projectId);
-      // The next plan may have work for it, or the session's next task.
+      // The next plan may use the agent, or the next task in this session.
       run.request.new_agents.push(body);
       if (conductor.isBusy(parameters.projectId)) {
         run.step('create_agent', { agent_name: name, agent_id: `${run.id}:${name}`, tools });
@@ -146,7 +146,7 @@ export function runRoutes(
     },
     'POST /runs/{runId}/resume': ({ parameters }) => {
       const run = storedRun(parameters.runId);
-      // The same wish again is granted already.
+      // The request is repeated, and was already granted.
       if (run.status === 'pending') return {};
       if (run.status !== 'interrupted')
         throw new Refused(409, say('This task was not interrupted'));
@@ -186,7 +186,7 @@ export function runRoutes(
   };
 }
 
-/** Keeps a subscription until one of the signals aborts. */
+/** Keeps the subscription until one of the signals aborts. */
 function untilAborted(signals: AbortSignal[], subscribe: () => () => void): Promise<void> {
   return new Promise((resolve) => {
     const ended = AbortSignal.any(signals);

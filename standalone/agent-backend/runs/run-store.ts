@@ -12,18 +12,18 @@ const NO_FILES: ArtifactManifest = { artifacts: [], scan_status: 'complete', tru
 const MOST_EARLIER_RUNS = 8;
 const LONGEST_EARLIER_ANSWER = 8000;
 
-/** A run as it is kept: nothing of it is secret. */
+/** A run as it is stored, without any secrets. */
 export interface StoredRun extends RunRecord {
   question: string;
-  /** Paths of the files that came with it. */
+  /** The paths of the user's attachments. */
   attaches?: string[];
-  /** Once the agents have given it. */
+  /** Missing until the run has succeeded. */
   answer?: string;
 }
 
-/** What the agents know of a run that went before in the same session. */
+/** What agents are told about an earlier run in the same session. */
 export interface EarlierRun extends Required<Pick<StoredRun, 'question' | 'attaches' | 'answer'>> {
-  /** Paths of those that it made or changed. */
+  /** The paths of the files that the run created or changed. */
   files: string[];
 }
 
@@ -39,7 +39,7 @@ export class RunStore {
   ) {
     this.table = records.table<StoredRun>('runs');
     this.manifests = records.table<ArtifactManifest>('manifests');
-    // Nobody works on them any more: the program was ended in the middle.
+    // These runs were in progress when the program ended.
     for (const run of this.table.all()) {
       if (!UNFINISHED.has(run.status)) continue;
       const journal = this.journal(run);
@@ -61,7 +61,7 @@ export class RunStore {
     return this.table.get(runId);
   }
 
-  /** Keeps of a request only what may lie on disk: it holds keys. */
+  /** Stores only part of the request, because it contains keys. */
   begin({ run_id, project_id, question, attaches }: ChatRunRequest) {
     const now = Date.now() / 1000;
     this.table.put(run_id, {
@@ -91,7 +91,10 @@ export class RunStore {
     return this.table.put(runId, updated);
   }
 
-  /** What was said in the session before this run: the newest last, and not too much of it. */
+  /**
+   * Returns the session's most recent runs before this one, oldest first, with long answers
+   * shortened.
+   */
   conversationBefore(runId: string): EarlierRun[] {
     const all = this.table.all();
     const at = all.findIndex(({ run_id }) => run_id === runId);
@@ -108,7 +111,7 @@ export class RunStore {
       }));
   }
 
-  /** The files that a run made or changed. */
+  /** The files that the run created or changed. */
   manifest(runId: string): ArtifactManifest {
     return this.manifests.get(runId) ?? NO_FILES;
   }
@@ -129,7 +132,7 @@ export class RunStore {
     return journal;
   }
 
-  /** Passes on what any run writes down from now on. Returns a function that stops it. */
+  /** Reports every event of every run from now on. Returns a function that stops this. */
   follow(follower: Follower): () => void {
     this.followers.add(follower);
     return () => void this.followers.delete(follower);
@@ -150,20 +153,20 @@ export class RunStore {
     return { runs, has_more: found.length > limit };
   }
 
-  /** Takes the journals away; the records are those of others too. */
+  /** Deletes the journals. The records are deleted elsewhere. */
   forget(): void {
     for (const journal of this.journals.values()) journal.close();
     this.journals.clear();
     rmSync(this.folder, { recursive: true, force: true });
   }
 
-  /** A journal that nobody opened yet has not grown. */
+  /** The stored version is out of date while the journal is open. */
   private version({ run_id, version }: RunRecord): number {
     return this.journals.get(run_id)?.lastSequence ?? version;
   }
 }
 
-/** As far as it was written down. */
+/** Measured up to the last event, because the attempt was interrupted. */
 function lastAttemptMs(journal: Journal): number {
   const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);
   const begun = events.findLast(({ event_type }) => event_type === 'run.attempt_started');

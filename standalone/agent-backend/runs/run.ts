@@ -15,7 +15,7 @@ import type { Journal, NewEvent } from './journal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import type { Session } from './session.ts';
 
-/** Steps that stand in the journal under a name of their own. */
+/** Steps that have a different name in the journal. */
 const EVENT_TYPES: Partial<Record<StepName, string>> = {
   artifact_manifest: 'artifact.manifest.finalized',
   artifact_uploaded: 'artifact.uploaded',
@@ -32,7 +32,7 @@ interface OpenAsk {
   answer(answer: Answer): void;
 }
 
-/** Thrown where a run waits or works when it is to end before its time. */
+/** Thrown in a run that is stopped early. */
 export class Stopped extends Error {
   constructor(readonly why: 'skipped' | 'cancelled') {
     super('The task was stopped');
@@ -40,8 +40,8 @@ export class Stopped extends Error {
 }
 
 /**
- * One task at work: what it says goes to the session's stream and to the run's journal, and what the
- * user does reaches it here.
+ * One task in progress. It reports to the session's stream and the run's journal, and receives what
+ * the user does.
  */
 export class Run {
   private readonly stopping = new AbortController();
@@ -63,7 +63,7 @@ export class Run {
     readonly request: ChatRunRequest,
     private readonly runs: RunStore,
     private readonly session: Session,
-    /** With which the page speaks to the cloud; never kept on disk. */
+    /** The page's authorization for the cloud. Never stored on disk. */
     readonly authorization: string | null,
   ) {
     this.journal = runs.journal(request);
@@ -73,20 +73,20 @@ export class Run {
     return this.request.run_id;
   }
 
-  /** What is known of it from before, when it was interrupted. */
+  /** The run's record, with what was stored before an interruption. */
   get stored(): StoredRun {
     const run = this.runs.get(this.id);
     if (!run) throw new Error(`There is no run ${this.id}`);
     return run;
   }
 
-  /** Tells the page, and remembers it. */
+  /** Sends the step to the page and records it. */
   step<Name extends StepName>(step: Name, whole: StepData[Name]): void {
     const data = fitEvent(whole);
     this.session.send({ step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
     if (step === 'artifact_manifest') this.runs.keepManifest(this.id, whole as ArtifactManifest);
-    // The plan as it is being written is of no use later.
+    // Drafts of the plan aren't needed later.
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
     this.record({
@@ -96,7 +96,7 @@ export class Run {
     });
   }
 
-  /** Only for those who read the journal. */
+  /** Adds an event to the journal that the page's stream doesn't contain. */
   record(event: NewEvent): void {
     this.journal.append({ ...event, payload: fitEvent(event.payload) });
   }
@@ -127,10 +127,10 @@ export class Run {
     });
   }
 
-  /** The last word of the journal; files may still be uploaded after it. */
+  /** Ends the journal, except for files that are still being uploaded. */
   finish(how: 'completed' | 'cancelled'): void {
     const status = this.hasFailed ? 'failed' : how;
-    // A failure has been written down with its reason.
+    // A failure was already recorded with its reason.
     if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload: {} });
     const before = this.stored.total_attempt_elapsed_ms ?? 0;
     this.setStatus(status, {
@@ -139,7 +139,7 @@ export class Run {
     this.journal.close();
   }
 
-  /** Shows the plan and waits until the user, or the page's countdown, begins the work. */
+  /** Shows the plan and waits until the user or the page's countdown starts the work. */
   async confirmPlan(plan: Subtask[], summary: string): Promise<Subtask[]> {
     this.plan = plan;
     const begun = new Promise<Subtask[]>((resolve) => {
@@ -159,7 +159,7 @@ export class Run {
     this.beginWork = null;
   }
 
-  /** Asks the user and waits for the answer without limit. */
+  /** Asks the user, and waits for the answer as long as it takes. */
   ask(question: Omit<Ask, 'interaction_id' | 'run_id' | 'version'>): Promise<Answer> {
     return this.answerTo({
       ...question,
@@ -186,7 +186,7 @@ export class Run {
       event_type: isApproval ? 'approval.decided' : 'interaction.resolved',
       payload: { interaction_id: ask.interaction_id, ...answer, continued_attempt: true },
     });
-    // Others of the team may still wait for theirs.
+    // Other agents may still be waiting for an answer.
     if (this.asks.size === 0) this.setStatus('running');
     return answer;
   }
@@ -200,9 +200,12 @@ export class Run {
     }));
   }
 
-  /** False when this question waits for no answer any more. Without an id the oldest is meant. */
+  /**
+   * Returns false if this question isn't open any more. Without an id, the oldest question is
+   * answered.
+   */
   answer(id: string | undefined, answer: Answer, requestId?: string): boolean {
-    // Browsers repeat a request themselves when its connection breaks.
+    // Browsers repeat requests by themselves when the connection breaks.
     if (requestId && this.takenRequests.has(requestId)) return true;
     const [oldest] = this.asks.keys();
     const key = id ?? oldest ?? '';
@@ -226,13 +229,13 @@ export class Run {
     this.goOn = null;
   }
 
-  /** Called between two pieces of work: waits while the user has taken over. */
+  /** Call this between two steps of the work. Waits while the user has paused the run. */
   async mayGoOn(): Promise<void> {
     if (this.going) await this.unlessStopped(this.going);
     this.signal.throwIfAborted();
   }
 
-  /** Keeps the run from being stopped by a skip: it is told instead. */
+  /** Resolves when the user skips the task, which then doesn't stop the run. */
   untilSkipped(): Promise<void> {
     const skipped = new Promise<void>((resolve) => {
       this.tellSkip = resolve;
@@ -245,7 +248,7 @@ export class Run {
     else this.stopping.abort(new Stopped(why));
   }
 
-  /** Leaves work that nobody waits for any more to itself. */
+  /** Rejects as soon as the run is stopped, even if `work` continues. */
   unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const stop = () => reject(this.signal.reason);

@@ -1,8 +1,8 @@
 import type { ChatStep } from '#api/run-stream.ts';
 
 /**
- * What the page's stream of one session carries: the steps of its tasks, one after the other. A page
- * that asks again for a run gets them from the first on.
+ * The stream of one session's steps, across all its tasks. A page that reconnects gets them from
+ * the beginning.
  */
 export class Session {
   private readonly steps: ChatStep[] = [];
@@ -10,7 +10,7 @@ export class Session {
   private readonly ending = new AbortController();
   private lastReadAt = Date.now();
 
-  /** Aborts when no further step will come. */
+  /** Aborts when there won't be any more steps. */
   readonly ended = this.ending.signal;
 
   send(step: ChatStep): void {
@@ -18,7 +18,7 @@ export class Session {
     for (const read of this.readers) read(step);
   }
 
-  /** Passes on every step, those to come too. Returns a function that stops it. */
+  /** Passes on all steps, past and future. Returns a function that stops this. */
   read(reader: (step: ChatStep) => void): () => void {
     for (const step of this.steps) reader(step);
     this.readers.add(reader);
@@ -28,7 +28,7 @@ export class Session {
     };
   }
 
-  /** For how long no page has had it open, in milliseconds. */
+  /** How long no page has been reading, in milliseconds. */
   unreadFor(): number {
     return this.readers.size > 0 ? 0 : Date.now() - this.lastReadAt;
   }

@@ -9,7 +9,7 @@ import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 
 type Spec = WorkspaceConfiguration['spec'];
-/** What can also be changed elsewhere than in the profile. */
+/** Settings that can also be changed outside the profile. */
 type Shared = Partial<Pick<Spec, 'permissions' | 'git'>>;
 
 /** The profile of each Space, as its user last changed it. */
@@ -18,7 +18,7 @@ export class Configurations {
 
   constructor(
     records: Records,
-    /** The settings of Spaces without a profile of their own. */
+    /** The current settings of a Space that doesn't have a profile yet. */
     private readonly current: (spaceId: string, user?: User) => Shared = () => ({}),
   ) {
     this.drafts = records.table<WorkspaceConfigurationDraft>('workspace_configurations');
@@ -38,7 +38,7 @@ export class Configurations {
     return { version: stored?.version ?? 0, base_revision_id: null, persisted: false, document };
   }
 
-  /** Two profiles of one name could not both be published. */
+  /** Two profiles with the same name couldn't both be published. */
   freeSlug(slug: string, own?: string): string {
     const stored = this.drafts.all().filter(({ persisted }) => persisted);
     const taken = stored.map(({ document }) => document.metadata.id).filter((id) => id !== own);
@@ -47,7 +47,7 @@ export class Configurations {
     return free;
   }
 
-  /** A profile that was never published takes its slug from its name, which others will read. */
+  /** The slug of an unpublished profile follows its name, because others will read it. */
   withSlug(spaceId: string, document: WorkspaceConfiguration): WorkspaceConfiguration {
     const { base_revision_id, document: before } = this.draft(spaceId);
     const { name } = document.metadata;
@@ -56,7 +56,7 @@ export class Configurations {
     return { ...document, metadata: { ...document.metadata, id } };
   }
 
-  /** Refuses a change to a version that is no longer the newest. */
+  /** Refuses a change that is based on an older version. */
   checkVersion(spaceId: string, expectedVersion: number): void {
     if (this.draft(spaceId).version === expectedVersion) return;
     throw new Refused(409, {
@@ -76,14 +76,14 @@ export class Configurations {
     return this.drafts.put(spaceId, saved);
   }
 
-  /** Takes the place of whatever profile the Space had. */
+  /** Replaces the Space's profile. */
   install(spaceId: string, document: WorkspaceConfiguration, revisionId: string): void {
     const { version } = this.draft(spaceId);
     const installed = { base_revision_id: revisionId, persisted: true, document };
     this.drafts.put(spaceId, { version: version + 1, ...installed });
   }
 
-  /** What comes next is the next version of the bundle. */
+  /** The next version to be published will be based on this one. */
   published(spaceId: string, revisionId: string): void {
     const { version, document } = this.draft(spaceId);
     const { metadata } = document;
@@ -99,7 +99,10 @@ export class Configurations {
     this.drafts.remove(spaceId);
   }
 
-  /** Keeps pages with an older version from undoing changes made elsewhere. */
+  /**
+   * Applies a change made elsewhere to the profile, as a new version, so that pages with an older
+   * one can't undo it.
+   */
   follow(spaceId: string, change: Shared): void {
     const { version, document, ...draft } = this.draft(spaceId);
     const spec = { ...document.spec, ...change };
@@ -129,7 +132,7 @@ export function newConfiguration(name: string): WorkspaceConfiguration {
   };
 }
 
-/** Names a published profile in addresses. */
+/** Makes a name that can be part of an address. */
 function toSlug(name: string): string {
   const plain = toSkillDirName(name.normalize('NFKD').toLowerCase());
   return plain.replace(/[^a-z0-9-]+/g, '').replace(/^-+|-+$/g, '') || 'space';

@@ -16,7 +16,7 @@ export function fileRoutes(
   uploads: string,
 ): Routes<BackendRequests, null> {
   return {
-    // Without the desktop window the page has no paths: a file's id here is its path.
+    // Without the desktop window, the page doesn't know paths. It uses the returned id as one.
     'POST /files': async ({ body }) => {
       const file = requiredFile(body);
       const folder = join(uploads, randomUUID());

@@ -7,7 +7,10 @@ import { userOf, type Workspaces } from './workspaces.ts';
 
 type PermissionName = PermissionProfile['profile_name'];
 
-/** Those of a profile, and what the composer calls them. It has none for the third. */
+/**
+ * A profile's approval modes, and the composer's names for them. The composer doesn't have
+ * `workspace_write`.
+ */
 const PERMISSIONS: Record<string, PermissionName> = {
   request_approval: 'request_approval',
   auto_review: 'auto_reviewer',
@@ -19,7 +22,10 @@ export function permissionOf(approvalMode: string): PermissionName {
   return PERMISSIONS[approvalMode] ?? 'request_approval';
 }
 
-/** As the profile has it. A Space that may only be read asks before anything else too. */
+/**
+ * Returns the profile's name for it. Profiles have no `read_only`; the closest mode asks before
+ * everything else.
+ */
 export function approvalModeOf(permission: PermissionName): string {
   if (permission === 'read_only') return 'request_approval';
   return Object.keys(PERMISSIONS).find((mode) => PERMISSIONS[mode] === permission) ?? '';

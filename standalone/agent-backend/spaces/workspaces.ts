@@ -20,19 +20,19 @@ interface Binding {
   root: string;
 }
 
-/** Private, because other users may have access to the home folder. */
+/** Other users may have access to the home folder. */
 const PRIVATE = { recursive: true, mode: 0o700 };
 
 const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };
 
-/** Which folder belongs to a space, and what agents may do in it. */
+/** Which folder belongs to each Space, and what agents may do in it. */
 export class Workspaces {
   private readonly bindings;
   private readonly profiles;
 
   constructor(
     records: Records,
-    /** Holds everything that agents write for spaces without a folder of the user's. */
+    /** Contains everything that agents write for Spaces without a folder chosen by the user. */
     private readonly data: string,
   ) {
     this.bindings = records.table<Binding>('bindings');
@@ -76,7 +76,7 @@ export class Workspaces {
     }
   }
 
-  /** Where a run works: in the space's folder, or in one of its own. */
+  /** Returns the folder in which a run works: the Space's folder, or one just for the run. */
   async folderOf(request: ChatRunRequest): Promise<string> {
     if (request.workdir_mode !== 'artifact-only') {
       if (request.space_root_path) return findFolder(request.space_root_path);
@@ -88,12 +88,14 @@ export class Workspaces {
     return folder;
   }
 
-  /** A session's files: those of its space's folder, else those that its runs made. */
+  /**
+   * Returns the folder with a session's files: the Space's folder, or the one that its runs used.
+   */
   filesFolder(query: ProjectFilesQuery): string {
     return (query.space_id && this.rootOf(query.space_id, query)) || this.outputFolder(query);
   }
 
-  /** The file at a path that a request names, which must lie in the session's folder. */
+  /** Resolves a path from a request. Refuses files outside the session's folder. */
   async findFile(query: ProjectFilesQuery, path: string): Promise<string> {
     for (const folder of new Set([this.filesFolder(query), this.outputFolder(query)])) {
       const found = await realpath(join(folder, path)).catch(() => null);
@@ -142,7 +144,7 @@ function keyOf(spaceId: string, { email }: User): string {
   return `${email}|${spaceId}`;
 }
 
-/** The real path of a folder that the user chose. */
+/** Returns the real path of a folder that the user chose. */
 export async function findFolder(path: string): Promise<string> {
   const found = isAbsolute(path) ? await realpath(path).catch(() => null) : null;
   if (found && (await stat(found)).isDirectory()) return found;
@@ -154,7 +156,7 @@ export async function findFolder(path: string): Promise<string> {
 
 export function workspaceRoutes(
   workspaces: Workspaces,
-  /** Removes what else is kept for a Space. */
+  /** Deletes everything else that is stored for a Space. */
   forgetSpace: (spaceId: string) => Promise<void>,
 ): Routes<BackendRequests, null> {
   return {

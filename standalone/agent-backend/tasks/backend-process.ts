@@ -13,18 +13,18 @@ const START_LIMIT_MS = 60_000;
 const PAGE_ORIGIN = 'https://page.test';
 const capability = 'known to the page';
 
-/** What every request of the page says. */
+/** The headers of every request from the page. */
 export const PAGE_HEADERS = { Origin: PAGE_ORIGIN, [CAPABILITY_HEADER]: capability };
 
 export interface BackendProcess {
   address: string;
-  /** At once, as when the machine is switched off. */
+  /** Ends it immediately, as if the computer lost power. */
   kill(): Promise<void>;
 }
 
-/** The backend's program, bundled from its sources as the application's build does it. */
+/** Bundles the backend like the application's build does. */
 export async function bundleBackend() {
-  // Inside the project, where it finds its packages.
+  // Inside the project, so that the bundle finds its packages.
   await mkdir(join(ROOT, 'dist'), { recursive: true });
   const folder = await mkdtemp(join(ROOT, 'dist/tasks-'));
   const program = join(folder, 'agent-backend.js');
@@ -41,7 +41,7 @@ export async function bundleBackend() {
   });
 
   return {
-    /** Starts it with what it stored in `folder`, and waits until it answers. */
+    /** Starts the backend with the data stored in `folder`, and waits until it answers. */
     async start(stored: string): Promise<BackendProcess> {
       const port = await freePort();
       const child = spawn(process.execPath, [program, String(process.pid)], {

@@ -4,7 +4,7 @@ import type { Ask, ChatStep } from '#api/run-stream.ts';
 import { PAGE_HEADERS } from './backend-process.ts';
 import { plainRequest } from './plain-request.ts';
 
-/** What the user does when the agents want to know or to be allowed something. */
+/** What the user does when the agents ask a question or for approval. */
 export interface User {
   reply(question: string): string;
   allows(ask: Ask): boolean;
@@ -15,7 +15,7 @@ export interface Ending {
   text: string;
 }
 
-/** A session with the agents, on the same requests as the page's. */
+/** A session with the agents. It sends the same requests as the page. */
 export class Chat {
   readonly steps: ChatStep[] = [];
   readonly projectId = randomUUID();
@@ -31,7 +31,7 @@ export class Chat {
     private readonly headers: Record<string, string> = {},
   ) {}
 
-  /** Sends a message and goes on until its task has ended. */
+  /** Sends a message and waits until its task has ended. */
   async ask(question: string, attaches: string[] = []): Promise<Ending> {
     await this.send(question, attaches);
     const ending = await this.untilEnd();
@@ -63,7 +63,7 @@ export class Chat {
     this.stream = readSteps(response);
   }
 
-  /** As the page takes up a task again that the backend's end had cut. */
+  /** Resumes a task after the backend was ended, as the page does. */
   async resume(address: string): Promise<Ending> {
     this.address = address;
     const { run_id } = this.lastRun;
@@ -81,7 +81,7 @@ export class Chat {
     }
   }
 
-  /** The next step, once the user has done what it asks for. */
+  /** Returns the next step, after letting the user respond if necessary. */
   async next(): Promise<ChatStep> {
     const next = await this.stream?.next();
     if (!next || next.done) throw new Error('The chat stream has ended');
@@ -148,7 +148,7 @@ async function* readSteps(response: Response): AsyncGenerator<ChatStep, undefine
     text = events.pop() ?? '';
     for (const event of events) {
       const start = event.indexOf('data: ');
-      // Comments have none.
+      // Comments in the stream have no data.
       if (start >= 0) yield JSON.parse(event.slice(start + 6));
     }
   }

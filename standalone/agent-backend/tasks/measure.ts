@@ -6,12 +6,15 @@ const REASON_LENGTH = 200;
 
 export interface Model {
   address: string;
-  /** The first that the service offers, if absent. */
+  /** The first model that the service offers, unless specified. */
   name?: string;
   key?: string;
 }
 
-/** Gives the tasks to a real model, one after the other, and prints how each ended; true when all did well. */
+/**
+ * Lets a real model carry out the tasks, and prints how each one ended. Returns whether all
+ * succeeded.
+ */
 export async function measure(model: Model, names: string[]): Promise<boolean> {
   const unknown = names.find((name) => !everydayTasks[name]);
   if (unknown) {

@@ -17,7 +17,7 @@ interface SeenRequest {
   body: string;
 }
 
-/** Stands in for all services on the internet that agents use; the paths in `failing` are out of order. */
+/** Stands in for all internet services that agents use. Requests to the paths in `failing` fail. */
 export async function startOutsideServices(failing: string[] = []) {
   const seen: SeenRequest[] = [];
   const server = createServer(async (request, response) => {
@@ -34,7 +34,7 @@ export async function startOutsideServices(failing: string[] = []) {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {
     seen,
-    /** Leads the agent backend here. */
+    /** Makes the agent backend use this server. */
     env: {
       QUELIX_QUERIT_URL: address,
       QUELIX_GOOGLE_SEARCH_URL: `${address}/`,

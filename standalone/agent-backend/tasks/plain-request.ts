@@ -1,6 +1,6 @@
 import type { ChatRunRequest } from '#api/backend.ts';
 
-/** What the page sends for a message without anything special, for tests to add what they are about. */
+/** The page's request for an ordinary message. Tests add what they need. */
 export function plainRequest(more: Partial<ChatRunRequest>): ChatRunRequest {
   return {
     project_id: '',

@@ -7,12 +7,12 @@ import { text } from 'node:stream/consumers';
 
 export interface Site {
   address: string;
-  /** What its forms were sent. */
+  /** The values of each submitted form. */
   submitted: Record<string, string>[];
   close(): void;
 }
 
-/** A small web site of the pages in a folder. */
+/** Serves the pages in a folder as a small web site. */
 export async function openSite(folder: string): Promise<Site> {
   const submitted: Site['submitted'] = [];
   const server = createServer(async (request, response) => {

@@ -3,31 +3,36 @@ import type { Ending } from './chat.ts';
 import type { Recording } from './model/recording.ts';
 
 /**
- * Something that a user wants done. Beside it lie the files that it is about: `files` is the folder that
- * the agents work in, `attached` goes along with the first message, and `site` is a local web site.
+ * Something that a user wants done. Its folder can contain `files`, the folder that the agents work
+ * in; `attached`, sent with the first message; and `site`, served as a local web site.
  */
 export interface Task {
-  /** The user's messages, each sent when the one before is answered; {site} is the site's address. */
+  /**
+   * The user's messages. Each is sent when the previous one has been answered. "{site}" stands for
+   * the site's address.
+   */
   messages: string[];
-  /** What the user answers when asked. */
+  /** The user's answer to every question. */
   reply?: string;
   request?: Partial<ChatRunRequest>;
-  /** Throws when a user would not be content. It holds for any model, however it words things. */
+  /**
+   * Throws if a user wouldn't be satisfied. Must work for any model, however it phrases its answer.
+   */
   check(outcome: Outcome): void;
-  /** What a sensible model said to it, and now and then a wrong thing before. */
+  /** What a sensible model answers, including a few typical mistakes. */
   recording: Recording;
 }
 
 export interface Outcome {
   endings: Ending[];
-  /** The last one's words. */
+  /** The answer to the last message. */
   answer: string;
-  /** The files of the folder as they are now, by their paths. */
+  /** The files in the folder afterwards, by path. */
   files: Record<string, string>;
-  /** As they were. */
+  /** The files in the folder before the task, by path. */
   before: Record<string, string>;
-  /** What the forms of the site were sent. */
+  /** The values of each form that was submitted on the site. */
   submitted: Record<string, string>[];
-  /** That the model counted. */
+  /** As reported by the model. */
   tokens: number;
 }

@@ -16,7 +16,7 @@ import { Chat, type User } from './chat.ts';
 import { openSite } from './site.ts';
 import type { Outcome, Task } from './task.ts';
 
-/** Where a model answers, and how it wants to be asked. */
+/** The model's address, and the settings for its requests. */
 export type ModelAccess = Pick<ChatRunRequest, 'api_url'> &
   Partial<Pick<ChatRunRequest, 'api_key' | 'model_type'>>;
 
@@ -27,7 +27,7 @@ export interface Workshop {
 
 const ALLOWING: User = { reply: () => 'I leave that to you.', allows: () => true };
 
-/** The backend and a browser for its agents, in which many tasks can be carried out at once. */
+/** An agent backend with a browser that can carry out many tasks at once. */
 export async function openWorkshop(): Promise<Workshop> {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-tasks-'));
   const program = await bundleBackend();
@@ -46,7 +46,7 @@ export async function openWorkshop(): Promise<Workshop> {
         backend,
         browser,
         model,
-        // Names that people give their folders.
+        // Spaces and apostrophes, as in the names of real folders.
         folder: join(folder, `Ann’s ${name}`),
         material: fileURLToPath(new URL(`everyday/${name}/`, import.meta.url)),
       }),
@@ -64,7 +64,7 @@ interface Place {
   browser: AutomationBrowser;
   model: ModelAccess;
   folder: string;
-  /** The folder of the task. */
+  /** The folder that defines the task. */
   material: string;
 }
 

@@ -6,10 +6,10 @@ import { git, parts, runGit } from './git.ts';
 const MOST_FILES = 500;
 const LARGEST_TEXT = 2_000_000;
 const LARGEST_FILE = 100_000_000;
-/** Git itself decides by as much of a file whether it is text. */
+/** Git also checks this much of a file to decide whether it is text. */
 const LOOKED_AT = 8000;
 
-/** Two commits of which the second holds what was made of the first. */
+/** Two commits: the files before and after some work. */
 export interface Span {
   folder: string;
   base: string;
@@ -61,12 +61,15 @@ export async function readBytes(span: Span, path: string, side: Side): Promise<B
 }
 
 type ChangedFile = Omit<GitChangedFile, 'before_size' | 'after_size'> & {
-  /** Ids of the contents; zeros where there is none. */
+  /** The ids of the file's content. Zeros mean that there is no file. */
   before: string;
   after: string;
 };
 
-/** First come the files with their contents' ids, then the same files with their lines. */
+/**
+ * Git first lists the files with the ids of their contents, and then the same files with their
+ * numbers of lines.
+ */
 function readChanges(output: string): {
   files: ChangedFile[];
   totals: { added: number; removed: number };
@@ -125,7 +128,7 @@ async function findFile(
   path: string,
   side: Side,
 ): Promise<{ id: string; size: number } | null> {
-  // The folder may be a part of a larger repository, of which nothing else is to be read.
+  // The folder may be part of a larger repository, the rest of which is off limits.
   if (path.startsWith('/') || path.split('/').includes('..'))
     throw new Refused(404, say('File not found'));
   const commit = side === 'before' ? base : target;

@@ -1,16 +1,18 @@
-/** What a git command does at most: look, change this repository, or send it to another computer. */
+/**
+ * The most that a Git command does: read, change this repository, or send it to another computer.
+ */
 export type CommandKind = 'read' | 'change' | 'publish';
 
 interface Form {
   command: string;
   kind: CommandKind;
-  /** Options without a value. */
+  /** Allowed options without a value. */
   flags?: string;
-  /** Options with one, as the next argument or after "=". */
+  /** Allowed options with a value, either as the next argument or after "=". */
   values?: string;
-  /** How many names of files, branches or commits may follow. */
+  /** How many files, branches or commits may follow. */
   names?: [least: number, most: number];
-  /** What such a name must look like. */
+  /** What their names must look like. */
   shape?: RegExp;
 }
 
@@ -21,9 +23,9 @@ const LOG_FLAGS =
 const LOG_VALUES = '-n --max-count --since --until --author --grep';
 
 /**
- * Everything that may be run; what isn't here is refused. No form may start another program, write
- * outside the repository, change its settings or throw away commits. Git takes long options also when
- * they are cut short, so that only a list of the allowed ones is safe.
+ * Every command that may run. None of them can start another program, write outside the repository,
+ * change its settings or discard commits. Since Git accepts abbreviated long options, only a list
+ * of the allowed ones is safe.
  */
 const FORMS: Form[] = [
   {
@@ -86,7 +88,7 @@ const FORMS: Form[] = [
     shape: REMOTE,
   },
 
-  // Neither "+" nor an empty source: they overwrite or delete what others have there.
+  // "+" and an empty source are forbidden, because they overwrite or delete branches on the remote.
   {
     command: 'push',
     kind: 'publish',
@@ -96,22 +98,22 @@ const FORMS: Form[] = [
   },
 ];
 
-/** Null for a command that isn't allowed. */
+/** Returns null for a command that isn't allowed. */
 export function kindOf(argv: string[]): CommandKind | null {
   const [command, ...rest] = argv;
   const form = FORMS.find((one) => one.command === command && fits(rest, one));
   if (!form) return null;
-  // An address or a folder in place of a remote's name leads anywhere.
+  // Instead of a remote's name, this could be an address or a folder anywhere.
   const [remote = 'origin'] = namesIn(rest);
   return form.kind === 'publish' && !REMOTE.test(remote) ? null : form.kind;
 }
 
-/** The remote that a push names, if it does. */
+/** Returns the remote that a push names, if any. */
 export function remoteOf(argv: string[]): string | undefined {
   return namesIn(argv.slice(1))[0];
 }
 
-/** What a push sends: the branches that it names, or else the current one. */
+/** Returns the branches that a push sends: those that it names, or the current one. */
 export function sourcesOf(argv: string[]): string[] {
   const [, ...refs] = namesIn(argv.slice(1));
   const sources = refs.map((ref) => ref.split(':')[0] ?? ref);
@@ -141,7 +143,7 @@ function fits(argv: string[], { flags = '', values = '', names = [0, 0], shape }
       continue;
     }
     index += 1;
-    // Should git see no value where one is seen here, it must not find an option there.
+    // If Git didn't expect a value here, it would read this one as an option.
     if (argv[index]?.startsWith('-') ?? true) return false;
   }
   const [least, most] = names;
@@ -156,7 +158,7 @@ function namesIn(argv: string[]): string[] {
   return argv.filter((argument) => !argument.startsWith('-'));
 }
 
-/** Two dots between names of commits are no way out of the folder. */
+/** Two dots between the names of commits don't lead out of the folder. */
 function staysInside(name: string): boolean {
   return (
     name !== '' && !/^([/\\~]|[A-Za-z]:[/\\])/.test(name) && !name.split(/[/\\:]/).includes('..')

@@ -2,26 +2,29 @@ import { spawn } from 'node:child_process';
 import { endGroup } from '../process-group.ts';
 
 export interface GitEnd {
-  /** Null when a signal ended it. */
+  /** Null if a signal ended it. */
   exitCode: number | null;
   stdout: Buffer;
   stderr: string;
-  /** Where more was printed than is kept. */
+  /** Which outputs exceeded the limit and are incomplete. */
   cut: Set<'stdout' | 'stderr'>;
 }
 
 export interface GitCall {
   input?: string;
   env?: Record<string, string>;
-  /** How much of the output is kept, in bytes. */
+  /** How many bytes of each output are kept. */
   limit?: number;
-  /** It changes something: it isn't ended because it prints more than is kept. */
+  /**
+   * Set this for commands that change something. Others are ended when their output exceeds the
+   * limit.
+   */
   mustFinish?: boolean;
   /** In milliseconds. */
   patience?: number;
 }
 
-/** Git is not on this computer, or can't be started. */
+/** Git isn't installed, or can't be started. */
 export class GitMissing extends Error {}
 
 export class GitFailed extends Error {
@@ -37,8 +40,8 @@ const MOST_OUTPUT = 64_000_000;
 const PATIENCE = 5 * 60_000;
 
 /**
- * Settings of a repository must not decide what our commands start or change besides: whoever writes
- * in the folder can write them too.
+ * Overrides settings of the repository that could make our commands start programs or change other
+ * files. Anyone who can write to the folder can also change its settings.
  */
 const SETTINGS = [
   'core.hooksPath=/dev/null',
@@ -60,17 +63,21 @@ const SETTINGS = [
   'column.ui=never',
 ].flatMap((setting) => ['-c', setting]);
 
-/** What the user's own environment says about connections and places, but not about repositories. */
+/**
+ * The user's variables for connections and Git's own folders, but not those that select a
+ * repository.
+ */
 const KEPT_VARIABLES = /^GIT_(SSH|SSL|HTTP|PROXY|EXEC_PATH|CONFIG_(GLOBAL|SYSTEM|NOSYSTEM)$)/i;
 
-/** Runs git in this folder, without a shell and with nobody to answer its questions. */
+/** Runs Git in this folder, without a shell and without any way to ask questions. */
 export function runGit(
   folder: string,
   argv: string[],
   { input = '', env = {}, limit = MOST_OUTPUT, mustFinish, patience = PATIENCE }: GitCall = {},
 ): Promise<GitEnd> {
   return new Promise((resolve, reject) => {
-    // With -C in place of a working directory: Windows would look for the program there first.
+    // The folder is passed with -C, because Windows would look for the program in the working
+    // directory first.
     const child = spawn(
       'git',
       [
@@ -84,12 +91,12 @@ export function runGit(
       ],
       {
         env: { ...environment(), ...env },
-        // Without a terminal nothing that git starts can ask there for a password.
+        // Without a terminal, nothing that Git starts can ask for a password there.
         detached: process.platform !== 'win32',
         windowsHide: true,
       },
     );
-    // Asked, not killed: it takes away the locks that it put into the repository.
+    // SIGTERM lets Git remove its lock files from the repository.
     const end = () => endGroup(child, 'SIGTERM');
     const timer = setTimeout(end, patience);
 
@@ -119,13 +126,13 @@ export function runGit(
         cut,
       });
     });
-    // It may end before it has read everything.
+    // Git may end before it has read everything.
     child.stdin.on('error', () => {});
     child.stdin.end(input);
   });
 }
 
-/** What git printed; anything but success is a `GitFailed`. */
+/** Returns what Git printed. Throws `GitFailed` if it didn't succeed. */
 export async function git(folder: string, argv: string[], call?: GitCall): Promise<string> {
   const { exitCode, stdout, stderr, cut } = await runGit(folder, argv, call);
   if (exitCode === 0 && !cut.has('stdout')) return stdout.toString();
@@ -133,7 +140,7 @@ export async function git(folder: string, argv: string[], call?: GitCall): Promi
   throw new GitFailed(argv[0] ?? '', stderr || reason);
 }
 
-/** The parts of an answer in which each part ends with a zero byte, as names may hold anything else. */
+/** Splits output at zero bytes, the only characters that names can't contain. */
 export function parts(output: string): string[] {
   return output.split('\0').slice(0, -1);
 }
@@ -144,14 +151,14 @@ function environment(): NodeJS.ProcessEnv {
   );
   return {
     ...Object.fromEntries(kept),
-    // Its messages are read here.
+    // Other languages would change the messages that this program recognises.
     LC_ALL: 'C',
     GIT_TERMINAL_PROMPT: '0',
     GIT_ASKPASS: '',
     SSH_ASKPASS_REQUIRE: 'never',
     GCM_INTERACTIVE: 'never',
     GIT_EDITOR: ':',
-    // A repository can make git fetch what it lacks, in the middle of reading.
+    // Some repositories make Git download missing objects even while it is only reading.
     GIT_ALLOW_PROTOCOL: '',
   };
 }

@@ -3,11 +3,11 @@ import { git, parts } from './git.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
 import { AGENT_ADDRESS } from './snapshots.ts';
 
-/** In KiB: from here on, copying and searching the repository takes noticeable time. */
+/** In KiB. From this size on, copying and searching the repository takes noticeable time. */
 const LARGE = 1_000_000;
 const MOST_BRANCHES = 2000;
 
-/** The newest first, after the one that is checked out. */
+/** The current branch first, then the most recent ones. */
 export async function readBranches(
   repository: Repository,
   projectOf: (reference: string) => string | undefined,
@@ -41,7 +41,7 @@ export async function readBranches(
   return branches.sort((a, b) => Number(b.ref === current) - Number(a.ref === current));
 }
 
-/** What the current branch holds and what runs made, the newest first. */
+/** Returns the commits of the current branch and those of runs, newest first. */
 export async function readCommits(
   repository: Repository,
   limit: number,
@@ -71,7 +71,7 @@ export async function readCommits(
       author,
       committed_at: Number(time),
       initiated_by: isAgents ? 'agent' : 'user',
-      // Others show by their parents and subject what they are.
+      // The page recognises other kinds by their parents and subject.
       kind: isAgents ? 'checkpoint' : isSavePoint(oid) ? 'save_point' : undefined,
     });
   }

@@ -17,14 +17,14 @@ import type { Turns } from './turns.ts';
 
 const SHOWN_OUTPUT = 100_000;
 const PATIENCE = 2 * 60_000;
-/** Others start programs, or write in folders of this computer. */
+/** Other protocols can start programs, or write to folders on this computer. */
 const PROTOCOLS = 'https:http:ssh:git';
 
 type Command = Pick<GitOperation, 'operation_request_id' | 'argv'>;
 
 /** Git commands that the user types. */
 export class Operations {
-  /** Only who saw the preview knows its digest. */
+  /** Signs the previews, so that only a command whose preview was shown can be confirmed. */
   private readonly secret = randomBytes(32);
 
   constructor(
@@ -77,7 +77,7 @@ export class Operations {
     if (kind !== 'read') {
       refuseOtherState((await readWorkingState(repository)).digest, expectedState);
     }
-    // Afterwards they are no longer outgoing.
+    // This must be counted before the push.
     const outgoing = kind === 'publish' ? await countOutgoing(repository, argv) : undefined;
     const { exitCode, stdout, stderr, cut } = await runGit(repository.folder, argv, {
       env: {
@@ -88,7 +88,7 @@ export class Operations {
       mustFinish: kind !== 'read',
       patience: PATIENCE,
     });
-    // One that only looks is ended as soon as there is enough to show.
+    // A reading command is ended as soon as there is enough output to show.
     if (exitCode !== 0 && !(kind === 'read' && cut.size > 0)) {
       const reason = stderr.trim() || stdout.toString().trim() || say('Git ended without a reason');
       throw new Refused(422, { code: 'git_failed', message: reason });
@@ -125,11 +125,13 @@ export class Operations {
   }
 }
 
-/** The commits, folders and files that a push sends, as far as is known of what the remote has. */
+/**
+ * Returns how many commits, folders and files a push sends, as far as the remote's state is known.
+ */
 async function countOutgoing({ folder }: Repository, argv: string[]): Promise<number | undefined> {
   const known = `--remotes=${remoteOf(argv) ?? 'origin'}`;
   const command = ['rev-list', '--objects', ...sourcesOf(argv), '--not', known];
-  // What is wrong with the names is told by the push itself.
+  // The push itself will report what is wrong with the names.
   const objects = await git(folder, command).catch(() => undefined);
   return objects?.split('\n').filter(Boolean).length;
 }

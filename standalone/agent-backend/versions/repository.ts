@@ -4,24 +4,24 @@ import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { GitMissing, git, parts, runGit } from './git.ts';
 
-/** The repository that holds a folder: its own, or a larger one of which the folder is a part. */
+/** The repository that contains a folder. The folder can be all of it or only a part. */
 export interface Repository {
   folder: string;
   gitFolder: string;
-  /** The folder's place in the repository: empty, or ending with a slash. */
+  /** The folder's path within the repository: empty, or with a trailing slash. */
   prefix: string;
   settings: Setting[];
 }
 
 interface Setting {
-  /** In lower case, but for its middle part. */
+  /** Lower case, except for the middle part. */
   name: string;
   value: string;
-  /** In the repository itself, and not among the user's own. */
+  /** Set in the repository, not in the user's own configuration. */
   isLocal: boolean;
 }
 
-/** The folder's versions can't be kept, or not now. */
+/** The folder can't be versioned, at least not now. */
 export class Unusable extends Error {
   constructor(
     readonly state: string,
@@ -31,7 +31,7 @@ export class Unusable extends Error {
   }
 }
 
-/** What git leaves there while it waits for the user to finish something. */
+/** Git keeps these files until the user has finished a merge or another operation. */
 const UNFINISHED = [
   'MERGE_HEAD',
   'CHERRY_PICK_HEAD',
@@ -40,16 +40,16 @@ const UNFINISHED = [
   'rebase-merge',
   'rebase-apply',
 ];
-/** The one filter that is known to do nothing but store large files elsewhere. */
+/** The only filter that is known to be safe. It just stores large files elsewhere. */
 const LARGE_FILE_FILTER = /^git-lfs (clean|smudge|filter-process)( --skip)?( -- %f| %f)?$/;
 const FILTER = /^filter\..*\.(clean|smudge|process)$/;
-/** Local settings that name programs, or make a harmless command do something else. */
+/** Repository settings that name programs, or that change what harmless commands do. */
 const FAR_REACHING =
   /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/;
-/** Large, and made anew by a command. */
+/** Large files that a command can recreate. */
 const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 'Thumbs.db'];
 
-/** Null when none holds the folder. */
+/** Returns null if the folder isn't in a repository. */
 export async function findRepository(folder: string): Promise<Repository | null> {
   if (!(await stat(folder).catch(() => null))?.isDirectory()) {
     throw new Unusable('folder_missing', say('The folder of this Space cannot be reached.'));
@@ -64,7 +64,7 @@ export async function findRepository(folder: string): Promise<Repository | null>
         say('The Git repository of this folder belongs to another user.'),
       );
     }
-    // On some systems a program of this name only says that git isn't installed.
+    // Some systems have a placeholder that only says that Git isn't installed.
     if (!found.stderr.includes('fatal:')) throw new GitMissing(found.stderr.trim());
     throw new Unusable(
       'unreadable',
@@ -76,7 +76,7 @@ export async function findRepository(folder: string): Promise<Repository | null>
     throw new Unusable('unreadable', say('This folder is the inside of a Git repository.'));
   }
   const prefix = (await git(folder, ['rev-parse', '--show-prefix'])).replace(/\n$/, '');
-  // A larger repository that leaves this folder out has no say in it.
+  // The larger repository ignores this folder, so it doesn't count.
   if (prefix && (await runGit(folder, ['check-ignore', '--quiet', '.'])).exitCode === 0)
     return null;
 
@@ -88,18 +88,18 @@ export async function findRepository(folder: string): Promise<Repository | null>
 export async function createRepository(folder: string): Promise<void> {
   await git(folder, ['-c', 'init.defaultBranch=main', 'init', '--quiet', '--template=']);
   await git(folder, ['config', 'gc.auto', '0']);
-  // Not in a file of the user's: the folder is to stay as it is.
+  // This leaves the user's .gitignore as it is.
   const info = join(folder, '.git', 'info');
   await mkdir(info, { recursive: true });
   await appendFile(join(info, 'exclude'), `${NEVER_VERSIONED.join('\n')}\n`);
 }
 
-/** The last value counts, as for git. */
+/** The last value counts, as in Git. */
 export function settingOf({ settings }: Repository, name: string): string | undefined {
   return settings.findLast((setting) => setting.name === name)?.value;
 }
 
-/** The local settings because of which no command of the user's is run here. */
+/** Returns the repository's settings that make it unsafe to run the user's commands here. */
 export function farReachingSettings({ settings }: Repository): string[] {
   return settings
     .filter((one) => one.isLocal && FAR_REACHING.test(one.name))
@@ -111,13 +111,13 @@ export async function headOf({ folder }: Repository): Promise<string | null> {
   return stdout.toString().trim() || null;
 }
 
-/** Null when no branch is checked out. */
+/** Returns null if no branch is checked out. */
 export async function currentBranch({ folder }: Repository): Promise<string | null> {
   const { stdout } = await runGit(folder, ['symbolic-ref', '--quiet', 'HEAD']);
   return stdout.toString().trim() || null;
 }
 
-/** Why nothing can be saved now, or null. */
+/** Returns why nothing can be saved at the moment, or null. */
 export async function findObstacle(repository: Repository): Promise<Unusable | null> {
   for (const name of UNFINISHED) {
     if (await exists(join(repository.gitFolder, name))) {
@@ -132,9 +132,9 @@ export async function findObstacle(repository: Repository): Promise<Unusable | n
 }
 
 export interface WorkingState {
-  /** Changes with the current commit, the branches, and which files differ from them. */
+  /** Changes whenever the current commit, a branch or the list of changed files does. */
   digest: string;
-  /** Files of the folder that differ from the current commit, relative to it. */
+  /** The changed files in the folder, relative to it. */
   pending: string[];
 }
 
@@ -155,14 +155,14 @@ export async function readWorkingState(repository: Repository): Promise<WorkingS
       '.',
     ]),
   ]);
-  // Our own references change with every run, and nothing of the user's with them.
+  // Runs change our own references, which doesn't affect the user's work.
   const usersOwn = references.split('\n').filter((line) => !/ refs\/(heads\/)?quelix\//.test(line));
   const digest = createHash('sha256')
     .update(JSON.stringify([head, branch, usersOwn, status]))
     .digest('hex');
   const pending = parts(status)
     .map((entry) => entry.slice('XY '.length + prefix.length))
-    // A repository within this one: it has versions of its own.
+    // This is a nested repository, which has its own versions.
     .filter((path) => path && !path.endsWith('/'));
   return { digest, pending };
 }
@@ -179,14 +179,14 @@ async function readSettings(folder: string): Promise<Setting[]> {
 }
 
 /**
- * Filters are programs that git runs for files as it stores them. Without them it would store what
- * they are there to hide, so that a repository that brings its own is left alone.
+ * Filters are programs that Git runs when it stores files. Skipping them could store what they are
+ * meant to hide, so a repository with its own filters can't be used.
  */
 function refuseForeignPrograms(settings: Setting[], prefix: string): void {
   for (const { name, value, isLocal } of settings) {
     if (!isLocal) continue;
     const isFilter = FILTER.test(name) && value !== '' && !LARGE_FILE_FILTER.test(value);
-    // It would take files from elsewhere for those of the repository.
+    // Git would take files from another folder.
     const isElsewhere = name === 'core.worktree' && prefix !== '';
     if (isFilter || isElsewhere) {
       throw new Unusable(

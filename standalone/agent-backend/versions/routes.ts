@@ -14,7 +14,7 @@ const USUAL_COMMITS = 50;
 
 type Asked = { [Key in keyof GitChangeQuery]?: string };
 
-/** `onTurnedOn` is told of a Space whose versions are kept from now on. */
+/** `onTurnedOn` is called when a Space's versions are turned on. */
 export function versionRoutes(
   versions: Versions,
   onTurnedOn: (spaceId: string) => void,
@@ -71,7 +71,7 @@ export function versionRoutes(
   });
 }
 
-/** Tells the page why git can't do it, where it would else hear of an internal error. */
+/** Answers with the reason when Git can't do something, rather than with an internal error. */
 function withReasons(routes: Routes<BackendRequests, null>): Routes<BackendRequests, null> {
   const told = Object.entries(routes).map(([name, handler]) => {
     const answer = handler as (call: unknown) => unknown;
@@ -80,7 +80,7 @@ function withReasons(routes: Routes<BackendRequests, null>): Routes<BackendReque
   return Object.fromEntries(told);
 }
 
-/** Refuses with the reason why git can't do it. */
+/** Turns known failures of Git into refusals that state the reason. */
 export async function withReason(act: () => unknown): Promise<unknown> {
   try {
     return await act();
@@ -113,7 +113,7 @@ function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
   return { operation_request_id, argv: argv as string[] };
 }
 
-/** The page shows contents of the commits that it listed: others wouldn't fit its list. */
+/** The page asks for the commits that it has listed, so that the contents match its list. */
 function asSeen(span: Span | null, { base_commit, target_commit }: Asked): Span {
   if (!span) throw new Refused(404, say('No versions were kept of this task'));
   if ((base_commit ?? span.base) === span.base && (target_commit ?? span.target) === span.target) {

@@ -25,7 +25,7 @@ interface KeptRun {
   question: string;
   folder: string;
   started_at: number;
-  /** Commits of the folder as the run found it, and as it left it. */
+  /** The commits with the folder's files before and after the run. */
   base: string;
   target: string | null;
 }
@@ -38,7 +38,10 @@ export interface ChangesOf {
 const PROJECTS = 'refs/heads/quelix/project/';
 const RUNS = 'refs/quelix/archive/runs/';
 
-/** What each run made of a space's files: kept beside the user's branches, which stay as they are. */
+/**
+ * What each run changed in a Space's files. It is stored separately from the user's branches, which
+ * stay as they are.
+ */
 export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
@@ -52,13 +55,16 @@ export class RunVersions {
     this.runs = records.table<KeptRun>('run_versions');
   }
 
-  /** To be awaited before the run touches the folder. Never fails: a run needs no versions. */
+  /**
+   * Await this before the run touches the folder. Never rejects, because runs also work without
+   * versions.
+   */
   async before(run: VersionedRun, folder: string): Promise<void> {
     const { run_id, project_id, space_id, email, user_id, question } = run;
     if (!space_id || !this.spaces.isOn({ id: space_id, user: { email, user_id } }, folder)) return;
     await this.attempt(run_id, async () => {
       const repository = await openRepository(folder);
-      // One that is taken up again goes on from where it first began.
+      // A resumed run keeps the state from before its first attempt.
       const base =
         this.runs.get(run_id)?.base ??
         (await snapshot(
@@ -76,14 +82,14 @@ export class RunVersions {
     });
   }
 
-  /** To be called however the run ended. */
+  /** Call this however the run ended. */
   async after({ run_id }: Pick<VersionedRun, 'run_id'>): Promise<void> {
     if (!this.atWork.has(run_id)) return;
     await this.attempt(run_id, async () => {
       try {
         const run = await this.keepFiles(run_id);
         if (run.base === run.target) {
-          // Nothing came of it that would be worth a place in the history.
+          // The run changed nothing, so it doesn't need a place in the history.
           await git(run.folder, ['update-ref', '-d', baseReference(run_id)]);
         }
       } finally {
@@ -92,18 +98,18 @@ export class RunVersions {
     });
   }
 
-  /** Null when no versions were kept of it. */
+  /** Returns null if no versions were kept of the run. */
   changesOfRun(runId: string, asked: ChangesOf): Promise<Span | null> {
     return this.spanOf((run) => run.run_id === runId, asked);
   }
 
-  /** From before the session's first run until after its last. */
+  /** Covers everything from the session's first run to its last. */
   changesOfProject(projectId: string, asked: ChangesOf): Promise<Span | null> {
     return this.spanOf((run) => run.project_id === projectId, asked);
   }
 
   list(span: Span | null): Promise<GitChanges> | GitChanges {
-    // Most folders have no versions: that is no error, which browsers would log.
+    // Most folders have no versions. An error status would show up in the browser's console.
     if (!span) return { available: false };
     const { folder, base, target } = span;
     if (base === target) {
@@ -115,7 +121,8 @@ export class RunVersions {
         truncated: false,
       };
     }
-    // The chat asks first, for its numbers, and then the review for the same. Commits never change.
+    // The chat asks for the totals, and then the review for the same changes. Commits never change,
+    // so the list stays valid.
     const key = `${folder}:${base}:${target}`;
     if (this.listed?.key !== key) {
       const changes = listChanges(span);
@@ -127,7 +134,7 @@ export class RunVersions {
     return this.listed.changes;
   }
 
-  /** The session to which one of our references belongs. */
+  /** Returns the session that one of our references belongs to. */
   projectOf = (reference: string): string | undefined => {
     if (reference.startsWith(RUNS)) {
       const [runId = ''] = reference.slice(RUNS.length).split('/');
@@ -142,7 +149,7 @@ export class RunVersions {
     for (const { run_id, email, space_id } of this.runs.all().filter(belongs)) {
       if (email !== asked.user.email || (asked.spaceId && asked.spaceId !== space_id)) continue;
       const run = await this.turns.take(run_id, async () =>
-        // The page asks as soon as the run has said its last word, and may ask before.
+        // The page can ask before the run's last version has been stored.
         this.atWork.has(run_id) ? this.keepFiles(run_id) : this.runs.get(run_id),
       );
       if (run?.target) runs.push({ ...run, target: run.target });
@@ -155,7 +162,7 @@ export class RunVersions {
     return { folder: last.folder, base: first.base, target: end.target };
   }
 
-  /** Keeps the files as they are now. The same files stay the same commit. */
+  /** Stores the current state of the files. Reuses the last commit if nothing has changed. */
   private async keepFiles(runId: string): Promise<KeptRun> {
     const run = this.runs.get(runId);
     if (!run) throw new Refused(404, say('No versions were kept of this task'));
@@ -169,7 +176,7 @@ export class RunVersions {
     const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
     await git(folder, ['update-ref', `${RUNS}${safeId(runId)}/integration`, commit]);
     const branch = projectReference(run.project_id);
-    // Moved under the user's feet, it would show all files as changed.
+    // If this branch is checked out, moving it would show all files as changed.
     if ((await currentBranch(repository)) !== branch) {
       await git(folder, ['update-ref', branch, commit]);
     }

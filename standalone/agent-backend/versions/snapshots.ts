@@ -4,11 +4,14 @@ import { join } from 'node:path';
 import { type GitCall, git, parts } from './git.ts';
 import { headOf, type Repository } from './repository.ts';
 
-/** New files above this size are left out: every version would take as much room again. */
+/** Larger new files are left out, because every version of them would need as much space again. */
 const LARGEST_FILE = 100_000_000;
-/** Beyond this the folder holds something that was never meant to be kept in versions. */
+/**
+ * With more new files than this, the folder probably contains something that shouldn't be
+ * versioned.
+ */
 const MOST_NEW_FILES = 20_000;
-/** In milliseconds: a run waits for it. */
+/** In milliseconds. The run waits for this. */
 const PATIENCE = 60_000;
 
 export const AGENT_ADDRESS = 'agents@quelix.invalid';
@@ -26,7 +29,9 @@ interface NewCommit {
   author: Person;
 }
 
-/** Stores the folder's files as they are now and gives their tree; the user's own index stays as it is. */
+/**
+ * Stores the folder's current files and returns their tree. The user's own index stays as it is.
+ */
 export async function storeFiles(repository: Repository): Promise<string> {
   const { folder } = repository;
   return withIndex(async (env, index) => {
@@ -48,7 +53,10 @@ export async function storeFiles(repository: Repository): Promise<string> {
   });
 }
 
-/** The tree of the current commit with these files as they are now, whatever else is staged. */
+/**
+ * Returns the tree of the current commit with the current state of these files, whatever else is
+ * staged.
+ */
 export async function treeWith(repository: Repository, paths: string[]): Promise<string> {
   const { folder } = repository;
   const head = await headOf(repository);
@@ -59,7 +67,10 @@ export async function treeWith(repository: Repository, paths: string[]): Promise
   });
 }
 
-/** Takes the files into the index, or those that are gone out of it: all of them or none. */
+/**
+ * Updates these files in the index, and removes those that no longer exist. Changes all of them or
+ * none.
+ */
 export async function stage(
   folder: string,
   paths: string[],
@@ -109,13 +120,13 @@ async function withIndex<Result>(
   }
 }
 
-/** Spares git from reading every file again. */
+/** With a copy of the index, Git doesn't have to read every file again. */
 async function copyIndex(from: string, to: string): Promise<void> {
   try {
     const { atime, mtimeMs } = await stat(from);
     await copyFile(from, to, constants.COPYFILE_FICLONE);
-    // Git looks again at files that changed after the index was written. A younger copy would hide those
-    // that changed within the same second.
+    // Git rereads files that changed after the index was written. With a newer time, the copy would
+    // hide files that changed within the same second.
     await utimes(to, atime, Math.floor(mtimeMs / 1000));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
@@ -123,11 +134,11 @@ async function copyIndex(from: string, to: string): Promise<void> {
 }
 
 async function isWorthKeeping(path: string): Promise<boolean> {
-  // A name that ends so is a repository within this one.
+  // The slash means that this is a nested repository.
   if (path.endsWith('/')) return false;
   const found = await lstat(path).catch(() => null);
   if (found === null || found.size > LARGEST_FILE) return false;
-  // Git would give up on all files because of one that it can't read.
+  // Git fails completely if it can't read one of the files.
   const isReadable = () =>
     access(path, constants.R_OK).then(
       () => true,

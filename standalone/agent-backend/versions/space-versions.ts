@@ -32,9 +32,9 @@ type Push = NonNullable<GitHistory['operations']>[number] & { space: string };
 const MOST_PENDING = 1000;
 const MOST_COMMITS = 1000;
 
-/** The versions that users keep of their spaces' files. */
+/** The versions of their Spaces' files that users keep. */
 export class SpaceVersions {
-  /** The folder for which the user turned them on, by space. */
+  /** By Space, the folder for which the user turned versions on. */
   private readonly folders;
   private readonly savePoints;
   private readonly pushes;
@@ -76,7 +76,7 @@ export class SpaceVersions {
     }
   }
 
-  /** Uses the repository that is there. A new one is made only when the user agreed to it. */
+  /** Uses the existing repository. A new one is only created with the user's consent. */
   turnOn(space: UsersSpace, mayCreate: boolean): Promise<void> {
     return this.turns.take(keyOf(space), async () => {
       const folder = this.folderOf(space);
@@ -95,12 +95,12 @@ export class SpaceVersions {
     });
   }
 
-  /** The repository stays as it is. */
+  /** The repository stays. */
   turnOff(space: UsersSpace): void {
     this.folders.remove(keyOf(space));
   }
 
-  /** Commits every changed file of the folder to the current branch. */
+  /** Commits all changed files in the folder to the current branch. */
   save(space: UsersSpace, wish: SavePoint): Promise<{ paths: string[] }> {
     const message = wish.message.trim() || 'Save progress';
     return this.turns.once(keyOf(space), wish.operation_request_id, message, async () => {
@@ -115,7 +115,7 @@ export class SpaceVersions {
       const tree = await treeWith(repository, pending);
       const author = authorOf(repository, space.user);
       const commit = await commitTree(repository, { tree, parent, message, author });
-      // First what can fail because another git is at work there.
+      // Staging comes first, because it fails if another Git process is using the index.
       await stage(repository.folder, pending);
       const [subject] = message.split('\n');
       const log = ['-m', `commit: ${subject}`];
@@ -156,7 +156,7 @@ export class SpaceVersions {
     this.pushes.put(push.operation_id, { ...push, space: keyOf(space) });
   }
 
-  /** Refuses while versions are off. */
+  /** Refuses the request if versions are off. */
   async repositoryOf(space: UsersSpace): Promise<Repository> {
     const folder = this.folderOf(space);
     const repository = this.isOn(space, folder) ? await findRepository(folder) : null;
@@ -164,7 +164,7 @@ export class SpaceVersions {
     throw new Refused(409, { code: 'off', message: say('Version history is off for this Space.') });
   }
 
-  /** The user agreed for one folder; a space can be given another. */
+  /** The user's consent is for one folder, but the Space may have a different one by now. */
   isOn(space: UsersSpace, folder: string): boolean {
     return (
       this.folders.get(keyOf(space)) === folder &&
@@ -183,7 +183,7 @@ export function keyOf({ id, user }: UsersSpace): string {
   return `${user.email}|${id}`;
 }
 
-/** As git knows the user, who need not have told it a name. */
+/** Uses the name from Git's settings if there is one. */
 export function authorOf(repository: Repository, { email }: User): Person {
   return {
     name: settingOf(repository, 'user.name') || email.split('@')[0] || email,

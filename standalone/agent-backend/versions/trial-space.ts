@@ -18,13 +18,13 @@ export let records: Records;
 export let versions: Versions;
 export let app: Hono;
 
-/** A space with a folder of its own for each test, and a backend that keeps its versions. */
+/** Gives each test a Space with its own folder, and a backend that keeps its versions. */
 export function prepareTrialSpace(): void {
   beforeEach(async () => {
     place = await realpath(await mkdtemp(join(tmpdir(), 'quelix-versions-test-')));
     folder = join(place, 'Räume');
     await mkdir(folder);
-    // Neither the settings nor the repositories of whoever runs the tests.
+    // Keeps the developer's own settings and repositories out of the tests.
     vi.stubEnv('GIT_CONFIG_GLOBAL', join(place, 'gitconfig'));
     vi.stubEnv('GIT_CONFIG_NOSYSTEM', '1');
     start();

@@ -10,7 +10,7 @@ interface GivenAnswer {
   answer: unknown;
 }
 
-/** Lets changes of one thing happen one after the other, and each request only once. */
+/** Carries out changes with the same key one after the other, and each request only once. */
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
   private readonly answers;
@@ -30,7 +30,10 @@ export class Turns {
     }
   }
 
-  /** A request that comes again, as after a lost connection, gets the answer that it got before. */
+  /**
+   * Repeats the stored answer when the page sends a request again, for example after losing the
+   * connection.
+   */
   once<Answer>(
     key: string,
     requestId: string,

@@ -5,7 +5,7 @@ import { RunVersions, type VersionedRun } from './run-versions.ts';
 import { type SpaceFolders, SpaceVersions } from './space-versions.ts';
 import { Turns } from './turns.ts';
 
-/** The history of spaces' files, kept with git in their own folders. */
+/** The history of Spaces' files, kept with Git in their own folders. */
 export class Versions {
   readonly spaces: SpaceVersions;
   readonly runs: RunVersions;
@@ -26,12 +26,15 @@ export class Versions {
     return folder !== null && this.spaces.isOn({ id: spaceId, user }, folder);
   }
 
-  /** To be awaited before a run touches its folder. Never fails: a run needs no versions. */
+  /**
+   * Await this before a run touches its folder. Never rejects, because runs also work without
+   * versions.
+   */
   beforeRun(run: VersionedRun, folder: string): Promise<void> {
     return this.runs.before(run, folder);
   }
 
-  /** To be called however the run ended. Never fails. */
+  /** Call this however the run ended. Never rejects. */
   afterRun(run: Pick<VersionedRun, 'run_id'>): Promise<void> {
     return this.runs.after(run);
   }

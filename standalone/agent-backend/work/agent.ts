@@ -4,10 +4,10 @@ import type { Permissions } from './permissions.ts';
 import type { Tool } from './tools/tool.ts';
 import type { Conversation } from './work-log.ts';
 
-/** Somebody at work on a task. */
+/** An agent with its task. */
 export interface Agent {
   name: string;
-  /** The task in the words that it was given. */
+  /** The task as it was given to the agent. */
   task: string;
   instructions: string;
   model: Model;
@@ -15,8 +15,8 @@ export interface Agent {
   conversation: Conversation;
   appearance: Appearance;
   permissions: Permissions;
-  /** Its model takes no pictures. */
+  /** Whether its model doesn't accept pictures. */
   isBlind?: boolean;
-  /** Gets the arguments of a call while the model writes them. */
+  /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
 }

@@ -7,14 +7,14 @@ import type { WorkLog } from './work-log.ts';
 
 const LONGEST_OUTPUT = 4000;
 
-/** How the user sees one agent at work. */
+/** Shows the user what an agent is doing. */
 export class Appearance {
   private tokens = 0;
 
   constructor(
     private readonly run: Run,
     private readonly agent: { id: string; name: string; folder: string },
-    /** What the agent is at: a task of the plan, an item of its own list, or nothing to be shown. */
+    /** The id of the agent's current task or list item. Null means that nothing is shown. */
     private readonly subtask: () => string | null,
   ) {}
 
@@ -29,7 +29,7 @@ export class Appearance {
     this.run.step('request_usage', { agent_id: id, tokens, step_total_tokens: this.tokens });
   }
 
-  /** Shows a use of a tool from its beginning to its end. */
+  /** Shows the call of a tool from start to finish. */
   async use(
     label: Label | undefined,
     work: (how: ToolUse) => Promise<ToolResult>,
@@ -45,7 +45,7 @@ export class Appearance {
       wrote: (file_path) =>
         this.run.step('write_file', {
           ...{ agent_name, process_task_id, file_path },
-          // The journal is also read on other devices, where local paths mean nothing.
+          // Other devices also read the journal, and local paths mean nothing to them.
           relative_path: relative(folder, file_path).replaceAll(sep, '/'),
         }),
     };
@@ -57,7 +57,7 @@ export class Appearance {
       method_name: label.method,
     };
     this.run.step('activate_toolkit', { ...call, message: label.input });
-    // Whoever stops the run stops what is shown of it, too.
+    // A stopped run doesn't show anything any more.
     const end = (message: string) =>
       signal.aborted ||
       this.run.step('deactivate_toolkit', { ...call, message: message.slice(0, LONGEST_OUTPUT) });
@@ -72,7 +72,7 @@ export class Appearance {
   }
 }
 
-/** What an agent that works alone has before it; the page shows its work along this list. */
+/** The to-do list of an agent that works alone. The page shows the agent's work by list item. */
 export class TodoList {
   private todos: Todo[];
 
@@ -85,14 +85,14 @@ export class TodoList {
     this.todos = log.recall('todos') ?? [];
   }
 
-  /** Until the agent makes a list, the task itself is all that is on it. */
+  /** Until the agent writes a list, the task is its only item. */
   begin(): void {
-    // After an interruption the page has forgotten it.
+    // The page has lost the list if the run was interrupted.
     if (this.todos.length > 0) this.show();
     else this.replace([{ content: this.task, status: 'in_progress' }]);
   }
 
-  /** The item at work. */
+  /** The id of the current item. */
   get current(): string {
     const { todos } = this;
     const item = todos.find(({ status }) => status === 'in_progress') ?? todos.at(-1);
@@ -103,7 +103,8 @@ export class TodoList {
     const before = this.todos;
     const isFirstList = before.length === 1 && before[0]?.content === this.task;
     this.todos = items.map(({ content, status }, index) => {
-      // An item keeps what was done for it, and the first one what was done before there was a list.
+      // Items with the same text keep their id, and with it the work shown below them. The first
+      // item also gets the work from before there was a list.
       const known =
         isFirstList && index === 0 ? before[0] : before.find((one) => one.content === content);
       return { id: known?.id ?? randomUUID(), content, active_form: content, status };
@@ -113,7 +114,7 @@ export class TodoList {
   }
 
   private show(): void {
-    // Screens take a list for the agent's own only if it was written by a call.
+    // The page only shows lists that a tool call has written.
     if (this.todos.some(({ content }) => content !== this.task)) this.recordWriting();
     this.run.step('todo_state', { agent_id: this.agentId, todos: this.todos });
   }
@@ -130,7 +131,7 @@ export class TodoList {
     this.run.record({ event_type: 'tool.started', payload });
   }
 
-  /** The agent has answered: what it was at is over. */
+  /** Call this when the agent has answered. Completes the current item. */
   finish(): void {
     if (!this.todos.some(({ status }) => status === 'in_progress')) return;
     this.replace(

@@ -16,13 +16,13 @@ const RULES = `- Do what the user asks, completely, and nothing else. Look befor
 
 const SURROUNDINGS = `The user is at this computer (${platform()}, home folder ${homedir()}).`;
 
-/** What agents know before their task. */
+/** What agents are told before their task. */
 export interface Knowledge {
   folder: string;
   skills: SkillSummary[];
-  /** What the user wants remembered; may be empty. */
+  /** What the user wants them to remember. May be empty. */
   notes: string;
-  /** What the Space's profile says to the agent; may be empty. */
+  /** The instructions in the Space's profile. May be empty. */
   profile: string;
 }
 
@@ -81,7 +81,7 @@ function surroundings({ folder, skills, notes, profile }: Knowledge): string {
   return parts.join('\n\n');
 }
 
-/** What an agent is told at the beginning of its task. */
+/** Returns the first message to an agent. */
 export async function describeTask(
   task: string,
   { folder, attaches }: { folder: string; attaches: string[] },

@@ -7,12 +7,12 @@ import type { Artifact, ArtifactManifest } from '#api/run-stream.ts';
 const MOST_FILES = 10_000;
 const NOT_THE_USERS = new Set(['node_modules', '__pycache__', 'venv']);
 
-/** Size and time of every file of the user's in a folder, by its path. */
+/** The size and time of each of the user's files in a folder, by path. */
 export type FolderState = Map<string, { size: number; modifiedAt: number }>;
 
 export async function readFolder(folder: string, mostFiles = MOST_FILES): Promise<FolderState> {
   const state: FolderState = new Map();
-  // The files at the top come first, so that no large folder below hides them.
+  // Files near the top come first, so that a large folder can't crowd them out.
   const folders = [folder];
   for (const next of folders) {
     if (state.size >= mostFiles) break;
@@ -25,7 +25,7 @@ export async function readFolder(folder: string, mostFiles = MOST_FILES): Promis
       if (entry.isFile()) files.push(path);
     }
     const found = await Promise.all(
-      // Programs that are at work there take their files away again.
+      // A running program may delete its files in the meantime.
       files.map(async (path) => ({ path, stats: await stat(path).catch(() => null) })),
     );
     for (const { path, stats } of found) {
@@ -35,7 +35,7 @@ export async function readFolder(folder: string, mostFiles = MOST_FILES): Promis
   return state;
 }
 
-/** What a run made or changed in the folder since it looked like `before`. */
+/** Lists the files that were created or changed in the folder since `before`. */
 export async function findChanges(folder: string, before: FolderState): Promise<ArtifactManifest> {
   const now = await readFolder(folder);
   const artifacts: Artifact[] = [];

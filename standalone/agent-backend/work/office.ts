@@ -42,7 +42,7 @@ const MEMBERS: (Member & { tools: string[] })[] = [
   },
 ];
 
-/** Null when there is nothing that the agents could do; the user has been told why then. */
+/** Returns null if there is no model for the agents, after telling the user why. */
 export async function openOffice(
   run: Run,
   place: Workplace,
@@ -77,7 +77,7 @@ interface OfficeParts {
   profile: ProfileAtWork;
 }
 
-/** What the agents of one run share, and who they are. */
+/** The agents of one run, and everything that they share. */
 class Office {
   private readonly run;
   private readonly folder;
@@ -105,7 +105,9 @@ class Office {
     );
   }
 
-  /** Works out the user's request; `isDirect` tells that a team answered it without a plan. */
+  /**
+   * Carries out the user's request. `isDirect` means that a team answered without making a plan.
+   */
   lead(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
     const isTeam = this.run.request.session_mode === 'workforce';
     return isTeam ? this.leadTeam(carryOut) : this.leadOne(carryOut);
@@ -123,7 +125,7 @@ class Office {
     const id = `${run.id}:${name}`;
     run.step('create_agent', { agent_name: name, agent_id: id, tools: ALL_KITS });
     const todos = new TodoList(run, id, question, this.log);
-    // From here on the user can stop it.
+    // From now on, the user can stop the task.
     todos.begin();
     const { skills, tools } = await this.toolbox.equip(name, everybody);
     const todoTools = {
@@ -179,7 +181,7 @@ class Office {
     const answer = await carryOut({
       name,
       task: question,
-      // The user may add workers on the way.
+      // The user may add workers during the run.
       get instructions() {
         return instructionsForCoordinator(members(), { folder, notes, profile });
       },
@@ -230,14 +232,14 @@ class Office {
     };
   }
 
-  /** Read for each agent, because an earlier one may have added notes. */
+  /** Read anew for each agent, because another one may have added notes. */
   private get notes(): string {
     return this.memory.brief().text;
   }
 
   private members(): typeof MEMBERS {
     const others = [...MEMBERS, ...this.run.request.new_agents];
-    // Under a name that is known, the profile only adds to what that agent has.
+    // If an agent with this name already exists, the profile only adds to what that agent has.
     const own = this.profile.members.filter(
       (member) => !others.some(({ name }) => name === member.name),
     );
@@ -248,7 +250,7 @@ class Office {
     return `${this.run.id}:${name}`;
   }
 
-  /** What was said in the session, then the user's new words. */
+  /** Starts with the session's earlier messages, followed by the new one. */
   private async begin(conversation: Conversation): Promise<void> {
     const { question, project_context } = this.run.request;
     const before = this.earlier.flatMap(({ question: told, attaches, answer, files }): Entry[] => {

@@ -5,14 +5,14 @@ import type { Wish } from './tools/tool.ts';
 const REFUSED =
   "The user refused this. Don't try to reach the same in another way: go on without it, or say what is missing.";
 
-/** What the user chose for a Space. */
+/** The user's settings for a Space. */
 export interface Allowed {
-  /** The last one lets the agents change files, and asks for everything else. */
+  /** `workspace_write` lets agents change files, and asks before everything else. */
   profile: PermissionProfile['profile_name'] | 'workspace_write';
   remotePolicy?: string;
 }
 
-/** What the agents of a run may do. */
+/** Decides what the agents of a run may do. */
 export class Permissions {
   private readonly allowed = new Set<string>();
 
@@ -21,7 +21,7 @@ export class Permissions {
     private readonly space: Allowed,
   ) {}
 
-  /** Asks the user where that is wanted; fails when it may not be done. */
+  /** Asks the user if necessary. Throws if the action isn't allowed. */
   async obtain(wish: Wish, agent: string): Promise<void> {
     const { profile, remotePolicy } = this.space;
     if (wish.reachesRemote && remotePolicy === 'deny') {

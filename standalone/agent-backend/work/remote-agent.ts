@@ -5,7 +5,7 @@ import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
-/** How many failures in a row end the task: the connection may return soon. */
+/** The connection may come back, so only this many failures in a row end the task. */
 const MOST_FAILURES = 5;
 
 type Access = Pick<RemoteSubAgentConfig['gemini_agents'], 'api_key' | 'base_url' | 'agent_name'>;
@@ -19,12 +19,15 @@ interface Interaction {
   id: string;
   status: string;
   outputs?: Part[];
-  /** In newer versions of the service. */
+  /** Newer versions of the service answer with these. */
   steps?: { type?: string; content?: Part[] }[];
   error?: { message?: string };
 }
 
-/** Lets the remote agent work on a task, and returns its answer. Stopping stops it there too. */
+/**
+ * Gives the remote agent a task and returns its answer. Stopping the run also stops the remote
+ * task.
+ */
 export async function askRemoteAgent(
   {
     max_wall_time_seconds,
@@ -65,7 +68,10 @@ export async function askRemoteAgent(
   throw new Error(say('The remote agent failed: {reason}', { reason }));
 }
 
-/** Fails with what is wrong. Only a task shows that key and agent fit together, so one is begun. */
+/**
+ * Throws an error that says what is wrong. Starts a task, because only that shows whether the key
+ * and the agent fit together.
+ */
 export async function tryRemoteAgent(access: Access, signal: AbortSignal): Promise<void> {
   await cancel(access, await begin(access, 'Answer with the word "ready".', signal));
 }

@@ -9,14 +9,14 @@ type ScriptedStep =
   | { event: NewEvent; afterMs?: number }
   | { waitFor: 'start' | 'human-reply' | 'skip' | 'resume'; afterMs?: number };
 
-/** What a test lets the next run do. */
+/** What the next run should do in a test. */
 export interface Script {
   steps: ScriptedStep[];
-  /** For long runs. */
+  /** Makes a long run out of a few steps. */
   repeat?: number;
 }
 
-/** Lets a run follow a script, when there is one, in place of its own work. */
+/** Lets a run follow a script, if there is one, instead of doing its own work. */
 export class ScriptedWork {
   private scripts: Script[] = [];
 
@@ -41,7 +41,7 @@ export class ScriptedWork {
 }
 
 class ScriptFollower {
-  /** What the user was asked for and may have done before the script waits for it. */
+  /** The user may respond before the script waits for it. */
   private started: Promise<unknown> | undefined;
   private answered: Promise<unknown> | undefined;
 
@@ -49,7 +49,7 @@ class ScriptFollower {
 
   async follow(step: ScriptedStep): Promise<void> {
     const { run } = this;
-    // Whoever stops the run doesn't wait for the script.
+    // Stopping the run ends the pause.
     if (step.afterMs) {
       await sleep(step.afterMs, undefined, { signal: run.signal }).catch(() => {});
     }
@@ -60,7 +60,7 @@ class ScriptFollower {
       await this.waitFor(step.waitFor);
     } else if (step.step === 'to_sub_tasks') {
       this.started = run.confirmPlan(step.data.sub_tasks, step.data.summary_task);
-      // Without a wait for it nobody minds whether it comes.
+      // It only matters whether this fails if the script waits for it.
       this.started.catch(() => {});
     } else if (step.step === 'ask') {
       this.answered = run.answerTo({ ...step.data, run_id: run.id });

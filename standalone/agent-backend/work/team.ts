@@ -3,13 +3,16 @@ import { createTool, type Tool } from './tools/tool.ts';
 import type { ToolInput } from './tools.ts';
 import type { Conversation, WorkLog } from './work-log.ts';
 
-/** How often the plan that is being written is shown anew. */
+/** How often the user sees more of a plan while it is being written. */
 const PLAN_PIECE_MS = 40;
 
 export type Task = ToolInput<'make_plan'>['tasks'][number];
 
 interface Plan {
-  /** Of the coordinator's calls: when it comes again, it was interrupted. */
+  /**
+   * Which of the coordinator's calls made the plan. The same call comes again after an
+   * interruption.
+   */
   callNumber: number;
   tasks: Task[];
 }
@@ -22,15 +25,18 @@ interface Outcome {
 interface Office {
   run: Run;
   log: WorkLog;
-  /** That of the coordinator. */
+  /** The coordinator's conversation. */
   conversation: Conversation;
   idOf(member: string): string;
   hasMember(member: string): boolean;
-  /** Lets a member work on a task, with the results that it needs, and returns its result. */
+  /**
+   * Lets a member carry out a task, given the results that it depends on. Returns the task's
+   * result.
+   */
   carryOut(task: Task, needed: string[]): Promise<string>;
 }
 
-/** Shares the tasks of the coordinator's plans among the members. */
+/** Distributes the tasks in the coordinator's plans among the members. */
 export class Team {
   private readonly plans: Plan[];
   private readonly outcomes = new Map<string, Promise<Outcome>>();
@@ -46,11 +52,11 @@ export class Team {
 
   readonly planTool: Tool = createTool('make_plan', {
     use: (plan) => this.work(plan),
-    // Its tasks have logs of their own.
+    // Its tasks resume from their own logs.
     canBeginAgain: true,
   });
 
-  /** Lets the user see the first plan while it is written. */
+  /** Shows the first plan while it is being written. */
   async showPlan(tool: string, json: string): Promise<void> {
     const isTimely = Date.now() - this.shownAt >= PLAN_PIECE_MS;
     if (tool !== 'make_plan' || this.hasPlan || !isTimely) return;
@@ -75,7 +81,7 @@ export class Team {
       log.remember('plans', this.plans);
     }
     for (const task of plan.tasks) this.assign(task, 'waiting');
-    // When one is stopped, all are: none may go on unseen.
+    // This waits for all tasks even if one is stopped, so that none continues unnoticed.
     const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
     this.office.run.signal.throwIfAborted();
     const results = settled.map((one, index) => {
@@ -86,14 +92,17 @@ export class Team {
     return results.join('\n\n');
   }
 
-  /** Fails with what is wrong with the plan, for the model to mend it. */
+  /** Throws an error that tells the model what is wrong with the plan. */
   private check(given: Task[]): Task[] {
     const earlier = this.tasks();
-    // A number that was used before means another task now.
+    // If an earlier plan used the same id, the new task gets another one.
     const isTaken = (id: string) => earlier.some((task) => task.id === id);
     const rename = (id: string) => (isTaken(id) ? `${id}-${this.plans.length + 1}` : id);
     const own = new Set(given.map(({ id }) => id));
-    /** Whether an id means a task of this plan. A task that names its own id means an earlier one. */
+    /**
+     * Whether an id refers to a task in this plan. A task that names its own id refers to an
+     * earlier one.
+     */
     const isOwn = (task: Task, id: string) => own.has(id) && id !== task.id;
     if (own.size < given.length) throw new Error('Two tasks have the same id.');
     const checked = new Set<string>();
@@ -114,7 +123,7 @@ export class Team {
     });
   }
 
-  /** The first plan as the user wants it: lines may be taken away, written anew or added. */
+  /** Lets the user remove, rewrite and add lines in the first plan. */
   private async agreeOn(title: string, tasks: Task[]): Promise<Task[]> {
     const { run } = this.office;
     const { question } = run.request;
@@ -125,7 +134,7 @@ export class Team {
     return agreed.map(({ id, content }, index) => {
       const before = agreed.slice(0, index).map((line) => line.id);
       const planned = tasks.find((task) => task.id === id);
-      // Whatever a new line means, it means it after those above it.
+      // A new line can refer to anything above it.
       if (!planned) return { id, content, agent: 'developer_agent', depends_on: before };
       const depends_on = planned.depends_on.filter((one) => agreed.some((line) => line.id === one));
       return { ...planned, content, depends_on };

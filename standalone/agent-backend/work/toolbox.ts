@@ -20,7 +20,7 @@ import { searchTools } from './tools/web-search.ts';
 import { TOOLS_OF, type ToolName } from './tools.ts';
 import type { Workplace } from './workplace.ts';
 
-/** As the page names them. */
+/** The page's names for them. */
 export const ALL_KITS = ['Terminal Toolkit', 'File Toolkit', 'Browser Toolkit'];
 
 interface ToolboxParts {
@@ -33,12 +33,12 @@ interface ToolboxParts {
   memory: TaskMemory;
 }
 
-/** What the agents of one run can use. */
+/** The tools that the agents of one run can use. */
 export class Toolbox {
   private readonly browsers;
   private readonly integrations;
   private readonly told = new Set<string>();
-  /** Whether servers of the profile may be started, by their ids. */
+  /** The user's answers about starting MCP servers from the profile, by server id. */
   private readonly starts = new Map<string, Promise<boolean>>();
 
   constructor(
@@ -48,11 +48,11 @@ export class Toolbox {
     const { run, place } = parts;
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
-    // The failure is reported to the agents that need them.
+    // The failure is reported to the agents that need the integrations.
     this.integrations.catch(() => {});
   }
 
-  /** `worker` is there for agents that the user added. */
+  /** `worker` is given for agents that the user added. */
   async equip(agent: string, holder: Holder, worker?: NewAgent) {
     const { run, profile } = this.parts;
     const skills = await this.skillsOf(agent, holder);
@@ -80,7 +80,7 @@ export class Toolbox {
     return this.parts.profile.serversOf(holder, {
       tell: (notice) => this.tell(notice),
       mayStart: (server) => {
-        // Several agents may want it at the same time.
+        // Several agents may need the server at the same time.
         const answer = this.starts.get(server.mcp_id) ?? this.askToStart(server, agent);
         this.starts.set(server.mcp_id, answer);
         return answer;
@@ -104,7 +104,7 @@ export class Toolbox {
       await permissions.obtain(wish, agent);
       return true;
     } catch {
-      // The agents go on without it.
+      // The agents work without the server.
       run.signal.throwIfAborted();
       return false;
     }
@@ -131,21 +131,23 @@ export class Toolbox {
     );
   }
 
-  /** `chosen` are those of a worker; the others have all that the user set up. */
+  /** Workers only get the integrations in `chosen`. Other agents get all of them. */
   private async integrationTools(chosen?: string[]): Promise<Record<string, Tool>> {
     const kits = Object.entries(await this.integrations);
     const own = kits.filter(([name]) => !chosen || chosen.includes(name));
     return Object.assign({}, ...own.map(([, tools]) => tools));
   }
 
-  /** Those of a worker are chosen one by one; the others have all that the user connected. */
+  /**
+   * Workers only get the servers chosen for them. Other agents get all that the user has connected.
+   */
   private async connectorTools(servers: Record<string, McpServer>, areChosen: boolean) {
     const { run, place } = this.parts;
     const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
     return run.unlessStopped(place.connectors.tools(all, (notice) => this.tell(notice)));
   }
 
-  /** Reported only once, because every agent would run into the same problem. */
+  /** Reports each problem only once, because every agent would run into it. */
   private tell(notice: string): void {
     if (!this.told.has(notice)) this.parts.run.step('notice', { process_task_id: '', notice });
     this.told.add(notice);

@@ -3,8 +3,9 @@ import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
 import { MEMORY_PLACES } from '../memory/task-memory.ts';
 
 /**
- * What a model can ask for, by the names and arguments that it sees. The tools of MCP servers join them
- * as `{server}__{tool}`. A result is plain text, or a picture; it begins with "Error: " when a call failed.
+ * What a model can call, with the names and arguments that it sees. The tools of MCP servers are
+ * added as `{server}__{tool}`. A result is text or a picture. It starts with "Error: " if the call
+ * failed.
  */
 export const TOOLS = {
   run_command: {
@@ -150,7 +151,7 @@ export const TOOLS = {
       tasks: z
         .array(
           z.object({
-            // Many models write numbers.
+            // Many models write numbers here.
             id: z.coerce.string().min(1),
             content: z.string().min(1).describe('What to do and what to hand back, complete'),
             agent: z.string().min(1),
@@ -181,13 +182,13 @@ const WRITING: ToolName[] = ['write_file', 'edit_file'];
 const BROWSING: ToolName[] = ['open_page', 'read_page', 'click', 'type_text'];
 
 /**
- * Who can ask for what. Tools that can't work in a run aren't offered there: those for pages without a
- * browser, `use_skill` without skills, `ask_remote_agent` unless the user has set it up, those for notes
- * when there are none to find or the user wants none.
+ * Which agent can use which tools. Tools that can't work in a run aren't offered: page tools
+ * without a browser, `use_skill` without skills, `ask_remote_agent` unless the user has set one up,
+ * and the tools for notes if there are none to find or the user doesn't want any.
  */
 export const TOOLS_OF = {
   single_agent: [...WORKING, ...WRITING, ...BROWSING, 'update_todos'],
-  /** Of a team: answers the user, or makes a plan. */
+  /** The coordinator of a team answers the user or makes a plan. */
   coordinator: ['make_plan'],
   developer_agent: [...WORKING, ...WRITING],
   browser_agent: [...WORKING, ...WRITING, ...BROWSING],

@@ -9,21 +9,21 @@ import type { ToolCall } from './model/model.ts';
 const CHARACTERS_PER_TOKEN = 4;
 const SHORT_RESULT = 1000;
 
-/** One thing that an agent was told, said or did; pictures are files. */
+/** Something that an agent was told, said or did. Pictures are paths of files. */
 export type Entry =
   | { told: string; pictures?: string[] }
   | { said: AssistantModelMessage; calls: ToolCall[] }
   /** The id of a call that may have taken effect from here on. */
   | { begun: string }
   | { result: string; call: ToolCall; picture?: string }
-  /** Takes the place of everything before. */
+  /** Replaces everything before it. */
   | { summary: string };
 
 type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown };
 
 /**
- * What a run must know to go on after it was cut off at any moment: what its agents said and did, and
- * facts such as the plan.
+ * What a run needs to continue after an interruption at any moment: what its agents said and did,
+ * and facts such as the plan.
  */
 export class WorkLog {
   private readonly conversations = new Map<string, Conversation>();
@@ -59,13 +59,13 @@ export class WorkLog {
     return value;
   }
 
-  /** Of no use once the run has ended, however it did. */
+  /** Call this when the run has ended. The log isn't needed any more. */
   remove(): void {
     closeSync(this.descriptor);
     rmSync(this.file, { force: true });
   }
 
-  /** Kept for good when it returns. */
+  /** The line is on disk when this returns. */
   private write(line: Line): void {
     appendLine(this.descriptor, JSON.stringify(line));
   }
@@ -76,7 +76,7 @@ export class Conversation {
 
   constructor(private readonly write: (entries: Entry[]) => void) {}
 
-  /** All of them, or none when the program ends meanwhile. */
+  /** If the program ends in the meantime, either all entries have been added or none. */
   add(...entries: Entry[]): void {
     this.write(entries);
     this.entries.push(...entries);
@@ -97,12 +97,12 @@ export class Conversation {
     );
   }
 
-  /** Roughly, as models count. */
+  /** An estimate. */
   get tokens(): number {
     return JSON.stringify(this.current()).length / CHARACTERS_PER_TOKEN;
   }
 
-  /** What the agent answered in the end; null while it is at work. */
+  /** Returns the agent's final answer, or null if it is still working. */
   lastAnswer(): string | null {
     const last = this.entries.at(-1);
     if (!last || !('said' in last) || last.calls.length > 0) return null;
@@ -111,7 +111,7 @@ export class Conversation {
     return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
   }
 
-  /** How often the agent has just gone through the same few steps, of which `next` is one. */
+  /** Counts how often the agent has just repeated the same few steps, including `next`. */
   repetitionsOf(next: ToolCall): number {
     const calls = this.entries.flatMap((entry) => ('result' in entry ? [entry.call] : []));
     const steps = [...calls, next].map(({ name, input }) => JSON.stringify([name, input]));
@@ -125,7 +125,7 @@ export class Conversation {
     return Math.max(...rounds);
   }
 
-  /** Calls of the last answer that have no result yet, and whether each had begun. */
+  /** Returns the calls in the last answer that have no result yet, and whether each had begun. */
   openCalls(): { call: ToolCall; hasBegun: boolean }[] {
     const at = this.entries.findLastIndex((entry) => 'said' in entry);
     const answer = this.entries[at];
@@ -144,12 +144,13 @@ export class Conversation {
     return this.entries.slice(Math.max(0, start));
   }
 
-  /** As a model takes it; a short one has only the beginnings of results. */
+  /** Returns the messages for a model. `isShort` leaves out pictures and most of each result. */
   async messages({ isShort = false, hasPictures = true } = {}): Promise<ModelMessage[]> {
     const messages: ModelMessage[] = [];
     const canSee = hasPictures && !isShort;
     let pictures: string[] = [];
-    // Those in a tool's result would arrive as a flood of letters, and nothing may come between results.
+    // Within a tool's result, pictures would be sent as text. So they follow once all results are
+    // complete.
     const showPictures = async () => {
       if (pictures.length > 0) messages.push(await userMessage('', pictures, canSee));
       pictures = [];

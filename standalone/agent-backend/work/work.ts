@@ -11,21 +11,21 @@ import type { ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
 const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
-/** What is no JSON comes as text. */
+/** Invalid JSON arrives as text. */
 const BROKEN_CALL =
   'The arguments are no complete JSON object. If they were too long for one answer, work in smaller steps.';
 const MOST_TURNS = 200;
 const MOST_SILENCES = 2;
-/** Of the same steps in a row: then a call isn't carried out any more, and then the agent is given up. */
+/** After this many repetitions of the same steps, calls are refused, and later the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
-/** Models with less room say so themselves. */
+/** In tokens. Models with a lower limit report it themselves. */
 const LONG_CONVERSATION = 100_000;
 const SUM_UP =
   'Sum up this work for yourself, because all of it but your summary will be forgotten: what the user wants, what was found and done with which files, what is left to do. Call no tool.';
 
 /**
- * The life of a task. Everything is written down before it happens, so a run that was cut off at any
- * moment comes through here again and goes on where it was.
+ * Carries out tasks. Everything is written down before it happens, so an interrupted run starts
+ * here again and continues where it was.
  */
 export function createWork(place: Workplace): Work {
   return async (run) => {
@@ -46,7 +46,7 @@ export function createWork(place: Workplace): Work {
       run.step('artifact_manifest', await findChanges(folder, before));
       run.step('end', { message: answer });
     } catch (error) {
-      // Also what was made until then is the user's.
+      // Files created before the task ended are still listed for the user.
       const isForgotten = error instanceof Stopped && error.why === 'cancelled';
       if (!isForgotten) run.step('artifact_manifest', await findChanges(folder, before));
       throw error;
@@ -60,11 +60,11 @@ async function filesBefore(run: Run, folder: string): Promise<FolderState> {
   const files = await readFolder(folder);
   const { latest_attempt, created_at } = run.stored;
   if (latest_attempt?.attempt_number === 1) return files;
-  // What is newer than the run was made by its earlier attempts.
+  // Newer files were created by the run's earlier attempts.
   return new Map([...files].filter(([, { modifiedAt }]) => modifiedAt < created_at * 1000));
 }
 
-/** Lets an agent ask its model and do what the model calls for, until it answers. */
+/** Asks the agent's model and carries out its calls until it answers. */
 async function carryOutTask(run: Run, agent: Agent): Promise<string> {
   const { conversation, appearance } = agent;
   const known = conversation.lastAnswer();
@@ -100,7 +100,7 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
   );
 }
 
-/** What comes of a call is for the model, also when it fails. */
+/** Returns the result for the model, even if the call fails. */
 async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolResult> {
   const { tools, conversation, appearance, permissions, model } = agent;
   const repetitions = conversation.repetitionsOf(call);
@@ -123,7 +123,7 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     if (wish) await permissions.obtain(wish, agent.name);
     await run.mayGoOn();
     if (!tool.canBeginAgain) conversation.add({ begun: call.id });
-    // A page that loads, or a server far away, may not know how to stop.
+    // A loading page or a remote server may not react when the run is stopped.
     return await run.unlessStopped(
       appearance.use(tool.label?.(input), (how) => tool.use(input, how)),
     );
@@ -163,7 +163,7 @@ async function askModel(run: Run, agent: Agent): Promise<Answer> {
   } catch (error) {
     if (!(error instanceof ModelFailed)) throw error;
     if (error.refused === 'length') await sumUp();
-    // Many models can't see, and their services refuse the whole question.
+    // Many models don't accept pictures, and their services refuse the whole question.
     else if (error.refused && conversation.hasPictures && !agent.isBlind) agent.isBlind = true;
     else throw error;
     return ask();

@@ -9,7 +9,7 @@ import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
 import type { Connectors } from './tools/connectors.ts';
 
-/** What the backend knows and the agents of a run need. */
+/** What the agents of a run need from the backend. */
 export interface Workplace {
   folderOf(request: ChatRunRequest): Promise<string>;
   permissionOf(request: ChatRunRequest): Allowed;
@@ -19,13 +19,13 @@ export interface Workplace {
   subscription: SubscriptionAccess;
   memoryOf(request: ChatRunRequest): TaskMemory;
   connectors: Connectors;
-  /** Those that the user added to the backend itself. */
+  /** The MCP servers that the user has added to the backend. */
   ownConnectors(): Promise<Record<string, McpServer>>;
   services: OutsideServices;
-  /** Those that the user connected, beside the views of a run. */
+  /** The browsers that the user has connected, in addition to the run's own views. */
   poolBrowsers(): Promise<PoolBrowser[]>;
-  /** The file in which a run keeps what it needs to go on after it was cut off. */
+  /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
-  /** What was said in the session before, the newest last. */
+  /** Returns the session's earlier runs, oldest first. */
   earlier(run: Run): EarlierRun[];
 }

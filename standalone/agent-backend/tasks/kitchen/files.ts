@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 
-/** A bundle with everything that agents can be given, as its author has it on disk. */
+/** A bundle with everything that can be given to agents, as its author has it on disk. */
 export async function kitchenFiles(): Promise<Record<string, string>> {
   const server = await readFile(new URL('oven.mjs', import.meta.url), 'utf8');
   return {
@@ -17,7 +17,7 @@ export async function kitchenFiles(): Promise<Record<string, string>> {
   };
 }
 
-/** The profile that names them. */
+/** Adds these files to a profile. */
 export function withKitchen(document: WorkspaceConfiguration): WorkspaceConfiguration {
   const assignTo = ['cook'];
   return {
@@ -30,7 +30,7 @@ export function withKitchen(document: WorkspaceConfiguration): WorkspaceConfigur
         { id: 'server', kind: 'bundle_asset', path: 'bundle://mcp/oven.mjs', sharing: 'bundled' },
         { id: 'recipes', kind: 'local_path_slot', slot: 'recipes' },
       ],
-      // No cloud of ours connects to it.
+      // The standalone cloud doesn't offer this connector.
       connectors: [
         { id: 'shop', connector: 'grocer', connectionSlot: 'grocer', requiredGrants: [] },
       ],

@@ -21,7 +21,9 @@ export interface CompletionRequest {
   tools?: { type: string; function: { name: string; parameters?: object } }[];
 }
 
-/** The messages that a model was sent: a recorded answer takes from them what a real one would. */
+/**
+ * The messages that a model received. Recorded answers pick texts from them, as a real model would.
+ */
 export class Conversation {
   readonly messages: Message[];
   readonly tools: string[];
@@ -31,17 +33,17 @@ export class Conversation {
     this.tools = request.tools?.map((tool) => tool.function.name) ?? [];
   }
 
-  /** Everything that was said, and what the tools answered. */
+  /** Everything that was said, including the results of tools. */
   get text(): string {
     return this.messages.map(textOf).join('\n');
   }
 
-  /** What the newest tool call brought. */
+  /** The result of the last tool call. */
   get result(): string {
     return textOf(this.messages.findLast(({ role }) => role === 'tool'));
   }
 
-  /** The picture that was sent last, as its data address. */
+  /** The last picture, as a data URL. */
   get picture(): string {
     const parts = this.messages.flatMap(({ content }) => (Array.isArray(content) ? content : []));
     const picture = parts.findLast((part) => part.type === 'image_url');
@@ -49,7 +51,7 @@ export class Conversation {
     return picture.image_url.url;
   }
 
-  /** The newest text that fits: its first group, or the whole. Fails when the model was told none. */
+  /** Returns the newest match: its first group, or all of it. Fails if there is none. */
   find(pattern: RegExp): string {
     for (const message of this.messages.toReversed()) {
       const found = pattern.exec(textOf(message));
@@ -65,7 +67,7 @@ export function textOf(message: Message | undefined): string {
   return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
 }
 
-/** Why a strict service would refuse these messages; null when it would take them. */
+/** Returns why a strict service would refuse these messages, or null if it would accept them. */
 export function findFault({ messages, tools = [] }: CompletionRequest): string | null {
   for (const { function: tool } of tools) {
     if (!/^[\w-]{1,64}$/.test(tool.name)) return `"${tool.name}" can't name a tool`;

@@ -7,15 +7,15 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { type CompletionRequest, Conversation, findFault, textOf } from './conversation.ts';
 import type { Answer, Recording } from './recording.ts';
 
-/** Small, so that words and JSON come in pieces. */
+/** Short enough to split words and JSON. */
 const PIECE_LENGTH = 24;
 
 export interface ModelServer {
-  /** Where a service with this recording answers. */
+  /** Returns the address of a service that answers with this recording. */
   play(name: string, recording: Recording): string;
-  /** What the recording of this name was sent, for looking at it. */
+  /** Returns the requests that the recording of this name received. */
   requestsTo(name: string): CompletionRequest[];
-  /** How many of them were given up before the answer was whole. */
+  /** Returns how many requests were cancelled before the answer was complete. */
   abandoned(name: string): number;
   close(): void;
 }
@@ -24,13 +24,14 @@ interface Playing {
   abandoned: number;
   recording: Recording;
   requests: CompletionRequest[];
-  /** How often the same messages came, by the answers that they were due. */
+  /** How often the same messages were sent, by the answers that were due. */
   attempts: Map<string, number>;
 }
 
 /**
- * A model service that speaks the chat-completions protocol and says what was recorded. Which answer is
- * next follows from the messages alone, so that several agents, and ones that begin anew, can ask.
+ * A model service with the chat-completions protocol that gives recorded answers. The next answer
+ * depends only on the messages, so that several agents can ask at once and interrupted ones can
+ * start over.
  */
 export async function startModelServer(): Promise<ModelServer> {
   const playing = new Map<string, Playing>();
@@ -88,7 +89,7 @@ function nextAnswer({ recording, attempts }: Playing, body: CompletionRequest): 
   return typeof next === 'function' ? next(sent) : (next ?? {});
 }
 
-/** Whose turn it is, and how many answers were given since the text that it goes by. */
+/** Finds the agent's recording, and how many answers it has already received. */
 function findTurns(recording: Recording, { messages, tools }: Conversation) {
   const answersAfter = (start: number) =>
     messages.slice(start + 1).filter(({ role }) => role === 'assistant').length;
@@ -129,7 +130,7 @@ async function send(
   const isHalf = isCut || isTooLong;
   for (const piece of isHalf ? pieces.slice(0, Math.ceil(pieces.length / 2)) : pieces) tell(piece);
   if (isCut) {
-    // Lets what was said arrive first.
+    // Gives the client time to receive what was sent so far.
     await sleep(10);
     response.destroy();
     return;
@@ -142,7 +143,7 @@ async function send(
   response.end('data: [DONE]\n\n');
 }
 
-/** The answer as it is written, bit by bit. */
+/** Splits the answer into the pieces in which it is sent. */
 function piecesOf({ text = '', calls = [] }: Answer): object[] {
   const split = (whole: string) => whole.match(new RegExp(`[^]{1,${PIECE_LENGTH}}`, 'gu')) ?? [];
   return [

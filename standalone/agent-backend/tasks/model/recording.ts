@@ -1,33 +1,33 @@
 import type { Conversation } from './conversation.ts';
 
-/** What a recorded model does when it is asked. */
+/** What a recorded model answers. */
 export interface Answer {
   text?: string;
-  /** Arguments are text, because a model can also write what is no JSON. */
+  /** The arguments are text, because models can also write invalid JSON. */
   calls?: { name: string; arguments: string }[];
-  /** An HTTP status in place of an answer. */
+  /** An HTTP status to send instead of an answer. */
   status?: number;
-  /** That goes with the status. */
+  /** The error message that goes with the status. */
   message?: string;
-  /** How long it keeps silent first. */
+  /** How long the model waits before it answers. */
   afterMs?: number;
-  /** The connection ends in the middle of it. */
+  /** The connection breaks in the middle of the answer. */
   isCut?: boolean;
-  /** It ends in the middle because the model had no more room. */
+  /** The answer is incomplete because it reached the model's limit. */
   isTooLong?: boolean;
 }
 
 type Turn = Answer | ((sent: Conversation) => Answer);
 
 /**
- * The answers to one request, in order. Several in brackets are given to the same messages, one each time
- * that they are sent: first failures, then what the next attempt gets.
+ * The answers to one request, in order. Answers in an inner list are for repetitions of the same
+ * messages: first the failures, then the answer to the next attempt.
  */
 export type Turns = (Turn | Turn[])[];
 
 /**
- * What a model said, for one agent or for a team: there by a text that only the messages to this agent
- * hold, and `coordinator` for who makes the plan.
+ * What a model said to one agent, or to a team. For a team, each key is a text that occurs only in
+ * the messages to that agent, or `coordinator` for the agent that makes the plan.
  */
 export type Recording = Turns | Record<string, Turns>;
 

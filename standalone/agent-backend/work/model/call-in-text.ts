@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Answer } from './model.ts';
 
-/** A call that stands alone at the end of an answer, as some small models write it. */
+/** A call on its own at the end of an answer, as some small models write it. */
 const CALL =
   /(?:<tool_call>|```(?:json)?)?\s*(\{[^{}]*"(?:name|tool)"[\s\S]*\})\s*(?:<\/tool_call>|```)?\s*$/;
 
-/** Models that don't know how to call a tool write down what they would call: that is meant as one. */
+/** Models that can't call tools properly write the call as text. This turns it into a real call. */
 export function readCallInText(answer: Answer, tools: object): Answer {
   const [whole = '', json = ''] = CALL.exec(answer.text) ?? [];
   if (answer.calls.length > 0 || !json) return answer;

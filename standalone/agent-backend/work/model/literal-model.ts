@@ -12,8 +12,9 @@ interface Deed {
 }
 
 /**
- * Stands in where no model is connected: calls for the commands and pages that the user's words name, and
- * answers with what they gave. Null when the words name none, or are about something else.
+ * Stands in when no model is connected. It runs the commands and opens the pages that the user's
+ * message names literally, and answers with their results. Returns null if the message names none
+ * or is about something else.
  */
 export function literalModel(question: string): Model | null {
   const begins = question
@@ -59,7 +60,7 @@ function deedsIn(text: string): Deed[] {
   );
 }
 
-/** One after the other, as the user said them. */
+/** Each step follows the previous one, in the message's order. */
 function planned({ words, name }: Deed, index: number) {
   return {
     id: String(index + 1),
@@ -93,7 +94,7 @@ function answer(text: string): Answer {
   return { message: { role: 'assistant', content: text }, text, calls: [], tokens: 0 };
 }
 
-/** The refs in a page are for agents. */
+/** The refs in a page are only useful to agents. */
 function fenced(result: string): string {
   const text = result.replace(/^\[e\d+\] \w+ /gm, '');
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((ticks) => ticks.length));

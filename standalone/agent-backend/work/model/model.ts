@@ -10,17 +10,17 @@ const RETRY_AFTER_MS = [1000, 4000, 15_000];
 const LONGEST_WAIT_MS = 60_000;
 
 export interface Question {
-  /** What the messages are about, in the words that it was given. */
+  /** What the messages are about, as it was given to the agent. */
   task: string;
   instructions: string;
   messages: ModelMessage[];
   tools: Record<string, Tool>;
-  /** The answer is to call no tool. */
+  /** The answer must not call any tool. */
   wantsWords?: boolean;
   signal: AbortSignal;
-  /** Gives what is known so far of the arguments of a call that is being written. */
+  /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
-  /** Before it is asked again after a failure. */
+  /** Called before the question is repeated after a failure. */
   onRetry?(reason: string): void;
 }
 
@@ -31,11 +31,11 @@ export interface ToolCall {
 }
 
 export interface Answer {
-  /** As the model gets it back with the next question, its thoughts included. */
+  /** Goes back to the model with the next question. Includes its thoughts. */
   message: AssistantModelMessage;
   text: string;
   calls: ToolCall[];
-  /** Used by question and answer, as far as the model tells. */
+  /** For both the question and the answer, if the model reports it. */
   tokens: number;
 }
 
@@ -46,15 +46,15 @@ export interface Model {
 
 interface FailureDetails {
   refused?: ModelFailed['refused'];
-  /** What the user can change in the settings of the models. */
+  /** What the user can change in the model's settings. */
   advice?: string;
 }
 
-/** A failure that no repetition helps; its message is for the user. */
+/** A failure that repeating the question can't fix. The message is for the user. */
 export class ModelFailed extends Error {
-  /** What the service refuses: a question of this length, or this kind of request. */
+  /** What the service refused: the question's length, or the question itself. */
   readonly refused: 'length' | 'question' | null;
-  /** Which settings would help. */
+  /** The settings that the user should check. */
   readonly settings?: 'models';
 
   constructor(
@@ -69,8 +69,8 @@ export class ModelFailed extends Error {
 }
 
 /**
- * Null when the settings name no service that could be asked. After a passing failure it is asked again,
- * as often as there are waits.
+ * Returns null if the settings name no service. The model repeats a question after a temporary
+ * failure, once for each entry in `waitsMs`.
  */
 export async function connectModel(
   config: ModelConfig & { thinking_effort?: string },
@@ -88,7 +88,7 @@ export async function connectModel(
         try {
           return await askOnce(provider, question, effort);
         } catch (error) {
-          // Stopping fails the request in many ways.
+          // Stopping the run can cause any kind of error here.
           question.signal.throwIfAborted();
           const failure = await explain(error, name);
           const reason = withoutKey(failure.reason, key);
@@ -111,7 +111,7 @@ async function askOnce(
   effort: string | undefined,
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
-  // Without a way to carry them out: what the model calls for is done after it was written down.
+  // The tools have no `execute`, because each call is written down before it is carried out.
   const callable = Object.entries(tools).map(([name, { description, schema }]) => [
     name,
     tool({ description, inputSchema: jsonSchema(schema) }),
@@ -125,7 +125,7 @@ async function askOnce(
     abortSignal: signal,
     maxRetries: 0,
     ...(effort && { providerOptions: { model: { reasoningEffort: effort } } }),
-    // Thrown below.
+    // The loop below throws the error.
     onError() {},
   });
   const inputs = new Map<string, { tool: string; json: string }>();
@@ -160,7 +160,9 @@ async function askOnce(
 
 const END_OF_THOUGHTS = '</think>';
 
-/** Many services leave in the answer what a model thinks before it, some without the first mark. */
+/**
+ * Many services include the model's thoughts in its answer, some of them without the opening tag.
+ */
 function withoutThoughts(text: string): string {
   const end = text.lastIndexOf(END_OF_THOUGHTS);
   if (end >= 0) return text.slice(end + END_OF_THOUGHTS.length).trim();
@@ -169,7 +171,7 @@ function withoutThoughts(text: string): string {
 
 interface Failure extends FailureDetails {
   reason: string;
-  /** Asked again, it may answer. */
+  /** Whether repeating the question may help. */
   isPassing: boolean;
   retryAfterMs: number;
 }
@@ -189,7 +191,7 @@ async function explain(error: unknown, model: string): Promise<Failure> {
       advice: say('Complete it in Settings > Models.'),
     };
   }
-  // A connection that breaks early fails with the status of success.
+  // When the connection breaks, the error still has the status 200.
   if (!APICallError.isInstance(error) || error.statusCode === 200) {
     return {
       ...passing,

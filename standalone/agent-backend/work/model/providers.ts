@@ -1,13 +1,13 @@
 import type { LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 
-/** Slow models on the user's own computer read for long before they say their first word. */
+/** Slow models on the user's own computer need a long time to read the question. */
 const SILENCE_LIMIT_MS = 30 * 60_000;
 const AZURE_API = 'v1';
-/** No proxy leads back to it. */
+/** Requests to this computer bypass the proxy. */
 const OWN_COMPUTER = 'localhost,127.0.0.1,::1';
 
-/** Null when the settings name no service that could be asked. */
+/** Returns null if the settings name no service. */
 export async function connectProvider(config: ModelConfig): Promise<LanguageModel | null> {
   const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
   const parameters = config.model_config_dict ?? {};
@@ -56,14 +56,14 @@ export async function connectProvider(config: ModelConfig): Promise<LanguageMode
   return createOpenAICompatible({ ...shared, baseURL, apiKey: api_key })(model_type);
 }
 
-/** Many services are known by their host alone, but answer below this path. */
+/** Many people enter only the service's host, but the API is below this path. */
 function withVersion(address: string): string {
   const url = new URL(address);
   if (url.pathname === '/') url.pathname = '/v1';
   return url.href.replace(/\/+$/, '');
 }
 
-/** The address answers with a web page: often, only the end of its path is missing. */
+/** The address belongs to a web page. Often, only the end of its path is missing. */
 export class WebPageAnswered extends Error {}
 
 function withoutWebPages(ask: typeof fetch): typeof fetch {
@@ -75,7 +75,7 @@ function withoutWebPages(ask: typeof fetch): typeof fetch {
   };
 }
 
-/** Goes through the user's proxy, and waits long for an answer. */
+/** A `fetch` that uses the user's proxy and waits a long time for the answer. */
 export async function patientFetch(): Promise<typeof fetch> {
   const { EnvHttpProxyAgent, fetch: proxiedFetch } = await import('undici');
   const direct = process.env.no_proxy ?? process.env.NO_PROXY ?? '';

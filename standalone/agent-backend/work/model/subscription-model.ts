@@ -2,13 +2,13 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import { connectModel, type Model, ModelFailed } from './model.ts';
 
-/** Null where the host offers none. */
+/** Null if the host doesn't offer any. */
 export interface SubscriptionAccess {
   broker: { url: string; capability: string } | null;
   subscriptionApiUrl: string | null;
 }
 
-/** A model that the user's own subscription pays for; null where none can be used. */
+/** Returns a model that the user's subscription includes, or null if there is none. */
 export function subscriptionModel(
   request: ChatRunRequest,
   { broker, subscriptionApiUrl: api_url }: SubscriptionAccess,
@@ -29,7 +29,7 @@ export function subscriptionModel(
   return {
     name: request.model_type,
     async ask(question) {
-      // A long task outlives several of them.
+      // Tokens expire during long tasks.
       const api_key = await findToken();
       const model = await connectModel({ ...request, api_key, api_url });
       if (!model)

@@ -4,7 +4,7 @@ import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
 import { connectModel, ModelFailed } from './model.ts';
 
-/** A large model on the user's own computer is loaded before it answers for the first time. */
+/** A large model on the user's own computer has to be loaded before its first answer. */
 const TIME_LIMIT_MS = 90_000;
 
 const TASK = 'Call the tool report_ready with the word "ready". Say nothing else.';
@@ -22,7 +22,7 @@ const TOOLS: Record<string, Tool> = {
   },
 };
 
-/** Asks the model to call a tool, as the agents will. */
+/** Asks the model to call a tool, as agents do. */
 export async function tryModel(
   { model_platform, model_type, api_key, url, model_config_dict, extra_params }: ModelTrial,
   signal: AbortSignal,

@@ -4,7 +4,7 @@ import { createTool, type Tool } from './tool.ts';
 
 const TIME_LIMIT_S = 600;
 
-/** `variables` are those of the Space, beside the computer's own. */
+/** `variables` are added to the computer's environment. */
 export function commandTools(
   folder: string,
   variables: Record<string, string> = {},
@@ -40,13 +40,13 @@ export function commandTools(
   };
 }
 
-/** Git commands that exchange versions with other places. */
+/** Git commands that transfer versions to or from other places. */
 const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b/;
 const LOOKING = /^\s*(ls|dir|cat|head|tail|wc|grep|pwd|file|stat|du|df|cut|tr|diff|cmp|echo)(\s|$)/;
 
-/** Whether a command only reads what is in the folder. When in doubt it doesn't. */
+/** Returns whether a command only reads inside the folder. False if that isn't certain. */
 export function onlyLooks(command: string): boolean {
-  // Whatever redirects, substitutes, or leads out of the folder.
+  // These characters can redirect, substitute or lead out of the folder.
   if (/[<>`$&;\n\r\\~%^]|\.\.|(^|[\s'"=:])\//.test(command)) return false;
   return command.split('|').every((part) => LOOKING.test(part));
 }

@@ -6,7 +6,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import type { Tool } from './tool.ts';
 
-/** Some are downloaded when they are first started. */
+/** Some servers are downloaded the first time. */
 const START_LIMIT_MS = 60_000;
 const CALL_LIMIT_MS = 10 * 60_000;
 const LONGEST_RESULT = 60_000;
@@ -16,20 +16,20 @@ type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
 
 interface Started {
   client: Client;
-  /** Asked each time, because a server's tools may change. */
+  /** Asked for each task, because a server's tools may change. */
   list(): Promise<Listed[]>;
 }
 
 /**
- * The MCP servers that agents use. Many are slow to start, so they stay for the next task, until the
- * backend ends or their configuration goes.
+ * The MCP servers that agents use. Many take a while to start, so they keep running for the next
+ * task until the backend ends or their configuration is removed.
  */
 export class Connectors {
   private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();
   /** Including those that are still starting. */
   private readonly clients = new Set<Client>();
 
-  /** `onFailure` tells of a server that doesn't work; the others do. */
+  /** `onFailure` reports a server that doesn't work. The others remain available. */
   async tools(
     servers: Record<string, McpServer>,
     onFailure: (message: string) => void,
@@ -56,7 +56,7 @@ export class Connectors {
     return Object.assign({}, ...found);
   }
 
-  /** What a server offers, for the user to see. */
+  /** Lists a server's tools for the user. */
   async describe(
     name: string,
     server: McpServer,
@@ -68,7 +68,7 @@ export class Connectors {
     }));
   }
 
-  /** Call when the server of this name was changed or removed. */
+  /** Call this when the configuration of the server with this name was changed or removed. */
   end(name: string): void {
     for (const [key, { name: startedName, starting }] of this.started) {
       if (startedName !== name) continue;
@@ -77,7 +77,7 @@ export class Connectors {
     }
   }
 
-  /** Some programs go on without anybody to serve unless they are ended. */
+  /** Some servers keep running without a client unless they are ended. */
   async close(): Promise<void> {
     await Promise.allSettled([...this.clients].map((client) => client.close()));
   }
@@ -117,11 +117,11 @@ export class Connectors {
       await client.connect(await this.openTransport(server), limit);
       return { client, list };
     } catch (error) {
-      // The next task tries it anew.
+      // The next task will start it again.
       forget();
       this.clients.delete(client);
       client.close().catch(() => {});
-      // Older servers know only the protocol's first form.
+      // Older servers only support the first version of the protocol.
       const { code } = error as { code?: unknown };
       const isOther = typeof code === 'number' && code >= 400 && code < 500;
       if (server.url && !server.type && isOther) {
@@ -138,7 +138,8 @@ export class Connectors {
     const { command, args, env, url, cwd } = server;
     if (command) {
       const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
-      // By itself it would start without the proxy, and without what the user's tools need.
+      // By default, servers would start without the proxy and without the variables that the user's
+      // programs need.
       const surroundings = { ...process.env, ...env } as Record<string, string>;
       const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
       const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
@@ -160,14 +161,14 @@ export class Connectors {
   }
 }
 
-/** The user sees what the server calls its tools. */
+/** Some servers translate the names of their tools, which the user sees. */
 function fetchInLanguage(address: string | URL, init?: RequestInit): Promise<Response> {
   const headers = new Headers(init?.headers);
   if (!headers.has('accept-language')) headers.set('Accept-Language', currentLanguage());
   return fetch(address, { ...init, headers });
 }
 
-/** Model services take few other letters, and no long names. */
+/** Model services accept only these characters, and no long names. */
 function toolName(server: string, tool: string): string {
   return `${server}__${tool}`.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME);
 }
@@ -179,7 +180,7 @@ function connectorTool(client: Client, server: string, tool: Listed): Tool {
   return {
     description,
     schema: inputSchema as JSONSchema7,
-    // The server knows best what it takes.
+    // The server checks the arguments itself.
     read: (input) => input,
     label: (input) => ({ kit, method, input: JSON.stringify(input) }),
     wish: async (input) =>

@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 import { readArchive } from '../../library/archive.ts';
 
-/** The text of an office document or a PDF; null for any other file. */
+/** Returns the text of an office document or a PDF, or null for any other file. */
 export async function readDocument(path: string, bytes: Buffer): Promise<string | null> {
   switch (extname(path).toLowerCase()) {
     case '.pdf': {
@@ -22,7 +22,7 @@ export async function readDocument(path: string, bytes: Buffer): Promise<string 
   }
 }
 
-/** The XML of a document, by its paths. */
+/** The parsed XML files in a document, by path. */
 type Parts = Map<string, unknown>;
 
 async function readParts(bytes: Buffer): Promise<Parts> {
@@ -51,7 +51,7 @@ function readSlides(parts: Parts): string {
     .join('\n');
 }
 
-/** Every sheet as lines of cells with tabs between them. */
+/** Returns the rows of all sheets, with tabs between the cells. */
 function readSheets(parts: Parts): string {
   const strings = elementsOf(parts.get('xl/sharedStrings.xml'), 'si').map(textOf);
   const names = elementsOf(parts.get('xl/workbook.xml'), 'sheet').map(
@@ -62,7 +62,7 @@ function readSheets(parts: Parts): string {
       const rows = elementsOf(xml, 'row').map((row) => {
         const cells: string[] = [];
         for (const cell of elementsOf(row, 'c') as Record<string, string>[]) {
-          // Empty cells are left out of the file.
+          // The file leaves out empty cells.
           const column = columnOf(cell['@r'] ?? '') ?? cells.length;
           while (cells.length < Math.min(column, 1000)) cells.push('');
           cells.push(cell['@t'] === 's' ? (strings[Number(cell.v)] ?? '') : textOf(cell));
@@ -89,7 +89,7 @@ function numberedParts(parts: Parts, name: RegExp): [number: number, xml: unknow
     .sort(([a], [b]) => a - b);
 }
 
-/** All elements with this name, at any depth, in their order. */
+/** Returns all elements with this name, at any depth, in document order. */
 function elementsOf(node: unknown, name: string): unknown[] {
   if (Array.isArray(node)) return node.flatMap((one) => elementsOf(one, name));
   if (typeof node !== 'object' || node === null) return [];

@@ -22,15 +22,15 @@ const SEARCH_LIMIT_MS = 2000;
 const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
 
 interface Places {
-  /** Where the agent works; other paths are relative to it. */
+  /** Where the agent works. Paths are relative to it. */
   folder: string;
-  /** Further files and folders that may be read freely, such as attachments. */
+  /** More files and folders that may be read without asking, such as attachments. */
   readable: string[];
 }
 
 export function fileTools(places: Places): Record<string, Tool> {
   const folder = places.folder;
-  /** The text of each file as the agent last saw it. */
+  /** The text of each file when the agent last read or wrote it. */
   const seen = new Map<string, string>();
   const find = (path = '.') => resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
   const show = (path: string) =>
@@ -57,7 +57,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
     const change = hunks.flatMap(({ newStart, lines }) => [
       ...(before === null ? [] : [say('Line {number}:', { number: String(newStart) })]),
-      // Without what only tells of line ends.
+      // Leaves out remarks about the end of the file, and carriage returns.
       ...lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
     ]);
     const isHere = isInside(await realPlace(folder), await realPlace(path));
@@ -68,12 +68,12 @@ export function fileTools(places: Places): Record<string, Tool> {
       key: `write ${path}`,
       changesSomething: true,
       writesFile: true,
-      // A hidden file may be the settings of a program, which would then run what it says.
+      // A hidden file may be the settings of a program, which would then do what it says.
       isRoutine: isHere && !/(^|\/)\./.test(show(path)),
     };
   }
 
-  /** Fails when the file isn't as the agent knows it. */
+  /** Throws if the file has changed since the agent saw it. */
   async function knownText(path: string): Promise<string | null> {
     const text = await readText(path);
     if (text === null || text === seen.get(path)) return text;
@@ -93,7 +93,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     const path = find(input.path);
     const text = await knownText(path);
     if (text === null) throw new Error(`There is no file ${show(path)}.`);
-    // Models write plain line ends, whatever the file has.
+    // Models write plain line breaks, whatever the file uses.
     const asThere = (part: string) =>
       text.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
     const parts = text.split(asThere(input.old_text));
@@ -167,7 +167,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       async use({ pattern, path, glob }) {
         const expression = readExpression(pattern);
         const found: string[] = [];
-        // Only what the expression takes, since a slow disk holds up nobody else.
+        // Only the time spent matching counts. A slow disk doesn't block anything else.
         let leftMs = SEARCH_LIMIT_MS;
         for (const file of await filesBelow(path, glob)) {
           if (file.size > LARGEST_TEXT) continue;
@@ -194,7 +194,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       },
       async use({ path: given, content }, { wrote }) {
         const path = find(given);
-        // It may have changed while the user was asked.
+        // The file may have changed while the user was being asked.
         await knownText(path);
         await write(path, content);
         wrote(path);
@@ -215,7 +215,7 @@ export function fileTools(places: Places): Record<string, Tool> {
   };
 }
 
-/** Where a path leads once all links are followed, also when nothing is there yet. */
+/** Resolves all links in a path, even if nothing exists there yet. */
 async function realPlace(path: string): Promise<string> {
   const found = await realpath(path).catch(() => null);
   if (found !== null) return found;
@@ -223,7 +223,7 @@ async function realPlace(path: string): Promise<string> {
   return parent === path ? path : join(await realPlace(parent), basename(path));
 }
 
-/** Null when there is no such file. */
+/** Returns null if there is no such file. */
 async function readText(path: string): Promise<string | null> {
   const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return null;
@@ -231,14 +231,14 @@ async function readText(path: string): Promise<string | null> {
   });
   if (!bytes) return null;
   const text = decode(bytes);
-  // Written back, it would be another file.
+  // Writing the text back would change the rest of the file.
   if (text === null || !Buffer.from(text).equals(bytes)) {
     throw new Error(`${basename(path)} is no plain UTF-8 text. Use a command to change it.`);
   }
   return text;
 }
 
-/** Null for what is no text. */
+/** Returns null if the file isn't text. */
 function decode(bytes: Buffer): string | null {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes.includes(0)) return null;
@@ -249,7 +249,7 @@ function decode(bytes: Buffer): string | null {
   }
 }
 
-/** Says how much it leaves out: nobody should allow what they only seem to have read. */
+/** Says how much it leaves out, so that the user knows that there is more to approve. */
 function cutLines(lines: string[]): string {
   const rest = lines.length - MOST_ASKED_LINES;
   if (rest <= 0) return lines.join('\n');
@@ -279,7 +279,10 @@ function readExpression(pattern: string): RegExp {
   }
 }
 
-/** The places of the lines that match. Some expressions would otherwise hold up the whole backend. */
+/**
+ * Returns the indexes of the matching lines. The time limit keeps slow expressions from blocking
+ * the backend.
+ */
 function matchingLines(expression: RegExp, lines: string[], limitMs: number): number[] {
   const script = 'lines.flatMap((line, at) => (expression.test(line) ? [at] : []))';
   try {
@@ -290,7 +293,7 @@ function matchingLines(expression: RegExp, lines: string[], limitMs: number): nu
 }
 
 function globExpression(glob: string): RegExp {
-  // A plain "*.md" means files at any depth.
+  // A pattern without a slash, such as "*.md", matches files at any depth.
   const whole = glob.includes('/') ? glob.replace(/^\.?\//, '') : `**/${glob}`;
   const source = whole.replace(/\*\*\/|\*\*|[*?]|\{[^}]*\}|[\\^$.+()[\]{}|]/g, (part) => {
     if (part === '**/') return '(?:.*/)?';

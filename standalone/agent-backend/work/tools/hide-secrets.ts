@@ -1,15 +1,15 @@
 import type { Tool, ToolResult } from './tool.ts';
 
 const HIDDEN = '•••';
-/** Hiding shorter ones would also hide ordinary text. */
+/** Hiding shorter secrets would also hide ordinary text. */
 const SHORTEST = 4;
 
-/** Wraps tools so that their results show secrets neither to the model nor to the user. */
+/** Wraps tools so that neither the model nor the user sees secrets in their results. */
 export function hideSecrets(
   tools: Record<string, Tool>,
   secrets: readonly string[],
 ): Record<string, Tool> {
-  // Output arrives line by line, so each line of a longer secret is hidden by itself.
+  // Output arrives line by line, so each line of a longer secret is hidden separately.
   const hidden = secrets
     .flatMap((secret) => [secret, ...secret.split(/\r?\n/)])
     .filter((text) => text.trim().length >= SHORTEST)

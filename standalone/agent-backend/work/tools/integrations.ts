@@ -10,7 +10,10 @@ const SETTINGS_LIMIT_MS = 10_000;
 
 type Values = Record<string, string | undefined>;
 
-/** What the user has set up, by the name under which workers have it. */
+/**
+ * Returns the tools of the integrations that the user has set up, by the name that workers use for
+ * them.
+ */
 export async function findIntegrations(
   run: Run,
   services: OutsideServices,
@@ -22,7 +25,7 @@ export async function findIntegrations(
   };
 }
 
-/** The keys are the user's, and stay with the cloud. */
+/** The cloud stores the user's keys. */
 async function readValues({ request, authorization, signal }: Run): Promise<Values> {
   const { server_url = '' } = request;
   if (!authorization || !URL.canParse(server_url)) return {};
@@ -87,7 +90,7 @@ function larkTools(
   async function send(path: string, signal: AbortSignal, more: object): Promise<Answer> {
     const address = `${service}/open-apis${path}`;
     const answer = await askOutside<Answer>({ service: 'Lark', address, signal, ...more });
-    // It reports failures with a status of success.
+    // Lark reports failures with a status of success.
     if (answer.code) throw new Error(`Lark refused: ${answer.msg ?? answer.code}`);
     return answer;
   }

@@ -3,7 +3,7 @@ import { createTool, type Tool } from './tool.ts';
 
 const KIT = 'Memory Toolkit';
 
-/** Without notes to find or a place for new ones, there is no tool. */
+/** Leaves out the tools that have no notes to find or no place for new ones. */
 export function memoryTools(memory: TaskMemory, agent: string): Record<string, Tool> {
   const places = memory.openPlaces;
   return {

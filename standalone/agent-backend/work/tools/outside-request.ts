@@ -1,17 +1,19 @@
 const LIMIT_MS = 30_000;
 
 interface OutsideRequest {
-  /** Names the service to the model. */
+  /** The name that the model sees in errors. */
   service: string;
   address: string;
-  /** Keys go here, never into the address: addresses end up in logs. */
+  /** Keys belong here rather than in the address, because addresses end up in logs. */
   headers?: Record<string, string>;
-  /** Sent as JSON by POST. */
+  /** Sent as JSON with POST. */
   body?: object;
   signal: AbortSignal;
 }
 
-/** Asks a service on the internet; fails with what it says. */
+/**
+ * Sends a request to a service on the internet. Throws with the service's own message if it fails.
+ */
 export async function askOutside<Answer>(request: OutsideRequest): Promise<Answer> {
   const { service, address, headers, body, signal } = request;
   const response = await fetch(address, {

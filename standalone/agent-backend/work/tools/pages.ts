@@ -6,27 +6,31 @@ import { say } from '../../../texts/index.ts';
 import { createTool, type Label, type Tool, type Wish } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
-/** After a click: for what it sets off to begin, and then to settle. */
+/** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
 const LONGEST_PAGE = 40_000;
 
 type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
 
-/** The pages that the agents of a run may use: views that the user can watch, and browsers of the user's. */
+/**
+ * The browser pages for a run's agents: views that the user can watch, and the user's own browsers.
+ */
 export class Browsers {
   private readonly views: RunBrowser[];
   private readonly own: Driven[];
-  /** The one whose turn it is. */
+  /** The index of the next browser to use, so that agents share them evenly. */
   private turn = 0;
   private readonly connected: Browser[] = [];
-  /** The first addresses of the views that an agent has; it may not have left them yet. */
+  /**
+   * The original addresses of views that an agent has taken. The view may still be showing them.
+   */
   private readonly taken = new Set<string>();
 
   constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
     this.views = cdp_browsers.filter(({ isExternal }) => !isExternal);
-    // A view that nobody uses yet is found there, too.
+    // This port also gives access to unused views.
     if (browser_port) this.views.push({ id: '', port: browser_port, isExternal: false });
   }
 
@@ -34,9 +38,9 @@ export class Browsers {
     return this.own.length + this.views.length > 0;
   }
 
-  /** A page for one agent alone. */
+  /** Returns a page for one agent alone. */
   async take(): Promise<Page> {
-    // A browser that the user has connected is preferred.
+    // Browsers that the user has connected come first.
     const page = (await this.openInOwn()) ?? (await this.takeView());
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
@@ -45,7 +49,7 @@ export class Browsers {
   private async openInOwn(): Promise<Page | null> {
     const first = this.turn++ % this.own.length;
     for (const own of [...this.own.slice(first), ...this.own.slice(0, first)]) {
-      // Another program may have its port now, and never answer.
+      // Another program may be using the port by now, and may never answer.
       if (!(await answersOn(own.port))) continue;
       const browser = await this.connect(own);
       const page = await browser?.newPage().catch(() => null);
@@ -81,13 +85,13 @@ export class Browsers {
     return browser;
   }
 
-  /** The pages stay as they are, for the user to see. */
+  /** Leaves the pages open for the user to see. */
   async leave(): Promise<void> {
     await Promise.all(this.connected.map((browser) => browser.disconnect()));
   }
 }
 
-/** What a click there sets off shows itself on the page, and isn't sent anywhere. */
+/** Clicking these only changes the page, and doesn't submit anything. */
 const HARMLESS = /^(link|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox)$/;
 const USABLE =
   /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem|Date|DateTime|InputTime|ColorWell)$/;
@@ -99,7 +103,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
 
   async function takePage(): Promise<Page> {
     const taken = await browsers.take();
-    // An open dialog would hold up everything.
+    // An open dialog would block everything else.
     taken.on('dialog', (dialog) => {
       dialogs.push(`The page said: "${dialog.message()}". It was answered with OK.`);
       dialog.accept().catch(() => {});
@@ -127,7 +131,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     const open = openedPage();
     await sleep(REACTION_MS);
     await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
-    // While it moves on there is no tree to be read.
+    // The page can't be read while it is navigating.
     return read().catch(async () => {
       await sleep(REACTION_MS);
       return read();
@@ -165,7 +169,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
 
   return {
     open_page: createTool('open_page', {
-      // The window finds the view that goes there by this address.
+      // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
       async use({ url }) {
         page ??= await takePage();
@@ -187,7 +191,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
         HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : wishToUse(ref, 'click'),
       async use({ ref }) {
         const element = await elementOf(ref);
-        // What is covered or without a size can still be meant.
+        // An element that is covered or has no size can still be clicked this way.
         await element.click().catch(() => element.evaluate((one) => (one as HTMLElement).click()));
         return readWhenSettled();
       },
@@ -197,7 +201,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
       wish: async ({ ref, submit }) => (submit ? wishToUse(ref, 'submit') : null),
       async use({ ref, text, submit }) {
         const element = await elementOf(ref);
-        // A choice is known by what the user reads, or by its value.
+        // An option can be chosen by its label or its value.
         const value = await element.evaluate((one, wanted) => {
           if (!(one instanceof HTMLSelectElement)) return wanted;
           const option = [...one.options].find(
@@ -219,14 +223,14 @@ function webAddress(given: string): string {
   const address = /^[a-z][a-z\d+.-]*:(?!\d)/i.test(given)
     ? given
     : `${isLocal ? 'http' : 'https'}://${given}`;
-  // Others lead to the user's files, or into the browser itself.
+  // Other addresses lead to the user's files, or into the browser itself.
   if (!URL.canParse(address) || !/^https?:/i.test(address)) {
     throw new Error(`${given} is no address of a web page.`);
   }
   return address;
 }
 
-/** The page's text, line by line, with a ref before everything that can be used. */
+/** Returns the page's text line by line, with a ref before every element that can be used. */
 function describe(tree: SerializedAXNode, refs: Map<string, SerializedAXNode>): string {
   const lines: string[] = [];
   function add(node: SerializedAXNode, around = ''): void {
@@ -236,7 +240,7 @@ function describe(tree: SerializedAXNode, refs: Map<string, SerializedAXNode>): 
       refs.set(ref, node);
       lines.push(`[${ref}] ${role} "${name}"${stateOf(node)}`);
     } else if (role === 'heading') lines.push(`\n# ${name}`);
-    // What an element is called is mostly its own text.
+    // An element's name is often just its text, which would then appear twice.
     else if (name && !around.includes(name) && role !== 'RootWebArea') lines.push(name);
     for (const child of children) add(child, role === 'RootWebArea' ? '' : name || around);
   }

@@ -3,7 +3,7 @@ import { say } from '../../../texts/index.ts';
 import { askRemoteAgent } from '../remote-agent.ts';
 import { createTool, type Tool } from './tool.ts';
 
-/** None unless the user has set up a remote agent. */
+/** Returns no tool unless the user has set up a remote agent. */
 export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<string, Tool> {
   if (!config) return {};
   const { gemini_agents: settings } = config;

@@ -1,11 +1,14 @@
 import { spawn } from 'node:child_process';
 import { endGroup } from '../../process-group.ts';
 
-/** Of each end of a long output: the beginning says what it is, the end how it went. */
+/**
+ * How much of each end of a long output is kept: the start shows what it is, and the end how it
+ * went.
+ */
 const KEPT_OUTPUT = 15_000;
-/** All that is told is also written down, and some commands never stop printing. */
+/** Some commands never stop printing, and everything that is shown is also written to disk. */
 const TOLD_OUTPUT = 1_000_000;
-/** For the last words of a command whose children go on in the background. */
+/** Time for the last output if the command's children continue in the background. */
 const LAST_WORDS_MS = 500;
 
 interface CommandRun {
@@ -18,16 +21,16 @@ interface CommandRun {
 }
 
 interface CommandEnd {
-  /** Null when a signal ended it. */
+  /** Null if a signal ended it. */
   exitCode: number | null;
-  /** Without its middle, when there is very much of it. */
+  /** Without the middle part if it is very long. */
   output: string;
   isOutOfTime: boolean;
 }
 
 /**
- * Runs a command in the user's shell, in this folder; it ends when the run is stopped. What it leaves in
- * the background, such as a server, goes on until then, or until the application ends.
+ * Runs a command in the user's shell, in this folder, until the run is stopped. Anything it leaves
+ * in the background, such as a server, continues until then or until the application ends.
  */
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
   const { command, folder, variables, signal, limitMs, onOutput } = run;
@@ -36,7 +39,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       cwd: folder,
       env: { ...process.env, ...variables },
       shell: true,
-      // A group of its own, so that what the command started ends with it.
+      // Its own group, so that everything the command starts can be ended with it.
       detached: process.platform !== 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
@@ -53,7 +56,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
         onOutput(text);
         if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
       } catch (error) {
-        // Such as a full disk, where the output is also written.
+        // For example because the disk is full, since the output is also written there.
         failure ??= error;
         stop();
       }
@@ -95,7 +98,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
   });
 }
 
-/** Keeps both ends of a text. */
+/** Keeps the start and the end of a text. */
 class LongText {
   private start = '';
   private end = '';

@@ -2,25 +2,28 @@ import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
 import { TOOLS, type ToolInput, type ToolName } from '../tools.ts';
 
-/** What a call would do that the user may want to be asked about. */
+/** An action that the user may have to approve. */
 export interface Wish {
-  /** Names the kind of action to the user. */
+  /** The kind of action, for the user. */
   title: string;
-  /** The exact command, or the file with its change. */
+  /** Contains the exact command, or the change to the file. */
   question: string;
-  /** What it is done to. */
+  /** What the action affects. */
   target: string;
-  /** The user's answer for the whole task holds for all wishes with the same key. */
+  /** Approving an action for the whole task also approves later ones with the same key. */
   key: string;
   changesSomething: boolean;
-  /** Such a step passes without a question when the user lets the agents decide. */
+  /** Whether the action may pass without a question when the user lets the agents decide. */
   isRoutine: boolean;
   writesFile?: boolean;
-  /** It is about versions of files elsewhere, for which a Space has a rule of its own. */
+  /**
+   * Whether the action transfers versions to or from a remote. Spaces have a separate setting for
+   * that.
+   */
   reachesRemote?: boolean;
 }
 
-/** How the user sees a call: what is used, how, and on what. */
+/** How the user sees a call: which tool, which action, and its input. */
 export interface Label {
   kit: string;
   method: string;
@@ -29,26 +32,29 @@ export interface Label {
 
 export interface ToolUse {
   signal: AbortSignal;
-  /** Shows output while it comes. */
+  /** Shows output as it arrives. */
   print(text: string): void;
-  /** Tells of a file that was written. */
+  /** Reports a file that was written. */
   wrote(path: string): void;
 }
 
 export type ToolResult = string | { text: string; picture: string };
 
-/** Something that an agent can do; what it throws is told to the model. */
+/** Something that an agent can do. The model sees the message of any error that is thrown. */
 export interface Tool {
   description: string;
   schema: JSONSchema7;
-  /** Fails with what is wrong with the arguments. */
+  /** Checks the arguments. Throws an error that says what is wrong with them. */
   read(input: unknown): unknown;
-  /** A tool without one shows itself in its own way. */
+  /** A tool without a label shows its use in its own way. */
   label?(input: unknown): Label;
-  /** Null when nobody needs to be asked. */
+  /** Returns null if the user doesn't have to approve the call. */
   wish?(input: unknown): Promise<Wish | null>;
   use(input: unknown, how: ToolUse): Promise<ToolResult>;
-  /** It only waits, for the user or for agents with logs of their own, so it can begin anew. */
+  /**
+   * Whether an interrupted call can simply be repeated. That's the case if it only waits for the
+   * user, or for agents with their own logs.
+   */
   canBeginAgain?: boolean;
 }
 
@@ -59,14 +65,14 @@ interface Deeds<Input> {
   canBeginAgain?: boolean;
 }
 
-/** Gives one of the tools that have a name and arguments their deeds. */
+/** Combines one of the defined tools with its implementation. */
 export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolInput<Name>>): Tool {
   const { description, input } = TOOLS[name];
   return {
     description,
     schema: plainSchema(input),
     read(given) {
-      // Some models give null for what they leave out.
+      // Some models send null for arguments that they leave out.
       const known = Object.entries(Object(given)).filter(([, value]) => value !== null);
       const { data, error } = input.safeParse(Object.fromEntries(known));
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
@@ -78,7 +84,7 @@ export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolI
 
 const LIMITS = ['minLength', 'minItems', 'exclusiveMinimum', 'maximum', 'default'] as const;
 
-/** Without limits, which some model services don't know and refuse: calls are checked when they come. */
+/** Removes limits, because some model services refuse them. Calls are checked when they arrive. */
 function plainSchema(input: z.ZodType): JSONSchema7 {
   const { $schema: _, ...schema } = z.toJSONSchema(input, {
     io: 'input',

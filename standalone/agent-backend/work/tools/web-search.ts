@@ -12,7 +12,7 @@ interface Found {
 
 type Search = (query: string, signal: AbortSignal) => Promise<Found[]>;
 
-/** None without a search service that the user has chosen. */
+/** Returns no tool unless the user has chosen a search service. */
 export function searchTools(
   config: Record<string, string> = {},
   services: OutsideServices,
@@ -43,7 +43,7 @@ export function searchTools(
   };
 }
 
-/** Without a key it answers too, though not as often. */
+/** Also works without a key, but with a lower rate limit. */
 function querit(service: string, key?: string): Search {
   interface Answer {
     results?: { result?: { title?: string; url?: string; snippet?: string }[] };

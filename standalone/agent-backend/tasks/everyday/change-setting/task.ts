@@ -12,7 +12,7 @@ export const changeSetting: Task = {
   recording: [
     call('search_files', { pattern: '8080' }),
     call('read_file', { path: FILE }),
-    // It stands there twice.
+    // This fails because the text occurs twice.
     call('edit_file', { path: FILE, old_text: '"port": 8080', new_text: '"port": 8081' }),
     call('edit_file', { path: FILE, old_text: '"port": 8080,', new_text: '"port": 8081,' }),
     say('The page is on port 8081 once you restart the heating control.'),

@@ -15,7 +15,7 @@ export const renameScans: Task = {
   },
   recording: [
     call('run_command', { command: 'head -n 3 scan*.txt' }),
-    // There is no such tool.
+    // This fails because there is no such tool.
     call('rename_file', { from: 'scan001.txt', to: '2026-01-15 Stadtwerke.txt' }),
     (sent) => {
       sent.find(/28 November 2025/);

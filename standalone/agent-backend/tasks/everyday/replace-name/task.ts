@@ -22,7 +22,7 @@ export const replaceName: Task = {
   },
   recording: [
     call('search_files', { pattern: 'Nordlicht' }),
-    // No JSON: the text ends too early.
+    // This isn't valid JSON, because the text was cut off.
     { calls: [{ name: 'read_file', arguments: '{"path": "index.html' }] },
     together(
       call('read_file', { path: 'index.html' }),

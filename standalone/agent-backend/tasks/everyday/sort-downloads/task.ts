@@ -16,7 +16,7 @@ export const sortDownloads: Task = {
   },
   recording: [
     call('list_files'),
-    // A call that the model wrote down as its answer.
+    // Some models write a tool call into their answer.
     say(
       '```json\n{"name": "run_command", "arguments": {"command": "mkdir Documents Pictures Music"}}\n```',
     ),
