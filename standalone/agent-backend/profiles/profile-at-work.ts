@@ -14,9 +14,9 @@ import { type Proposals, type StoredProposal, skillAction } from './proposals.ts
 import type { Secrets } from './secrets.ts';
 
 /** Stands for all agents, for tasks without a team. */
-const EVERYBODY = Symbol('everybody');
+export const everybody = Symbol('everybody');
 /** The agent's name in the run, or `everybody`. */
-export type Holder = string | typeof EVERYBODY;
+export type Assignee = string | typeof everybody;
 
 interface ServerQuestions {
   /** Reports why a server can't be used. */
@@ -35,9 +35,9 @@ export interface ProfileAtWork {
   /** The profile's own agents. */
   members: ProfileMember[];
   /** May be empty. */
-  instructionsOf(agent: Holder): Promise<string>;
-  skillsOf(agent: Holder): Promise<SkillSummary[]>;
-  serversOf(agent: Holder, user: ServerQuestions): Promise<Record<string, McpServer>>;
+  instructionsOf(agent: Assignee): Promise<string>;
+  skillsOf(agent: Assignee): Promise<SkillSummary[]>;
+  serversOf(agent: Assignee, user: ServerQuestions): Promise<Record<string, McpServer>>;
   /** Files and folders that the agents may read without asking. */
   readable: string[];
   /** Environment variables for the agents' commands. */
@@ -45,8 +45,6 @@ export interface ProfileAtWork {
   /** Texts that must never appear in the agents' results. */
   secrets: string[];
 }
-
-export const everybody: Holder = EVERYBODY;
 
 interface ProfilePlaces {
   configurations: Configurations;
@@ -68,10 +66,10 @@ export async function openProfile(
     local_path ? [{ slot_id, local_path }] : [],
   );
 
-  const agentOf = (name: Holder) => spec.agents.find(({ id }) => id === name);
-  const roleOf = (name: Holder) => agentOf(name)?.role ?? builtInRoles[String(name)] ?? 'worker';
-  const isFor = (name: Holder, assignTo: string[]) =>
-    name === EVERYBODY ? assignTo.length > 0 : assignTo.includes(String(name));
+  const agentOf = (name: Assignee) => spec.agents.find(({ id }) => id === name);
+  const roleOf = (name: Assignee) => agentOf(name)?.role ?? builtInRoles[String(name)] ?? 'worker';
+  const isFor = (name: Assignee, assignTo: string[]) =>
+    name === everybody ? assignTo.length > 0 : assignTo.includes(String(name));
   const readText = async (reference: string) => {
     const content = isBundleReference(reference) && (await assets.read(space_id, reference));
     return content ? Buffer.from(content).toString().trim() : '';
@@ -100,7 +98,7 @@ export async function openProfile(
 
     async instructionsOf(name) {
       const all = Object.entries(spec.instructions);
-      const own = name === EVERYBODY ? all : all.filter(([role]) => role === roleOf(name));
+      const own = name === everybody ? all : all.filter(([role]) => role === roleOf(name));
       const texts = await Promise.all(own.map(([, reference]) => readText(reference)));
       const context = await Promise.all(
         spec.context.map(async ({ id, kind, content = '', path = '', slot }) => {

@@ -2,6 +2,7 @@ import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/git.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { ChangeQueue } from './change-queue.ts';
 import { type CommandKind, kindOf, remoteOf, sourcesOf } from './commands.ts';
 import { git, runGit } from './git.ts';
 import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
@@ -13,7 +14,6 @@ import {
   type SpaceVersions,
   type UsersSpace,
 } from './space-versions.ts';
-import type { Turns } from './turns.ts';
 
 const SHOWN_OUTPUT = 100_000;
 const PATIENCE = 2 * 60_000;
@@ -29,7 +29,7 @@ export class Operations {
 
   constructor(
     private readonly versions: SpaceVersions,
-    private readonly turns: Turns,
+    private readonly queue: ChangeQueue,
   ) {}
 
   async preview(space: UsersSpace, command: Command): Promise<GitOperationPreview> {
@@ -53,7 +53,7 @@ export class Operations {
     if (confirmed_action_digest !== this.digestOf(space, operation)) {
       throw new Refused(409, say('This Git command was not confirmed. Preview it first.'));
     }
-    return this.turns.once(keyOf(space), operation_request_id, argv, () =>
+    return this.queue.once(keyOf(space), operation_request_id, argv, () =>
       this.carryOut(space, argv, kind, operation.expected_repo_state_digest),
     );
   }

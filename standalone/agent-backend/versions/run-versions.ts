@@ -5,12 +5,12 @@ import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { ChangeQueue } from './change-queue.ts';
 import { listChanges, type Span } from './changes.ts';
 import { git } from './git.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
 import { commitSnapshot, storeFiles } from './snapshots.ts';
 import type { SpaceVersions } from './space-versions.ts';
-import type { Turns } from './turns.ts';
 
 export type VersionedRun = Pick<
   ChatRunRequest,
@@ -50,7 +50,7 @@ export class RunVersions {
   constructor(
     records: Records,
     private readonly spaces: SpaceVersions,
-    private readonly turns: Turns,
+    private readonly queue: ChangeQueue,
   ) {
     this.runs = records.table<KeptRun>('run_versions');
   }
@@ -148,7 +148,7 @@ export class RunVersions {
     const runs: (KeptRun & { target: string })[] = [];
     for (const { run_id, email, space_id } of this.runs.all().filter(belongs)) {
       if (email !== asked.user.email || (asked.spaceId && asked.spaceId !== space_id)) continue;
-      const run = await this.turns.take(run_id, async () =>
+      const run = await this.queue.run(run_id, async () =>
         // The page can ask before the run's last version has been stored.
         this.atWork.has(run_id) ? this.keepFiles(run_id) : this.runs.get(run_id),
       );
@@ -185,7 +185,7 @@ export class RunVersions {
 
   private async attempt(runId: string, work: () => Promise<void>): Promise<void> {
     try {
-      await this.turns.take(runId, work);
+      await this.queue.run(runId, work);
     } catch (error) {
       console.error(`No version was kept for run ${runId}:`, error);
     }

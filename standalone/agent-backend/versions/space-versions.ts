@@ -3,6 +3,7 @@ import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { ChangeQueue } from './change-queue.ts';
 import { GitMissing, git } from './git.ts';
 import { isLarge, readBranches, readCommits } from './history.ts';
 import {
@@ -16,7 +17,6 @@ import {
   Unusable,
 } from './repository.ts';
 import { commitTree, type Person, stage, treeWith } from './snapshots.ts';
-import type { Turns } from './turns.ts';
 
 export interface UsersSpace {
   id: string;
@@ -42,7 +42,7 @@ export class SpaceVersions {
   constructor(
     records: Records,
     private readonly spaces: SpaceFolders,
-    private readonly turns: Turns,
+    private readonly queue: ChangeQueue,
   ) {
     this.folders = records.table<string>('versioned_folders');
     this.savePoints = records.table<true>('save_points');
@@ -78,7 +78,7 @@ export class SpaceVersions {
 
   /** Uses the existing repository. A new one is only created with the user's consent. */
   turnOn(space: UsersSpace, mayCreate: boolean): Promise<void> {
-    return this.turns.take(keyOf(space), async () => {
+    return this.queue.run(keyOf(space), async () => {
       const folder = this.folderOf(space);
       if (!(await findRepository(folder))) {
         if (!mayCreate) {
@@ -101,14 +101,14 @@ export class SpaceVersions {
   }
 
   /** Commits all changed files in the folder to the current branch. */
-  save(space: UsersSpace, wish: SavePoint): Promise<{ paths: string[] }> {
-    const message = wish.message.trim() || 'Save progress';
-    return this.turns.once(keyOf(space), wish.operation_request_id, message, async () => {
+  save(space: UsersSpace, request: SavePoint): Promise<{ paths: string[] }> {
+    const message = request.message.trim() || 'Save progress';
+    return this.queue.once(keyOf(space), request.operation_request_id, message, async () => {
       const repository = await this.repositoryOf(space);
       const obstacle = await findObstacle(repository);
       if (obstacle) throw obstacle;
       const { digest, pending } = await readWorkingState(repository);
-      refuseOtherState(digest, wish.expected_repo_state_digest);
+      refuseOtherState(digest, request.expected_repo_state_digest);
       if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
       const parent = await headOf(repository);

@@ -1,9 +1,9 @@
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
+import { ChangeQueue } from './change-queue.ts';
 import { Operations } from './operations.ts';
 import { RunVersions, type VersionedRun } from './run-versions.ts';
 import { type SpaceFolders, SpaceVersions } from './space-versions.ts';
-import { Turns } from './turns.ts';
 
 /** The history of Spaces' files, kept with Git in their own folders. */
 export class Versions {
@@ -15,10 +15,10 @@ export class Versions {
     records: Records,
     private readonly folders: SpaceFolders,
   ) {
-    const turns = new Turns(records);
-    this.spaces = new SpaceVersions(records, folders, turns);
-    this.runs = new RunVersions(records, this.spaces, turns);
-    this.operations = new Operations(this.spaces, turns);
+    const queue = new ChangeQueue(records);
+    this.spaces = new SpaceVersions(records, folders, queue);
+    this.runs = new RunVersions(records, this.spaces, queue);
+    this.operations = new Operations(this.spaces, queue);
   }
 
   isKept(spaceId: string, user: User): boolean {

@@ -12,8 +12,8 @@ const PUSH = { ...RISKY, reachesRemote: true };
 function openPermissions(profile: Allowed['profile'], remotePolicy?: string, scope = 'once') {
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
   const permissions = new Permissions({ ask } as unknown as Run, { profile, remotePolicy });
-  const obtain = (wish: typeof READ, key = 'a') =>
-    permissions.obtain({ title: '', question: 'May I?', target: '', key, ...wish }, 'agent');
+  const obtain = (approval: typeof READ, key = 'a') =>
+    permissions.obtain({ title: '', question: 'May I?', target: '', key, ...approval }, 'agent');
   return { ask, obtain };
 }
 
@@ -30,9 +30,9 @@ test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
   ['full_access', PUSH, 'free', 'allow'],
   ['full_access', PUSH, 'asked', 'prompt'],
   ['full_access', PUSH, 'refused', 'deny'],
-])('%s, %o: %s', async (profile, wish, expected, remotePolicy) => {
+])('%s, %o: %s', async (profile, approval, expected, remotePolicy) => {
   const { ask, obtain } = openPermissions(profile, remotePolicy);
-  const outcome = await obtain(wish).then(
+  const outcome = await obtain(approval).then(
     () => (ask.mock.calls.length > 0 ? 'asked' : 'free'),
     () => 'refused',
   );

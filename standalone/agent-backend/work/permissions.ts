@@ -1,6 +1,6 @@
 import type { PermissionProfile } from '#api/backend.ts';
 import type { Run } from '../runs/run.ts';
-import type { Wish } from './tools/tool.ts';
+import type { Approval } from './tools/tool.ts';
 
 const REFUSED =
   "The user refused this. Don't try to reach the same in another way: go on without it, or say what is missing.";
@@ -22,34 +22,34 @@ export class Permissions {
   ) {}
 
   /** Asks the user if necessary. Throws if the action isn't allowed. */
-  async obtain(wish: Wish, agent: string): Promise<void> {
+  async obtain(approval: Approval, agent: string): Promise<void> {
     const { profile, remotePolicy } = this.space;
-    if (wish.reachesRemote && remotePolicy === 'deny') {
+    if (approval.reachesRemote && remotePolicy === 'deny') {
       throw new Error(
         'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
       );
     }
-    if (this.allowed.has(wish.key)) return;
-    const mustAsk = wish.reachesRemote && remotePolicy === 'prompt';
+    if (this.allowed.has(approval.key)) return;
+    const mustAsk = approval.reachesRemote && remotePolicy === 'prompt';
     if (profile === 'full_access' && !mustAsk) return;
-    if (profile === 'read_only' && wish.changesSomething) {
+    if (profile === 'read_only' && approval.changesSomething) {
       throw new Error(
         'This Space may only be read. The user can change that below the message box.',
       );
     }
-    if (profile === 'auto_reviewer' && wish.isRoutine && !mustAsk) return;
-    if (profile === 'workspace_write' && wish.isRoutine && wish.writesFile) return;
+    if (profile === 'auto_reviewer' && approval.isRoutine && !mustAsk) return;
+    if (profile === 'workspace_write' && approval.isRoutine && approval.writesFile) return;
     const { decision } = await this.run.ask({
       interaction_type: 'approval',
       agent,
-      title: wish.title,
-      question: wish.question,
-      target_resources: [wish.target],
+      title: approval.title,
+      question: approval.question,
+      target_resources: [approval.target],
       allowed_scopes: ['once', 'run'],
     });
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
       throw new Error(REFUSED);
     }
-    if (decision.scope === 'run') this.allowed.add(wish.key);
+    if (decision.scope === 'run') this.allowed.add(approval.key);
   }
 }

@@ -1,6 +1,6 @@
 import type { Run } from '../runs/run.ts';
+import type { ToolInput } from './tools/definitions.ts';
 import { createTool, type Tool } from './tools/tool.ts';
-import type { ToolInput } from './tools.ts';
 import type { Conversation, WorkLog } from './work-log.ts';
 
 /** How often the user sees more of a plan while it is being written. */

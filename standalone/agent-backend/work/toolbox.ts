@@ -3,11 +3,12 @@ import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { say } from '../../texts/index.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
-import type { Holder, ProfileAtWork } from '../profiles/profile-at-work.ts';
+import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
 import type { Permissions } from './permissions.ts';
 import { commandTools } from './tools/commands.ts';
+import { TOOLS_OF, type ToolName } from './tools/definitions.ts';
 import { fileTools } from './tools/files.ts';
 import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
@@ -17,7 +18,6 @@ import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import { searchTools } from './tools/web-search.ts';
-import { TOOLS_OF, type ToolName } from './tools.ts';
 import type { Workplace } from './workplace.ts';
 
 /** The page's names for them. */
@@ -53,11 +53,11 @@ export class Toolbox {
   }
 
   /** `worker` is given for agents that the user added. */
-  async equip(agent: string, holder: Holder, worker?: NewAgent) {
+  async equip(agent: string, assignee: Assignee, worker?: NewAgent) {
     const { run, profile } = this.parts;
-    const skills = await this.skillsOf(agent, holder);
+    const skills = await this.skillsOf(agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
-    const servers = { ...(await this.profileServers(agent, holder)), ...connected?.mcpServers };
+    const servers = { ...(await this.profileServers(agent, assignee)), ...connected?.mcpServers };
     const tools = {
       ...this.ownTools(agent, toolNamesOf(agent, worker), skills),
       ...(await this.integrationTools(worker?.tools)),
@@ -70,14 +70,14 @@ export class Toolbox {
     return this.browsers.leave();
   }
 
-  private async skillsOf(agent: string, holder: Holder): Promise<SkillSummary[]> {
+  private async skillsOf(agent: string, assignee: Assignee): Promise<SkillSummary[]> {
     const { run, place, profile } = this.parts;
-    const own = await profile.skillsOf(holder);
+    const own = await profile.skillsOf(assignee);
     return [...own, ...(await place.skillsOf(run.request, agent))];
   }
 
-  private profileServers(agent: string, holder: Holder): Promise<Record<string, McpServer>> {
-    return this.parts.profile.serversOf(holder, {
+  private profileServers(agent: string, assignee: Assignee): Promise<Record<string, McpServer>> {
+    return this.parts.profile.serversOf(assignee, {
       tell: (notice) => this.tell(notice),
       mayStart: (server) => {
         // Several agents may need the server at the same time.
@@ -92,7 +92,7 @@ export class Toolbox {
     const { run, permissions } = this.parts;
     const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
     const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
-    const wish = {
+    const approval = {
       title: say('Start an MCP server'),
       question: `${say('Start {name} of this Space?', { name: mcp_id })}\n\n${target}`,
       target,
@@ -101,7 +101,7 @@ export class Toolbox {
       isRoutine: false,
     };
     try {
-      await permissions.obtain(wish, agent);
+      await permissions.obtain(approval, agent);
       return true;
     } catch {
       // The agents work without the server.

@@ -119,8 +119,8 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     }
     if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
-    const wish = await tool.wish?.(input);
-    if (wish) await permissions.obtain(wish, agent.name);
+    const approval = await tool.approval?.(input);
+    if (approval) await permissions.obtain(approval, agent.name);
     await run.mayGoOn();
     if (!tool.canBeginAgain) conversation.add({ begun: call.id });
     // A loading page or a remote server may not react when the run is stopped.

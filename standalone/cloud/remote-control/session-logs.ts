@@ -46,7 +46,7 @@ export class SessionLogs {
   connect(owner: number, socket: PageSocket): Subscription {
     this.backends.set(socket, owner);
     for (const log of this.logs.values()) {
-      if (log.owner === owner) wish(socket, { type: 'follow', project_id: log.projectId });
+      if (log.owner === owner) request(socket, { type: 'follow', project_id: log.projectId });
     }
     return {
       receive: (frame) => this.take(owner, frame as JournalFrame),
@@ -73,7 +73,7 @@ export class SessionLogs {
     });
     const own = this.backendsOf(owner);
     if (own.length === 0) endHistory();
-    for (const backend of own) wish(backend, { type: 'follow', project_id: projectId });
+    for (const backend of own) request(backend, { type: 'follow', project_id: projectId });
   }
 
   leave(projectId: string): void {
@@ -81,7 +81,7 @@ export class SessionLogs {
     if (!log) return;
     this.logs.delete(projectId);
     for (const backend of this.backendsOf(log.owner)) {
-      wish(backend, { type: 'leave', project_id: projectId });
+      request(backend, { type: 'leave', project_id: projectId });
     }
   }
 
@@ -176,6 +176,6 @@ function describeRun(run: RunRecord): RemoteSnapshot['runs'][number] {
   };
 }
 
-function wish(backend: PageSocket, frame: JournalRequest): void {
+function request(backend: PageSocket, frame: JournalRequest): void {
   backend.send(frame);
 }

@@ -3,9 +3,9 @@ import type { ModelMessage } from 'ai';
 import { say } from '../../../texts/index.ts';
 import { type Answer, type Model, ModelFailed } from './model.ts';
 
-const DEED =
+const ACTION =
   /\b(?:run|execute)\s+`([^`]+)`|\b(?:open|visit|go to|show)\s+<?(https?:\/\/[^\s<>"')]+)/gi;
-interface Deed {
+interface Action {
   words: string;
   name: 'run_command' | 'open_page';
   input: object;
@@ -20,7 +20,7 @@ export function literalModel(question: string): Model | null {
   const begins = question
     .trim()
     .replace(/^(?:please|now|then)[\s,]+/i, '')
-    .search(DEED);
+    .search(ACTION);
   if (begins !== 0) return null;
   return {
     name: 'Quelix without a model',
@@ -30,30 +30,30 @@ export function literalModel(question: string): Model | null {
       );
       const begun = messages.findLastIndex(({ role }) => role === 'user');
       const results = messages.slice(begun).flatMap(resultsOf);
-      const deeds = deedsIn(task);
+      const actions = actionsIn(task);
       if (tools.make_plan) {
         return results[0] === undefined
-          ? call('make_plan', { title: task.slice(0, 60), tasks: deeds.map(planned) })
+          ? call('make_plan', { title: task.slice(0, 60), tasks: actions.map(planned) })
           : answer(`${results.join('\n\n')}\n\n${noModel}`);
       }
-      const deed = deeds[results.length];
-      if (deed && !tools[deed.name])
+      const action = actions[results.length];
+      if (action && !tools[action.name])
         throw new ModelFailed(
           say(
             'There is no browser that could open a page here. The desktop application brings one for its agents.',
           ),
         );
-      if (deed) return call(deed.name, deed.input);
+      if (action) return call(action.name, action.input);
       const said = results.map((result, index) =>
-        deeds.length > 1 ? `**${deeds[index]?.words}**\n\n${fenced(result)}` : fenced(result),
+        actions.length > 1 ? `**${actions[index]?.words}**\n\n${fenced(result)}` : fenced(result),
       );
       return answer([...said, ...(tools.update_todos ? [noModel] : [])].join('\n\n'));
     },
   };
 }
 
-function deedsIn(text: string): Deed[] {
-  return [...text.matchAll(DEED)].map(([words, command, url]) =>
+function actionsIn(text: string): Action[] {
+  return [...text.matchAll(ACTION)].map(([words, command, url]) =>
     command
       ? { words, name: 'run_command', input: { command } }
       : { words, name: 'open_page', input: { url } },
@@ -61,7 +61,7 @@ function deedsIn(text: string): Deed[] {
 }
 
 /** Each step follows the previous one, in the message's order. */
-function planned({ words, name }: Deed, index: number) {
+function planned({ words, name }: Action, index: number) {
   return {
     id: String(index + 1),
     content: words,

@@ -12,7 +12,7 @@ export function commandTools(
   return {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
-      wish: async ({ command }) => ({
+      approval: async ({ command }) => ({
         title: say('Run a command'),
         question: `${say('Run this command?')}\n\n${command}`,
         target: folder,

@@ -38,13 +38,13 @@ test('offers the tools of the servers that work, and keeps them running until it
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const brew = tools.my_tea__brew_tea;
-  expect(await brew?.wish?.({ kind: 'green' })).toMatchObject({
+  expect(await brew?.approval?.({ kind: 'green' })).toMatchObject({
     question: expect.stringContaining('"kind": "green"'),
     isRoutine: false,
   });
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
-  expect(await tools.my_tea__look?.wish?.({})).toBeNull();
+  expect(await tools.my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
 
   const id = Number(await tools.my_tea__process?.use({}, how));

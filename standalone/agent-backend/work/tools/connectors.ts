@@ -183,7 +183,7 @@ function connectorTool(client: Client, server: string, tool: Listed): Tool {
     // The server checks the arguments itself.
     read: (input) => input,
     label: (input) => ({ kit, method, input: JSON.stringify(input) }),
-    wish: async (input) =>
+    approval: async (input) =>
       annotations?.readOnlyHint
         ? null
         : {

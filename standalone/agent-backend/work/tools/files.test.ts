@@ -21,16 +21,16 @@ afterEach(() => rm(root, { recursive: true }));
 
 const how = { signal: new AbortController().signal, print() {}, wrote() {} };
 const use = (name: string, input: object) => (tools[name] as Tool).use(input, how);
-const wish = (name: string, input: object) => tools[name]?.wish?.(input);
+const approval = (name: string, input: object) => tools[name]?.approval?.(input);
 const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
 const get = (path: string) => readFile(join(folder, path), 'utf8');
 
 test('shows a change as the user can read it, and makes it only of what was read', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };
-  await expect(wish('edit_file', edit)).rejects.toThrow('Read it before');
+  await expect(approval('edit_file', edit)).rejects.toThrow('Read it before');
   await use('read_file', { path: 'tea.txt' });
-  expect(await wish('edit_file', edit)).toMatchObject({
+  expect(await approval('edit_file', edit)).toMatchObject({
     question: 'Change tea.txt?\n\nLine 1:\n green\n-black\n+red\n white',
     isRoutine: true,
   });
@@ -57,13 +57,13 @@ test('asks before it leaves the folder, also by a link', async () => {
   await writeFile(join(root, 'attached.txt'), 'x');
   await symlink(root, join(folder, 'up'));
   for (const path of ['../secret.txt', join(root, 'secret.txt'), 'up/secret.txt']) {
-    expect(await wish('read_file', { path })).toMatchObject({ isRoutine: false });
-    expect(await wish('list_files', { path })).toMatchObject({ isRoutine: false });
+    expect(await approval('read_file', { path })).toMatchObject({ isRoutine: false });
+    expect(await approval('list_files', { path })).toMatchObject({ isRoutine: false });
   }
-  expect(await wish('read_file', { path: join(root, 'attached.txt') })).toBeNull();
+  expect(await approval('read_file', { path: join(root, 'attached.txt') })).toBeNull();
   const content = 'x';
   for (const path of ['up/new.txt', '.git/config', '../new.txt']) {
-    expect(await wish('write_file', { path, content })).toMatchObject({ isRoutine: false });
+    expect(await approval('write_file', { path, content })).toMatchObject({ isRoutine: false });
   }
 });
 

@@ -8,7 +8,7 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { readFolder } from '../changed-files.ts';
 import { readDocument } from './documents.ts';
-import { createTool, type Label, type Tool, type Wish } from './tool.ts';
+import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_ASKED_LINES = 500;
 const MOST_LISTED = 500;
@@ -37,7 +37,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
   const label = (method: string, input = '.'): Label => ({ kit: 'File Toolkit', method, input });
 
-  async function wishToRead(given: string | undefined): Promise<Wish | null> {
+  async function approvalToRead(given: string | undefined): Promise<Approval | null> {
     const path = await realPlace(find(given));
     const roots = await Promise.all([folder, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
@@ -51,7 +51,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     };
   }
 
-  async function wishToWrite(path: string, text: string): Promise<Wish> {
+  async function approvalToWrite(path: string, text: string): Promise<Approval> {
     const before = await readText(path);
     const { structuredPatch } = await import('diff');
     const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
@@ -128,7 +128,7 @@ export function fileTools(places: Places): Record<string, Tool> {
   return {
     list_files: createTool('list_files', {
       label: ({ path }) => label('list files', path),
-      wish: ({ path }) => wishToRead(path),
+      approval: ({ path }) => approvalToRead(path),
       async use({ path, pattern }) {
         const files = await filesBelow(path, pattern);
         if (files.length === 0) return 'No files.';
@@ -140,7 +140,7 @@ export function fileTools(places: Places): Record<string, Tool> {
 
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', path),
-      wish: ({ path }) => wishToRead(path),
+      approval: ({ path }) => approvalToRead(path),
       async use({ path: given, offset = 1, limit = LINES_AT_ONCE }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
@@ -163,7 +163,7 @@ export function fileTools(places: Places): Record<string, Tool> {
 
     search_files: createTool('search_files', {
       label: ({ pattern }) => label('search files', pattern),
-      wish: ({ path }) => wishToRead(path),
+      approval: ({ path }) => approvalToRead(path),
       async use({ pattern, path, glob }) {
         const expression = readExpression(pattern);
         const found: string[] = [];
@@ -188,9 +188,9 @@ export function fileTools(places: Places): Record<string, Tool> {
 
     write_file: createTool('write_file', {
       label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'write to file', input: path }),
-      async wish({ path, content }) {
+      async approval({ path, content }) {
         await knownText(find(path));
-        return wishToWrite(find(path), content);
+        return approvalToWrite(find(path), content);
       },
       async use({ path: given, content }, { wrote }) {
         const path = find(given);
@@ -204,7 +204,7 @@ export function fileTools(places: Places): Record<string, Tool> {
 
     edit_file: createTool('edit_file', {
       label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'edit file', input: path }),
-      wish: async (input) => wishToWrite(find(input.path), await edited(input)),
+      approval: async (input) => approvalToWrite(find(input.path), await edited(input)),
       async use(input, { wrote }) {
         const path = find(input.path);
         await write(path, await edited(input));

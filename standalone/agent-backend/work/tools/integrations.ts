@@ -107,7 +107,7 @@ function larkTools(
     }),
     lark_send_message: createTool('lark_send_message', {
       label: ({ text }) => label('send message', text),
-      wish: async ({ chat_id, text }) => ({
+      approval: async ({ chat_id, text }) => ({
         title: say('Send a Lark message'),
         question: `${say('Send this to the Lark chat {name}?', { name: chat_id })}\n\n${text}`,
         target: chat_id,

@@ -3,7 +3,7 @@ import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
 import { say } from '../../../texts/index.ts';
-import { createTool, type Label, type Tool, type Wish } from './tool.ts';
+import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 /** How long to wait for the effects of a click to start. */
@@ -144,17 +144,19 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     throw new Error(`${ref} isn't on the page any more. Use read_page.`);
   }
 
-  function wishToUse(ref: string, deed: 'click' | 'submit'): Wish | null {
+  function approvalToUse(ref: string, gesture: 'click' | 'submit'): Approval | null {
     const { host = '', href = '' } = page ? new URL(page.url()) : {};
     const name = refs.get(ref)?.name || refs.get(ref)?.role || ref;
     return {
       title: say('Use a web page'),
       question: say(
-        deed === 'click' ? 'Click "{name}" on {place}?' : 'Fill in and send "{name}" on {place}?',
+        gesture === 'click'
+          ? 'Click "{name}" on {place}?'
+          : 'Fill in and send "{name}" on {place}?',
         { name, place: host || href },
       ),
       target: href,
-      key: `${deed} ${name} ${host}`,
+      key: `${gesture} ${name} ${host}`,
       changesSomething: true,
       isRoutine: refs.get(ref)?.role === 'searchbox',
     };
@@ -187,8 +189,8 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     }),
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
-      wish: async ({ ref }) =>
-        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : wishToUse(ref, 'click'),
+      approval: async ({ ref }) =>
+        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : approvalToUse(ref, 'click'),
       async use({ ref }) {
         const element = await elementOf(ref);
         // An element that is covered or has no size can still be clicked this way.
@@ -198,7 +200,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     }),
     type_text: createTool('type_text', {
       label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
-      wish: async ({ ref, submit }) => (submit ? wishToUse(ref, 'submit') : null),
+      approval: async ({ ref, submit }) => (submit ? approvalToUse(ref, 'submit') : null),
       async use({ ref, text, submit }) {
         const element = await elementOf(ref);
         // An option can be chosen by its label or its value.

@@ -10,7 +10,7 @@ export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<st
   return {
     ask_remote_agent: createTool('ask_remote_agent', {
       label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
-      wish: async ({ task }) => ({
+      approval: async ({ task }) => ({
         title: say('Ask the remote agent'),
         question: `${say('Send this task to {name}?', { name: settings.agent_name })}\n\n${task}`,
         target: settings.agent_name,

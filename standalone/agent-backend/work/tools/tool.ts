@@ -1,9 +1,9 @@
 import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
-import { TOOLS, type ToolInput, type ToolName } from '../tools.ts';
+import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
 
-/** An action that the user may have to approve. */
-export interface Wish {
+/** What the user may have to approve before a call is carried out. */
+export interface Approval {
   /** The kind of action, for the user. */
   title: string;
   /** Contains the exact command, or the change to the file. */
@@ -49,7 +49,7 @@ export interface Tool {
   /** A tool without a label shows its use in its own way. */
   label?(input: unknown): Label;
   /** Returns null if the user doesn't have to approve the call. */
-  wish?(input: unknown): Promise<Wish | null>;
+  approval?(input: unknown): Promise<Approval | null>;
   use(input: unknown, how: ToolUse): Promise<ToolResult>;
   /**
    * Whether an interrupted call can simply be repeated. That's the case if it only waits for the
@@ -58,15 +58,18 @@ export interface Tool {
   canBeginAgain?: boolean;
 }
 
-interface Deeds<Input> {
+interface Implementation<Input> {
   label?(input: Input): Label;
-  wish?(input: Input): Promise<Wish | null>;
+  approval?(input: Input): Promise<Approval | null>;
   use(input: Input, how: ToolUse): Promise<ToolResult>;
   canBeginAgain?: boolean;
 }
 
 /** Combines one of the defined tools with its implementation. */
-export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolInput<Name>>): Tool {
+export function createTool<Name extends ToolName>(
+  name: Name,
+  implementation: Implementation<ToolInput<Name>>,
+): Tool {
   const { description, input } = TOOLS[name];
   return {
     description,
@@ -78,7 +81,7 @@ export function createTool<Name extends ToolName>(name: Name, deeds: Deeds<ToolI
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
       return data;
     },
-    ...(deeds as Deeds<unknown>),
+    ...(implementation as Implementation<unknown>),
   };
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
-import { MEMORY_PLACES } from '../memory/task-memory.ts';
+import { MEMORY_PLACES } from '../../memory/task-memory.ts';
 
 /**
  * What a model can call, with the names and arguments that it sees. The tools of MCP servers are

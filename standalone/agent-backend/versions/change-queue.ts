@@ -11,7 +11,7 @@ interface GivenAnswer {
 }
 
 /** Carries out changes with the same key one after the other, and each request only once. */
-export class Turns {
+export class ChangeQueue {
   private readonly last = new Map<string, Promise<unknown>>();
   private readonly answers;
 
@@ -19,7 +19,7 @@ export class Turns {
     this.answers = records.table<GivenAnswer>('version_answers');
   }
 
-  async take<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
+  async run<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
     const before = this.last.get(key);
     const turn = (before ?? Promise.resolve()).then(work, work);
     this.last.set(key, turn);
@@ -40,7 +40,7 @@ export class Turns {
     request: unknown,
     work: () => Promise<Answer>,
   ): Promise<Answer> {
-    return this.take(key, async () => {
+    return this.run(key, async () => {
       const id = `${key}|${requestId}`;
       const digest = createHash('sha256').update(JSON.stringify(request)).digest('hex');
       const given = this.answers.get(id);
