@@ -3,7 +3,7 @@ import { WebSocket } from 'ws';
 const ANSWER_LIMIT_MS = 2000;
 const CLOSE_LIMIT_MS = 3000;
 
-/** Whether a browser can be driven on this port of the computer. */
+/** Whether a browser can be controlled through this port of the computer. */
 export async function answersOn(port: number): Promise<boolean> {
   return readVersion(port).then(
     () => true,
@@ -11,7 +11,7 @@ export async function answersOn(port: number): Promise<boolean> {
   );
 }
 
-/** Asks a browser to end, and waits until it has gone. */
+/** Asks a browser to quit, and waits until it has. */
 export async function closeBrowser(port: number): Promise<void> {
   const { webSocketDebuggerUrl } = await readVersion(port);
   // Takes only the path: whatever listens there must not redirect us to another computer.

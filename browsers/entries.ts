@@ -24,8 +24,9 @@ export async function readEntries(file: string): Promise<PoolBrowser[]> {
 }
 
 /**
- * The browsers that were there when the application ended; it no longer knows which of them it had
- * launched. A file that can't be understood is kept aside.
+ * Returns the browsers that were listed when the application ended. They all count as external,
+ * because the application no longer knows which of them it had launched. An unreadable file is
+ * renamed, not deleted.
  */
 export async function takeUpEntries(file: string): Promise<PoolBrowser[]> {
   try {

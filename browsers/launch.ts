@@ -14,19 +14,21 @@ export const LAUNCH_FAILURES = {
 } as const;
 
 export interface BrowserPrograms {
-  /** Full path of the browser; null when there is none. */
+  /** The full path of the browser, or null if there is none. */
   browser: string | null;
-  /** The script that starts a browser and keeps it. */
+  /** The script that starts the browser and stays with it. */
   launcher: string;
-  /** Of the user's proxy, with its credentials. */
+  /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** The file with the cookies that the browser begins with. */
+  /** The file with the cookies that the browser starts with. */
   cookies: string;
-  /** Says in the user's language why none could be started; otherwise it is said in English. */
+  /** Returns the reason for a failed start in the user's language. It is in English by default. */
   explain?(failure: keyof typeof LAUNCH_FAILURES, port: number): string;
 }
 
-/** Starts a browser with a window that can be driven on `port`, and outlives this program. */
+/**
+ * Starts a browser with a window, which can be controlled through `port`. It outlives this program.
+ */
 export async function launchBrowser(
   { browser, launcher, proxy, cookies, explain = inEnglish }: BrowserPrograms,
   port: number,
@@ -39,12 +41,12 @@ export async function launchBrowser(
     env: {
       ...process.env,
       [BACKEND_ENVIRONMENT.browserCookies]: cookies,
-      // Not an argument: other users could read that.
+      // Unlike arguments, other users can't read the environment.
       ...(proxy && { HTTP_PROXY: proxy }),
     },
   });
   started.unref();
-  // Reported below, when it doesn't answer.
+  // The failure is reported below, because the browser doesn't answer.
   started.on('error', () => {});
 
   const deadline = Date.now() + START_LIMIT_MS;

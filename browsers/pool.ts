@@ -14,12 +14,12 @@ const LAST_PORT = 9299;
 type Result<Details> = ({ success: true } & Details) | { success: false; error: string };
 
 interface PoolOptions {
-  /** Where the list is kept. */
+  /** The file that stores the list. */
   file: string;
   /** Holds the profiles of launched browsers. */
   profiles: string;
   programs: BrowserPrograms;
-  /** The port of the application's own browser, which nobody may close. */
+  /** The port of the application's own browser, which must not be closed. */
   ownPort?(): number | null;
   onChange?(browsers: PoolBrowser[]): void;
   log?: Record<'warn' | 'error', (text: string) => void>;
@@ -27,7 +27,7 @@ interface PoolOptions {
 
 export type Pool = ReturnType<typeof openPool>;
 
-/** The browsers beside the application's own that agents may drive. */
+/** The browsers that agents may control in addition to the application's own. */
 export function openPool({
   file,
   profiles,
@@ -42,7 +42,7 @@ export function openPool({
   let started: Promise<void> | undefined;
   let regularCheck: NodeJS.Timeout | undefined;
   let isChecking = false;
-  /** Ids of those that did not answer the last check. */
+  /** The ids of browsers that didn't answer the last check. */
   let silent = new Set<string>();
   let lastPort = FIRST_PORT - 1;
   const searchInTurn = createTurns();
@@ -83,14 +83,14 @@ export function openPool({
     return { success: true, browser };
   }
 
-  /** One that misses a single check may only be busy. */
+  /** A browser that misses a single check may just be busy. */
   async function dropEnded(): Promise<void> {
     if (isChecking) return;
     isChecking = true;
     const nowSilent = new Set<string>();
     await Promise.all(
       browsers.map(async ({ id, port }) => {
-        // The application's own starts when it is asked.
+        // The application's own browser isn't running until someone needs it.
         if (port !== ownPort() && !(await answersOn(port))) nowSilent.add(id);
       }),
     );
@@ -100,7 +100,7 @@ export function openPool({
     if (left.length < browsers.length) await change(left);
   }
 
-  /** Fresh ports first, then those that are free again. */
+  /** Prefers ports that haven't been used yet. */
   async function findPort(): Promise<number | null> {
     for (const first of [lastPort + 1, FIRST_PORT]) {
       let port = await findFreePort(first);
@@ -113,7 +113,7 @@ export function openPool({
   }
 
   async function launch(): Promise<Result<{ port: number; data: PoolBrowser }>> {
-    // Searches at the same time would find the same port.
+    // Simultaneous searches would find the same port.
     const port = await searchInTurn(findPort);
     if (!port) {
       return { success: false, error: `No available port in ${FIRST_PORT}-${LAST_PORT}` };
@@ -141,12 +141,12 @@ export function openPool({
     add,
     remove,
     launch,
-    /** Takes up the browsers of earlier runs, and keeps watching all of them. */
+    /** Restores the list from earlier runs, and starts checking its browsers regularly. */
     start(): Promise<void> {
       started ??= takeUp();
       return started;
     },
-    /** Stops watching; the browsers keep running. */
+    /** Stops checking. The browsers keep running. */
     async stop(): Promise<void> {
       clearInterval(regularCheck);
       await lastSaving;

@@ -7,7 +7,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 
-/** Appends a line to an open file, or nothing at all when the disk is full. */
+/** Appends a line to an open file. If the disk is full, it throws and the file stays unchanged. */
 export function appendLine(descriptor: number, line: string): void {
   const { size } = fstatSync(descriptor);
   try {
@@ -20,7 +20,9 @@ export function appendLine(descriptor: number, line: string): void {
   }
 }
 
-/** The lines of such a file. Drops a last one that was cut short when the program was ended. */
+/**
+ * Reads the lines of such a file. Drops an incomplete last line, left when the program was killed.
+ */
 export function readWholeLines(file: string): string[] {
   if (!existsSync(file)) return [];
   const bytes = readFileSync(file);

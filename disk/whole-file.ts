@@ -7,14 +7,17 @@ const CHECKED_BYTES = 16 * 1024;
 
 type Content = string | Uint8Array | Readable;
 
-/** Replaces a file whole or not at all. Only its user may read it, and open the folders made for it. */
+/**
+ * Replaces a file completely or not at all. Only the user can access it, and the folders created
+ * for it.
+ */
 export async function writeWholeFile(path: string, content: Content): Promise<void> {
   await placeWhole(path, content, rename);
 }
 
 /**
- * Makes a file that nobody sees half written. Returns false when there is one already, which stays: of
- * several writers at the same time one wins.
+ * Creates a complete file. If it already exists, it stays as it is and the result is false. Only
+ * one of several simultaneous callers succeeds.
  */
 export async function createWholeFile(path: string, content: Content): Promise<boolean> {
   try {
@@ -27,8 +30,8 @@ export async function createWholeFile(path: string, content: Content): Promise<b
 }
 
 /**
- * Returns null only when there is no such file. Whoever took another failure for that would overwrite
- * the file with less than it holds.
+ * Returns null only if the file doesn't exist. Treating other failures the same way could make the
+ * caller overwrite the file and lose its content.
  */
 export async function readTextIfAny(path: string): Promise<string | null> {
   return readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
@@ -40,7 +43,7 @@ export async function readTextIfAny(path: string): Promise<string | null> {
 /** Throws unless files can be saved in a folder, which is created if it doesn't exist. */
 export async function checkWritable(folder: string): Promise<void> {
   const file = join(folder, `.${randomUUID()}`);
-  // Even a full disk takes an empty file.
+  // On a full disk, empty files can still be created.
   await writeWholeFile(file, 'x'.repeat(CHECKED_BYTES)).finally(() => rm(file, { force: true }));
 }
 

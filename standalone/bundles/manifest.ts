@@ -5,7 +5,7 @@ import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts'
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { Refused } from '../http/routes.ts';
 
-/** What a bundle may hold, for its author and for whoever installs it. */
+/** Limits for a bundle, which apply to its author as well as to those who install it. */
 export const LARGEST_ASSET = 16 * 1024 * 1024;
 export const LARGEST_BUNDLE = 128 * 1024 * 1024;
 export const MOST_ASSETS = 512;
@@ -14,12 +14,12 @@ export function sha256(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex');
 }
 
-/** The same wherever it is computed. */
+/** The same record always has the same digest, wherever it is computed. */
 export function digestOfRecord(record: unknown): string {
   return sha256(canonicalJson(record));
 }
 
-/** Refuses what the services could not read. */
+/** Refuses a profile that the services couldn't read. */
 export function checkConfiguration(given: unknown): WorkspaceConfiguration {
   const { metadata, spec } = isRecord(given) ? given : {};
   const isWhole =
@@ -42,7 +42,7 @@ function areRecords(given: unknown): boolean {
   return Array.isArray(given) && given.every(isRecord);
 }
 
-/** The files that a profile names, as it names them. */
+/** Returns the paths of the files that a profile uses, as they are written there. */
 export function assetReferences({ spec }: WorkspaceConfiguration): string[] {
   const named = [
     ...Object.values(spec.instructions),
@@ -61,7 +61,7 @@ export function isNamedAsset(path: string, references: readonly string[]): boole
   });
 }
 
-/** Refuses a path that could lead out of its folder, or that not every computer knows. */
+/** Refuses a path that leads out of its folder, or that some systems don't allow. */
 export function checkAssetPath(reference: string): string {
   const path = stripBundleScheme(reference);
   const isPlain = path

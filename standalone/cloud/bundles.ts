@@ -41,7 +41,7 @@ class Bundles {
 
   constructor(
     records: Records,
-    /** Holds the files, by their digests. */
+    /** Contains the files, named by their digests. */
     private readonly folder: string,
   ) {
     this.bundles = records.table<StoredBundle>('bundles');
@@ -83,7 +83,7 @@ class Bundles {
     throw new Refused(404, say('There is no such version'));
   }
 
-  /** The version that this profile becomes. One that is published stays as it is. */
+  /** Stores the profile as a draft of its revision, unless that revision is already published. */
   validate(bundle: StoredBundle, manifest: WorkspaceConfiguration): StoredRevision {
     const { id, revision } = manifest.metadata;
     if (id !== bundle.slug) throw new Refused(422, say('This profile belongs to another bundle'));
@@ -122,7 +122,7 @@ class Bundles {
     };
     await writeWholeFile(this.placeOf(asset), bytes);
 
-    // Another file may have been added meanwhile.
+    // Another file may have been added in the meantime.
     const latest = this.revisions.get(revision.id) ?? revision;
     if (latest.status === 'published')
       throw new Refused(409, say('A published version never changes'));
@@ -168,7 +168,7 @@ class Bundles {
     return published;
   }
 
-  /** A private one looks like a missing one to everybody else. */
+  /** For everyone but its owner, a private bundle looks as if it didn't exist. */
   published(
     caller: Account,
     { publisher, slug, version }: Record<'publisher' | 'slug' | 'version', string>,

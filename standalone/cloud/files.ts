@@ -16,7 +16,7 @@ interface StoredFile extends AssetReference {
   owner: number;
 }
 
-/** Stores files and pictures uploaded by runs, each on disk under a name of our own. */
+/** Stores the files and pictures that runs upload, under names of its own. */
 export class CloudFiles {
   constructor(
     private readonly records: Records,

@@ -15,7 +15,7 @@ import type { Account } from './accounts.ts';
 import type { RunSteps } from './run-steps.ts';
 
 const COMPLETED = 2;
-/** The longest useful pause between two steps of a playback. */
+/** Longer pauses between two steps are shortened in a playback. */
 const LONGEST_PAUSE_SECONDS = 5;
 
 type Owned<Item> = Item & { owner: number };
@@ -24,7 +24,7 @@ interface Share {
   owner: number;
 }
 
-/** The history of a user's sessions: what was asked, and what came of it. */
+/** The history of a user's sessions: the requests and their results. */
 export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, Account> {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
@@ -166,7 +166,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
   };
 }
 
-/** Shared sessions, for anybody who has the link. */
+/** Shared sessions, which anyone with the link can see. */
 export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, null> {
   const shares = records.table<Share>('shares');
   const histories = records.table<StoredHistory>('histories');

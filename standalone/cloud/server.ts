@@ -26,19 +26,22 @@ type SocketName = 'execution' | 'remote-control';
 
 interface CloudOptions {
   folder: string;
-  /** Null: the process that started this one hands over its connections. */
+  /** Null if the process that started this one passes on its connections. */
   port: number | null;
-  /** Where every program of this computer reaches it, if that isn't where requests come to. */
+  /** Where other programs on this computer reach it, if not at the address of the request. */
   address?: string | null;
-  /** The built page, for devices that follow a link; without it they get none. */
+  /** The folder of the built page, for devices that follow a link. Without it, links don't work. */
   pageFolder?: string;
-  /** The origins of the pages that may use it. */
+  /** The origins of the pages that may use the service. */
   origins: string[];
   /** Adds the control requests for tests. */
   controlled: boolean;
 }
 
-/** Starts a small cloud service for one computer: accounts, Spaces, their history and automations. */
+/**
+ * Starts a small cloud service for one computer, with accounts, Spaces, their history and
+ * automations.
+ */
 export async function startCloud({ port, ...options }: CloudOptions) {
   const cloud = createCloud(options, (name, message) => sockets.push(name, message));
   const { server, port: openPort } =
@@ -54,7 +57,10 @@ export async function startCloud({ port, ...options }: CloudOptions) {
   };
 }
 
-/** The service without a connection to anybody. `push` says something on all sockets of a name. */
+/**
+ * Creates the service without listening for connections. `push` sends a message to all sockets with
+ * a name.
+ */
 export function createCloud(
   { folder, address = null, pageFolder, origins, controlled }: Omit<CloudOptions, 'port'>,
   push: (name: SocketName, message: object) => void,
@@ -122,7 +128,7 @@ export function createCloud(
     return account;
   }
 
-  /** Sockets have no headers: their first frame says who the page is. */
+  /** Browsers can't send headers for sockets, so the first frame identifies the page's user. */
   function subscriberOf({ auth_token }: Frame): Account | null {
     return accounts.findByToken(String(auth_token ?? '').replace(/^Bearer /, ''));
   }

@@ -12,7 +12,7 @@ import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
-/** This service has no model, and says so in the list of models. */
+/** An entry for the list of models, which says that this service has none. */
 const OWN_MODEL: CloudModel = {
   id: 'standalone',
   get display_name() {
@@ -25,7 +25,7 @@ const OWN_MODEL: CloudModel = {
   sort_order: 10,
   is_default: true,
 };
-/** The page's defaults before it has asked this service. */
+/** The page's default models from before it has asked this service. */
 const FORMER_DEFAULTS = ['gpt-5.5', 'gpt-5.4'];
 
 /** A user's models and keys. */
@@ -115,7 +115,7 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
     'DELETE /api/v1/configs/{configId}': ({ caller, parameters }) =>
       configs.remove(caller, parameters.configId),
 
-    /** What the agent backend can do with the user's keys for outside services. */
+    /** Which integrations the agent backend supports with the user's own keys. */
     'GET /api/v1/config/info': () => ({
       'EXA Search': { env_vars: ['EXA_API_KEY'], toolkit: 'exa_toolkit' },
       Lark: { env_vars: ['LARK_APP_ID', 'LARK_APP_SECRET'], toolkit: 'lark_toolkit' },

@@ -15,9 +15,9 @@ export interface PageSocket {
 }
 
 export interface Subscription {
-  /** Takes every frame after the first one. Pings have been answered. */
+  /** Receives every frame after the first one, except pings, which are answered automatically. */
   receive?(frame: Frame): void;
-  /** The page has closed the socket (1000, 1001), or lost it (1006). */
+  /** The page has closed the socket (1000, 1001) or lost the connection (1006). */
   closed?(code: number): void;
 }
 
@@ -25,7 +25,7 @@ export interface Subscription {
 export interface SocketService {
   /** For example "/api/v1/sessions/{sessionId}/events". */
   path: string;
-  /** Takes a page's first frame, which says who it is. Null refuses the page, which then stays away. */
+  /** Handles a page's first frame, which identifies its user. Null refuses the page for good. */
   subscribe(
     frame: Frame,
     socket: PageSocket,
@@ -36,7 +36,7 @@ export interface SocketService {
 const REFUSED = 1008;
 const FAILED = 1011;
 
-/** Handles the page's WebSockets, by the names that tests push to. */
+/** Handles the pages' WebSockets. Tests can push messages to them by name. */
 export function openSockets<Name extends string>(
   server: Server,
   origins: string[],
@@ -60,11 +60,11 @@ export function openSockets<Name extends string>(
   }
 
   server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
-    // The client may be gone before it has an answer.
+    // The client may disconnect before it gets an answer.
     connection.on('error', () => {});
     const found = findService(request.url);
     const { host = '', origin = '' } = request.headers;
-    // The service has a page of its own, for devices that follow a link.
+    // Devices that follow a link get their page from this service.
     const isOwnPage = origin === `http://${host}`;
     const isKnown = !origin || isOwnPage || origins.includes(origin);
     if (!found || !isLoopbackHost(host) || !isKnown) {
@@ -99,7 +99,7 @@ export function openSockets<Name extends string>(
       try {
         receive(parse(data.toString()));
       } catch (error) {
-        // One page's frame must not end the service for all.
+        // An error caused by one page must not end the service for everyone.
         console.error(`${service.path}:`, error);
         socket.close(FAILED, 'The service failed to handle this frame');
       }

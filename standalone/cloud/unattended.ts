@@ -1,6 +1,6 @@
 /**
- * Wraps work that no request waits for, such as a timer's. If it fails, for example because the disk is
- * full, that is logged; the exception would end the service for everybody.
+ * Wraps work that no request waits for, such as a timer's. Its errors are logged, because an
+ * unhandled one, for example due to a full disk, would end the service for everyone.
  */
 export function unattended(work: () => void): () => void {
   return () => {

@@ -57,7 +57,7 @@ export function addRoutes<Table, Caller>(
         request: context.req.raw,
       });
       if (result instanceof Response) return result;
-      // Nobody reads more of it than that it went well.
+      // The caller only needs to know that it succeeded.
       const isDone = method !== 'GET' && Object.keys(result as object).length === 0;
       return isDone ? context.body(null, 204) : context.json(result as object);
     });

@@ -9,7 +9,7 @@ import { inLanguageOf, say } from '../texts/index.ts';
 import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
 
-/** Other services know no more than these either, and the page must get by with them. */
+/** Other services accept no further headers, so the page has to manage with these. */
 const REQUEST_HEADERS = [
   'Authorization',
   'Content-Type',
@@ -36,9 +36,9 @@ const ANSWER_HEADERS = [
 interface ServiceOptions {
   /** The origins of the pages that may use the service. */
   origins: string[];
-  /** The paths below which it answers pages of its own. */
+  /** Paths below which the service has pages of its own. */
   ownPages?: string[];
-  /** For tests. */
+  /** Control requests for tests. */
   control: Control | null;
 }
 
@@ -100,7 +100,7 @@ export function listen(app: Hono, port: number): Promise<{ port: number; server:
 export function takeConnections(app: Hono): Server {
   const server = createAdaptorServer({ fetch: app.fetch }) as Server;
   process.on('message', (_message, connection: Socket | undefined) => {
-    // Gone while it was on its way.
+    // The connection was closed while it was being handed over.
     if (!connection) return;
     server.emit('connection', connection);
     connection.resume();

@@ -19,8 +19,8 @@ type Language = keyof typeof TABLES | 'en';
 const asked = new AsyncLocalStorage<{ language: Language; table: Translation | null }>();
 
 /**
- * Lets everything that `act` says, and whatever it begins, be in the language of the request. `accepted` is
- * the request's Accept-Language.
+ * Makes `say` use the language of a request while `act` runs, and in everything that it starts.
+ * `accepted` is the request's Accept-Language header.
  */
 export async function inLanguageOf<Result>(
   accepted: string | undefined,
@@ -31,12 +31,12 @@ export async function inLanguageOf<Result>(
   return asked.run({ language, table }, act);
 }
 
-/** English where nobody has asked. */
+/** Returns English outside a request. */
 export function currentLanguage(): Language {
   return asked.getStore()?.language ?? 'en';
 }
 
-/** Counts are written as the language does; give other numbers as text. */
+/** Numbers are formatted in the user's language. Pass those that aren't amounts as text. */
 export function say(
   text: keyof Translation,
   values: Record<string, string | number | undefined> = {},
@@ -48,7 +48,7 @@ export function say(
   });
 }
 
-/** The first language that we have; browsers name the user's favourite first. */
+/** Returns the first supported language. Browsers list the user's favourite first. */
 function findLanguage(accepted: string): Language {
   for (const tag of accepted.toLowerCase().split(',')) {
     const [base = ''] = tag.trim().split(/[-;]/);

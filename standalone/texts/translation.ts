@@ -1,4 +1,4 @@
 import type { texts as german } from './de.ts';
 
-/** Everything that the services say to the user, by its English words. */
+/** Everything that the services say to the user, by the English text. */
 export type Translation = Record<keyof typeof german, string>;

@@ -13,7 +13,9 @@ import { automationRoutes } from './routes.ts';
 import { Scheduler } from './scheduler.ts';
 import { findMismatch, inputOf, type WebhookCall } from './webhook-filter.ts';
 
-/** The users' automations: starts them by schedule and webhook, and lets the users' pages run them. */
+/**
+ * Starts the users' automations by schedule and webhook, and lets the users' pages carry them out.
+ */
 export function createAutomations(records: Records, findAccount: (frame: Frame) => Account | null) {
   const table = records.table<StoredTrigger>('triggers');
   const executions = new Executions(records, table);
@@ -85,7 +87,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
       app.all('/api/v1/webhook/:token', answerCall);
       app.get('/api/v1/slack/channels', (context) => context.json({ detail: noSlack() }));
     },
-    /** Begins anew with what is stored now. */
+    /** Call this when the stored records were replaced. */
     restart(): void {
       executions.close();
       scheduler.close();

@@ -17,16 +17,16 @@ export type StoredTrigger = CloudTrigger & { owner: number };
 export interface StoredExecution extends TriggerExecution {
   trigger_id: number;
   owner: number;
-  /** A page has taken it. */
+  /** Whether a page is carrying it out. */
   isTaken?: boolean;
 }
 
-/** How long a page has to take an execution, in case it has briefly lost the connection. */
+/** How long an execution waits for a page, which may briefly have lost the connection. */
 const TAKEN_WITHIN_MS = 60_000;
-/** A page that was closed and not reloaded by then was closed for good. */
+/** A page that closed and hasn't come back within this time isn't being reloaded. */
 const RELOADED_WITHIN_MS = 5000;
 const LOST = 1006;
-/** Of each automation. */
+/** For each automation. */
 const MOST_KEPT = 100;
 const ENDS: TriggerExecution['status'][] = ['completed', 'failed', 'cancelled'];
 
@@ -35,12 +35,14 @@ interface Undelivered {
   timer: NodeJS.Timeout;
 }
 
-/** The runs of the users' automations: given to their pages, which carry them out and report. */
+/**
+ * The executions of the users' automations. The users' pages carry them out and report the results.
+ */
 export class Executions {
   private readonly table: Table<StoredExecution>;
   private readonly undelivered = new Map<string, Undelivered>();
   private readonly pages = new Map<PageSocket, number>();
-  /** Until when a user without a page is expected back, in epoch milliseconds. */
+  /** By user without a page: until when one is expected to come back, in epoch milliseconds. */
   private readonly expected = new Map<number, number>();
 
   constructor(
@@ -50,14 +52,14 @@ export class Executions {
     this.table = records.table('executions');
   }
 
-  /** Marks executions that no page had taken when this program ended as missed. */
+  /** Marks executions as missed if no page had started them when this program ended. */
   resume(): void {
     for (const { id, status, isTaken } of this.table.all()) {
       if (status === 'pending' && !isTaken) this.change(id, { status: 'missed' });
     }
   }
 
-  /** The newest first. */
+  /** Newest first. */
   of(triggerId: number): StoredExecution[] {
     return this.table
       .all()

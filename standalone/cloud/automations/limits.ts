@@ -4,7 +4,7 @@ const HOUR_MS = 3_600_000;
 const MOST_ACTIVE = { session: 5, user: 25 };
 const DEFAULT_FAILURES = 5;
 
-/** Returns why another automation can't be switched on; null if it can. */
+/** Returns why another automation can't be switched on, or null if it can. */
 export function findActivationLimit(
   trigger: CloudTrigger,
   ofUser: readonly CloudTrigger[],
@@ -15,7 +15,7 @@ export function findActivationLimit(
   return `Maximum number of active triggers reached: ${MOST_ACTIVE.session} per session, ${MOST_ACTIVE.user} per user`;
 }
 
-/** Returns which of its limits keeps the automation from running now; null if none does. */
+/** Returns which of its limits keeps the automation from running now, or null if none does. */
 export function findRunLimit(
   { max_executions_per_hour: perHour, max_executions_per_day: perDay }: CloudTrigger,
   executions: readonly TriggerExecution[],

@@ -25,7 +25,7 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
     const updated_at = new Date().toISOString();
     const trigger = triggers.change(caller, id, { ...update, updated_at });
     scheduler.follow(trigger);
-    // A schedule without a further run has ended at once.
+    // If the schedule has no further run, the automation has already been switched off.
     return triggers.find(caller, id);
   }
 
@@ -92,7 +92,7 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
       const execution = executions.report(caller.id, parameters.executionId, body);
       const trigger = triggers.of(caller).find(({ id }) => id === execution.trigger_id);
       if (body.status !== 'failed' || trigger?.status !== 'active') return execution;
-      // Earlier failures were forgiven when the user changed it or switched it on again.
+      // Changing an automation or switching it on again resets its failures.
       const since = executions.of(trigger.id).filter((one) => one.created_at > trigger.updated_at);
       if (hasFailedTooOften(trigger, since)) {
         change(caller, String(trigger.id), { status: 'inactive' });
@@ -114,7 +114,7 @@ function checkConfig({ config }: Partial<NewTrigger>): void {
   }
 }
 
-/** Returns why the automation can't be switched on; null if it can. */
+/** Returns why the automation can't be switched on, or null if it can. */
 function findObstacle(trigger: CloudTrigger, ofUser: CloudTrigger[]): string | null {
   return trigger.trigger_type === 'slack_trigger'
     ? noSlack()

@@ -3,13 +3,16 @@ import type { NewTrigger } from '#api/automations.ts';
 
 export type Schedule = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
 
-/** When the schedule runs next after this time, both in epoch milliseconds; null when it is over. */
+/**
+ * Returns the schedule's next run after this time, or null if there is none. Both are in epoch
+ * milliseconds.
+ */
 export function nextRun(
   { custom_cron_expression, config }: Schedule,
   after: number,
 ): number | null {
   const { date, expirationDate } = (config ?? {}) as { date?: string; expirationDate?: string };
-  // The expression of a one-time run names no year.
+  // The expression for a single run doesn't contain the year.
   const from = date ? Math.max(after, Date.parse(date) - 1) : after;
   const next = parse(custom_cron_expression).nextRun(new Date(from));
   if (!next) return null;
@@ -18,7 +21,7 @@ export function nextRun(
   return isOver ? null : next.getTime();
 }
 
-/** Returns why the schedule can't be followed; null if it can. */
+/** Returns what is wrong with the schedule, or null if it is valid. */
 export function findFault(schedule: Schedule): string | null {
   try {
     nextRun(schedule, Date.now());

@@ -3,32 +3,36 @@ import type { Table } from '#disk/records.ts';
 import { unattended } from '../unattended.ts';
 import { nextRun } from './run-times.ts';
 
-/** Timers stop while the computer sleeps, so none may be long. */
+/** Timers stop while the computer sleeps, so long ones would be late. */
 const LONGEST_WAIT_MS = 30_000;
-/** A run that is later than this was due while the computer slept or nothing ran here. */
+/**
+ * A run that is later than this was missed while the computer slept or the service wasn't running.
+ */
 const LATE_MS = 15_000;
 const DAY_MS = 86_400_000;
 const REMEMBERED_MS = 31 * DAY_MS;
-/** How many runs of an automation the user sees. */
+/** At most this many missed runs of an automation are listed. */
 const MOST_MISSED = 50;
 
 interface SchedulerOptions {
-  /** Until when each schedule has been followed, in epoch milliseconds, by the automation's id. */
+  /**
+   * The time up to which each schedule has been processed, in epoch milliseconds, by automation.
+   */
   marks: Table<number>;
   start(triggerId: number): void;
   miss(triggerId: number, at: number): void;
-  /** The schedule has no further run. */
+  /** Called when the schedule has no further runs. */
   end(triggerId: number): void;
 }
 
-/** Starts the automations that have a schedule, each at its time or not at all. */
+/** Starts scheduled automations on time. Late runs count as missed. */
 export class Scheduler {
   private readonly entries = new Map<number, { trigger: CloudTrigger; at: number }>();
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly options: SchedulerOptions) {}
 
-  /** Begins with what was due since the schedule was last followed. */
+  /** Continues from the time up to which each schedule has been processed. */
   resume(triggers: CloudTrigger[]): void {
     for (const trigger of triggers) {
       const mark = this.options.marks.get(trigger.id) ?? Date.now();
@@ -84,7 +88,7 @@ export class Scheduler {
     }
     if (at !== null) this.entries.set(id, { trigger, at });
     else this.entries.delete(id);
-    // Before the run, so that a crash can't start it twice.
+    // Stored before the run starts, so that a crash can't start it twice.
     this.options.marks.put(id, now);
     for (const time of missed.slice(-MOST_MISSED)) this.options.miss(id, time);
     if (isDue) this.options.start(id);

@@ -1,7 +1,7 @@
 import { runInNewContext } from 'node:vm';
 import type { CloudTrigger, ExecutionInput } from '#api/automations.ts';
 
-/** A request as it came to the address of an automation. */
+/** A request to an automation's webhook. */
 export interface WebhookCall {
   method: string;
   query: Record<string, string>;
@@ -22,7 +22,7 @@ export function readHeaderMatch(text: string): { name: string; pattern: RegExp }
   }
 }
 
-/** Returns why the call doesn't concern the automation; null if it does. */
+/** Returns why the request doesn't start the automation, or null if it does. */
 export function findMismatch({ config }: CloudTrigger, call: WebhookCall): string | null {
   const { body_contains: words, required_headers: names, header_match: match } = config ?? {};
   if (typeof words === 'string' && words && !call.text.includes(words)) {
@@ -40,7 +40,7 @@ export function findMismatch({ config }: CloudTrigger, call: WebhookCall): strin
   return matches(pattern, value) ? null : `The header ${name} does not match`;
 }
 
-/** Some patterns would otherwise hold up the whole service. */
+/** The time limit keeps slow patterns from blocking the service. */
 function matches(pattern: RegExp, value: string): boolean {
   try {
     return runInNewContext('pattern.test(value)', { pattern, value }, { timeout: MATCHING_MS });
@@ -49,7 +49,7 @@ function matches(pattern: RegExp, value: string): boolean {
   }
 }
 
-/** What the automation's task is told about the call. */
+/** What the automation's agents are told about the request. */
 export function inputOf({ config }: CloudTrigger, call: WebhookCall): ExecutionInput {
   const { method, query, headers, text } = call;
   return {

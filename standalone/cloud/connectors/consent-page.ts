@@ -21,7 +21,10 @@ const STYLE = `
   button[value=yes] { background: CanvasText; color: Canvas }
 `;
 
-/** The pages on which a user lets Quelix use a service. Only whoever has the address can answer. */
+/**
+ * The pages where users allow Quelix to use a service. Only someone who knows the address can
+ * answer.
+ */
 export function addConsentPages(app: Hono, gateway: Gateway): void {
   const path = `${CONSENT_PATH}:state`;
 

@@ -9,28 +9,28 @@ import { type Connected, type OfferedService, offeredServices } from './services
 
 const CONSENT_PERIOD_MS = 10 * 60_000;
 const DEFAULT_PAGE_SIZE = 24;
-/** Where the consent pages are. */
+/** The path of the consent pages. */
 export const CONSENT_PATH = '/connect/';
 
 interface Connection extends Connected {
   authType: string;
   name: string;
-  /** Whose account it is, in the user's words. */
+  /** The name of the connected account, for the user. */
   profile?: string;
 }
 
-/** The user is to agree to a connection. */
+/** A connection that the user has yet to agree to. */
 export interface Consent {
   service: string;
   account: Account;
   startedAt: number;
 }
 
-/** Connects the user's agents to services that are part of this program. */
+/** Connects the users' agents to services that are part of this program. */
 export class Gateway {
   readonly services: Record<string, OfferedService>;
   private readonly connections;
-  /** By a text that nobody can guess. */
+  /** By a random key that can't be guessed. */
   private readonly consents = new Map<string, Consent>();
 
   constructor(records: Records) {
@@ -59,7 +59,7 @@ export class Gateway {
     this.connections.remove(keyOf(account, service));
   }
 
-  /** Returns the text by which the consent page is found. */
+  /** Returns the key that is part of the consent page's address. */
   askForConsent(account: Account, service: string): string {
     if (!this.find(service).about.auth?.some(({ type }) => type === 'oauth2')) {
       throw new Refused(422, say('This service has no sign-in'));
@@ -77,7 +77,7 @@ export class Gateway {
     return consent && Date.now() - consent.startedAt <= CONSENT_PERIOD_MS ? consent : undefined;
   }
 
-  /** Each can be answered once. */
+  /** Each question can only be answered once. */
   answerConsent(state: string, isGiven: boolean): void {
     const consent = this.consent(state);
     this.consents.delete(state);

@@ -2,13 +2,13 @@ import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import type { Gateway } from './gateway.ts';
 
-/** What the user has connected, as one MCP server for the agents. */
+/** Offers everything that the user has connected to agents, as one MCP server. */
 export async function answerAgents(
   gateway: Gateway,
   account: Account,
   request: Request,
 ): Promise<Response> {
-  // Requests are independent: there is no session to resume or end.
+  // Every request stands alone, so there are no sessions to resume or end.
   if (request.method !== 'POST') return new Response(null, { status: 405 });
   const { McpServer } = await import('@modelcontextprotocol/sdk/server/mcp.js');
   const { WebStandardStreamableHTTPServerTransport } = await import(

@@ -10,7 +10,7 @@ const ENABLED = 1;
 const LOCAL = 1;
 const REMOTE = 2;
 
-/** The MCP servers that a user added, for all computers that the user has. */
+/** The MCP servers that users have added, available on all their computers. */
 export function ownServerRoutes(records: Records): Routes<CloudRequests, Account> {
   const servers = ownTable<UserConnector>(records, 'connectors');
 
@@ -58,7 +58,7 @@ function toRecord(name: string, server: McpServer): Omit<UserConnector, 'id'> {
     env,
     server_url: url,
     more,
-    // One with a command is started here, whatever else it names.
+    // A server with a command runs on the user's computer, even if it also has an address.
     type: url && !command ? REMOTE : LOCAL,
     status: ENABLED,
   };

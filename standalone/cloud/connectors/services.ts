@@ -7,7 +7,7 @@ import { say } from '../../texts/index.ts';
 
 export interface Connected {
   owner: number;
-  /** What the user gave, as far as it is needed later. */
+  /** The part of the user's input that is needed later. */
   values: Record<string, string>;
 }
 
@@ -19,10 +19,10 @@ interface Action {
   act(input: Record<string, string>, connected: Connected): string | Promise<string>;
 }
 
-/** Something that agents can use once the user has connected it. */
+/** A service that agents can use once the user has connected it. */
 export interface OfferedService {
   about: Pick<GatewayProvider, 'displayName' | 'description' | 'recommended' | 'auth'>;
-  /** Returns what to keep of the values; fails with what is wrong with them. */
+  /** Returns the values to store. Throws an error that says what is wrong with them. */
   check?(values: Record<string, string>): Record<string, string>;
   actions: Record<string, Action>;
 }
@@ -37,7 +37,7 @@ interface Note {
 const SHORTEST_BOARD_KEY = 8;
 const SENDING_LIMIT_MS = 30_000;
 
-/** All of them work without a connection to the internet. */
+/** These all work without an internet connection. */
 export function offeredServices(records: Records): Record<string, OfferedService> {
   const notes = records.table<Note>('notes');
   const text = z.object({ text: z.string().min(1) });
@@ -127,7 +127,7 @@ export function offeredServices(records: Records): Record<string, OfferedService
             say('The key needs at least {count} characters', { count: SHORTEST_BOARD_KEY }),
           );
         }
-        // The key itself isn't needed again.
+        // The key itself isn't needed any more.
         return { board: createHash('sha256').update(key).digest('hex') };
       },
       actions: {

@@ -23,7 +23,10 @@ interface StoredCommand {
   error?: string;
 }
 
-/** The commands that links may send, and the fields to pass on: others could reach beyond the session. */
+/**
+ * The commands that links may send, each with the fields to pass on. Other fields could affect more
+ * than the session.
+ */
 const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
   user_message: ['content'],
   human_reply: ['agent', 'reply', 'interaction_id'],
@@ -40,7 +43,7 @@ const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
 };
 
 const MINUTE_MS = 60_000;
-/** Short for the others, which might otherwise affect a later task than the one they were meant for. */
+/** Commands other than messages expire quickly, because they could affect the wrong task later. */
 const LIFE_MS = { message: 10 * MINUTE_MS, other: MINUTE_MS };
 
 /** How long a page may take to confirm a command. */
@@ -72,7 +75,7 @@ export class Commands {
     return this.pages.has(keyOf({ owner, desktop }));
   }
 
-  /** Also sends what waits. Returns a function that takes the page away. */
+  /** Also sends the commands that are waiting. Returns a function that removes the page. */
   register(of: Pick<Link, 'owner' | 'desktop'>, page: PageSocket): () => void {
     const key = keyOf(of);
     this.pages.set(key, [...(this.pages.get(key) ?? []), page]);
@@ -84,7 +87,7 @@ export class Commands {
     };
   }
 
-  /** `more` is added to the payload for the desktop. */
+  /** `more` is added to the payload that the desktop receives. */
   send(link: Link, sent: SentRemoteCommand, more: Record<string, unknown> = {}): StoredCommand {
     const fields = PAYLOADS[sent.type];
     if (!fields) throw new Refused(403, `A link can't send the command "${sent.type}"`);
@@ -119,7 +122,7 @@ export class Commands {
     return this.deliver(stored);
   }
 
-  /** The same command, when a device sends it again because it got no answer. */
+  /** Finds a command that a device repeats because it got no answer. */
   findSent(link: Link, clientRequestId: string): StoredCommand | undefined {
     return this.table
       .all()
@@ -137,12 +140,12 @@ export class Commands {
     this.change(stored, statusOf(ack), ack.status === 'failed' ? ack.error : undefined);
   }
 
-  /** What a device that opens the link anew has to know. */
+  /** Returns the commands that are still open, for a device that has just opened the link. */
   unsettledOf(link: Link): ReturnType<typeof describe>[] {
     return this.openOf((one) => one.link === link.id).map(describe);
   }
 
-  /** Drops its commands, so that none reaches the desktop any more. */
+  /** Drops the link's commands, so that the desktop doesn't receive any more of them. */
   forgetLink(link: Link): void {
     for (const { command, link: its } of this.table.all()) {
       if (its === link.id) this.table.remove(command.id);
@@ -159,7 +162,7 @@ export class Commands {
   }
 
   private deliver(stored: StoredCommand): StoredCommand {
-    // A page that may already have it must report the outcome.
+    // If a page may already have received it, only that page can report the outcome.
     if (stored.status === 'pending' && isOver(stored)) return this.change(stored, 'expired');
     const page = this.pages.get(keyOf(stored))?.at(-1);
     if (!page) return stored;
@@ -168,7 +171,7 @@ export class Commands {
     return stored.status === 'pending' ? this.change(stored, 'sent') : stored;
   }
 
-  /** Browsers suspend pages in the background. */
+  /** Browsers suspend pages in the background, which then don't confirm commands. */
   private deliverToOthers({ command }: StoredCommand, asleep: PageSocket): void {
     const stored = this.table.get(command.id);
     if (stored?.status !== 'sent') return;
@@ -194,7 +197,7 @@ export class Commands {
   }
 }
 
-/** One user's desktop never gets what another user of the same computer has asked for. */
+/** Includes the owner, because several users may share a computer. */
 function keyOf({ owner, desktop }: Pick<Link, 'owner' | 'desktop'>): string {
   return `${owner}/${desktop}`;
 }

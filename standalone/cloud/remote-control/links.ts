@@ -6,7 +6,7 @@ import { isSameSecret } from '../../http/same-secret.ts';
 import type { Account } from '../accounts.ts';
 import { unattended } from '../unattended.ts';
 
-/** With it another device follows and steers one session of a desktop. */
+/** Lets another device follow and control one session on a desktop. */
 export interface Link {
   id: string;
   owner: number;
@@ -17,9 +17,9 @@ export interface Link {
   project_id: string | null;
   brain_session_id: string | null;
   title: string;
-  /** Only a hash, so that the records don't reveal the link. */
+  /** Only a hash is stored, so that the records don't reveal the link. */
   tokenHash: string;
-  /** Epoch milliseconds. */
+  /** In epoch milliseconds. */
   expiresAt: number;
 }
 
@@ -38,7 +38,7 @@ export class Links {
     this.table = records.table<Link>('remote_links');
   }
 
-  /** Call this when the records were read anew. */
+  /** Call this when the records were replaced. */
   resume(): void {
     this.close();
     for (const link of this.table.all()) this.watch(link);
@@ -65,7 +65,7 @@ export class Links {
     return { link, token };
   }
 
-  /** Null for a wrong token, and for a link that has ended. */
+  /** Returns null if the token is wrong or the link has ended. */
   find(id: string, token: string): Link | null {
     const link = this.table.get(id);
     const isValid = link && isSameSecret(link.tokenHash, hashOf(token));

@@ -20,20 +20,22 @@ import { type Link, Links } from './links.ts';
 import { REMOTE_PAGE_PATH } from './remote-page.ts';
 import { SessionLogs } from './session-logs.ts';
 
-/** Below it are the requests of devices that have a link. */
+/** All requests from devices with a link start with this path. */
 export const LINKS_PATH = '/api/v1/remote-control/sessions/';
 
 interface Options {
   findAccount(frame: Frame): Account | null;
-  /** Where other programs of this computer reach the service; null: where the request came to. */
+  /**
+   * Where other programs on this computer reach the service, if not at the address of the request.
+   */
   address: string | null;
 }
 
-/** Lets other devices follow and steer the desktops of this service's users, by links that end. */
+/** Lets other devices follow and control users' desktops through temporary links. */
 export function createRemoteControl(records: Records, { findAccount, address }: Options) {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
-  /** The devices that have a link open. */
+  /** The devices that currently have a link open. */
   const followers = new Map<PageSocket, string>();
   const logs = new SessionLogs({
     onEvent: (projectId, event) => tellFollowers(projectId, { type: 'canonical_event', ...event }),
@@ -80,7 +82,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     };
   }
 
-  /** The session that a link without one begins with its first message. */
+  /** The first message through a link without a session creates one. */
   function createSession(link: Link, name: string): CloudProject {
     const id = randomUUID();
     const now = new Date().toISOString();
@@ -99,7 +101,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     });
   }
 
-  /** Also ends a link that has outlived its session. */
+  /** Also ends the link if its session no longer exists. */
   function findLink(id: string, token: string): Link | null {
     const link = links.find(id, token);
     if (!link || hasSession(link)) return link;
@@ -110,11 +112,11 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
   function hasSession({ space_id, project_id }: Link): boolean {
     if (!project_id) return spaces.get(space_id) !== undefined;
     const project = projects.get(project_id);
-    // Deleted ones are archived.
+    // Deleting a project only archives it.
     return project !== undefined && project.status !== 'archived';
   }
 
-  /** Null for what isn't this account's. */
+  /** Returns null if the item doesn't belong to this account. */
   function findOwn<Item extends { user_id: number }>(
     table: Table<Item>,
     caller: Account,
@@ -142,7 +144,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
       const base = address ?? new URL(request.url).origin;
       return {
         session_id: link.id,
-        // Browsers keep the fragment to themselves, so the token reaches no log.
+        // Browsers never send the part after "#", so the token doesn't get into any log.
         url: `${base}${REMOTE_PAGE_PATH}${link.id}#t=${token}`,
         expires_at: expiryOf(link),
       };
@@ -212,7 +214,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
           if (type === 'command_delivered') commands.delivered(account.id, id);
           if (type === 'command_ack')
             commands.settle(account.id, id, more as unknown as CommandAck);
-          // The account may have been deleted since.
+          // The account may have been deleted in the meantime.
           if (type === 'ping' && !findAccount(more)) page.send({ type: 'auth_expired' });
         },
         closed() {
@@ -256,7 +258,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
   resume();
   return {
     routes: ownRoutes,
-    /** Adds what needs a link, and no account. */
+    /** Adds the requests that need a link instead of an account. */
     addLinkRoutes(app: Hono): void {
       const linkOf = ({ req }: Context) => {
         const link = findLink(req.param('sessionId') ?? '', req.header(LINK_TOKEN_HEADER) ?? '');

@@ -16,7 +16,10 @@ const HEADERS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-/** The page that a link opens: the application's own, which finds its services where it came from. */
+/**
+ * Serves the application's page for links. The page finds its services at the address that it came
+ * from.
+ */
 export function addRemotePage(app: Hono, folder: string): void {
   app.get(`${REMOTE_PAGE_PATH}:sessionId`, async () => {
     const html = await readFile(join(folder, 'index.html'), 'utf8').catch(() => {
@@ -30,7 +33,7 @@ export function addRemotePage(app: Hono, folder: string): void {
     const file = join(folder, 'assets', req.param('name'));
     if (!isInside(folder, file)) throw new Refused(404, 'Not found');
     const answer = await answerWithFile(req.raw, file);
-    // The names change with the content.
+    // These files have new names whenever their content changes.
     answer.headers.set('Cache-Control', 'max-age=31536000, immutable');
     return answer;
   });

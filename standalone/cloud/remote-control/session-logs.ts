@@ -13,28 +13,28 @@ const HISTORY_LIMIT_MS = 2000;
 interface SessionLog {
   owner: number;
   projectId: string;
-  /** The oldest first, without gaps between their cursors. */
+  /** Oldest first, with consecutive cursors. */
   events: { event: CloudRunEvent; length: number }[];
   length: number;
   cursor: number;
   isCut: boolean;
   runs: Map<string, RunRecord>;
   lastSequence: Map<string, number>;
-  /** Resolves when it is known what went before. */
+  /** Resolves when the earlier events are known. */
   history: Promise<void>;
   endHistory(): void;
 }
 
 interface Listener {
-  /** Something happens. */
+  /** A single event was added. */
   onEvent(projectId: string, event: CloudRunEvent): void;
-  /** Much was added at once. */
+  /** Many events were added at once. */
   onHistory(projectId: string): void;
 }
 
 /**
- * What happens in the sessions that are followed by a link, as the agent backends of their owners tell
- * it. Kept in memory, because the backend has it on disk.
+ * What happens in sessions that are followed through a link, as their owners' agent backends report
+ * it. Kept only in memory, because the backends have it on disk.
  */
 export class SessionLogs {
   private readonly logs = new Map<string, SessionLog>();
@@ -42,7 +42,7 @@ export class SessionLogs {
 
   constructor(private readonly listener: Listener) {}
 
-  /** A backend of this user has opened its socket. */
+  /** Call this when one of the user's backends has connected. */
   connect(owner: number, socket: PageSocket): Subscription {
     this.backends.set(socket, owner);
     for (const log of this.logs.values()) {
@@ -65,7 +65,8 @@ export class SessionLogs {
       ...{ owner, projectId, history, endHistory },
       events: [],
       length: 0,
-      // Higher than before a restart, so that a page which was open then sees that it missed something.
+      // Higher than before a restart, so that pages that were open then notice that they missed
+      // something.
       cursor: Date.now(),
       isCut: false,
       runs: new Map(),
@@ -145,7 +146,7 @@ export class SessionLogs {
   }
 }
 
-/** Null for an event that is there already: a backend that is back tells everything again. */
+/** Returns null if the event is already known. A backend that reconnects sends everything again. */
 function add(log: SessionLog, event: RunEvent): CloudRunEvent | null {
   const { run_id, sequence } = event;
   if (sequence <= (log.lastSequence.get(run_id) ?? 0)) return null;
@@ -159,7 +160,7 @@ function add(log: SessionLog, event: RunEvent): CloudRunEvent | null {
   return added;
 }
 
-/** By a tenth at once, so that this isn't necessary for every event. */
+/** Removes a tenth at once, so that this isn't necessary for every further event. */
 function shorten(log: SessionLog): void {
   const dropped = log.events.splice(0, Math.ceil(log.events.length / 10));
   for (const { length } of dropped) log.length -= length;
