@@ -19,22 +19,22 @@ import type {
 import { openPage, startWhenNeeded, startWindowless } from './windowless-browser.ts';
 
 export interface AutomationBrowserOptions {
-  /** Full path of the browser. */
+  /** The full path of the browser. */
   browser: string;
   profileFolder: string;
-  /** The agents find the browser on the first free one from here on. */
+  /** The agents' port is the first free one from here on. */
   firstPort: number;
-  /** The address of the proxy to the network, with its credentials. */
+  /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** Put in at each start. */
+  /** Returns the cookies that the browser starts with. */
   readCookies(): Promise<BrowserCookie[]>;
-  /** Of the window that is open at the moment. */
+  /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
-  /** Opens the views that the agents expect, whenever one of them comes. */
+  /** Opens the views that agents expect. Called whenever an agent connects. */
   openViews(): Promise<void>;
 }
 
-/** Above the page's own layers that hold a place for a view. */
+/** Above the layers of the page that contain the views' places. */
 const LEVEL = 201;
 const END_MS = 2000;
 
@@ -42,9 +42,9 @@ interface Running extends StartedBrowser {
   control: CDPSession;
   pipe: SharedPipe;
   screens: Screens;
-  /** By the id of their target. */
+  /** By target id. */
   views: Map<string, CDPSession>;
-  /** Stands there until the first view does: with its last page a browser forgets its cookies. */
+  /** Stays open until the first view does, because a browser without pages forgets its cookies. */
   firstPage: string | null;
 }
 
@@ -66,7 +66,7 @@ export async function createAutomationBrowser(
       try {
         return await openView(started, options, address, events);
       } catch (error) {
-        // The agents may have ended the browser, of which its pages hear first.
+        // If an agent has ended the browser, its pages notice that first.
         const ended = started.ended.then(() => true);
         if (isClosed) throw error;
         if (!(await Promise.race([ended, delay(END_MS, false, { ref: false })]))) throw error;
@@ -169,7 +169,7 @@ async function openView(
     },
     async close() {
       leave();
-      // A page that hangs answers nothing any more.
+      // A hanging page doesn't answer.
       view.hide().catch(() => {});
       await session.send('Network.clearBrowserCache');
       await control.send('Target.closeTarget', { targetId });

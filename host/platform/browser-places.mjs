@@ -3,7 +3,10 @@ import { join } from 'node:path';
 
 // Plain JavaScript: the set-up script needs it before any package is installed.
 
-/** In order of preference. Ubuntu's `chromium-browser` may be a mere hint to install something. */
+/**
+ * In order of preference. Ubuntu's `chromium-browser` may only be a script that tells how to
+ * install it.
+ */
 const names = {
   linux: [
     'chromium',
@@ -18,8 +21,8 @@ const names = {
 };
 
 /**
- * The Chromium, Chrome or Edge to open windows with, or null. `QUELIX_BROWSER` (a path, or a name on
- * the PATH) decides alone when it is set: a wrong one is an error to tell, not a reason to take another.
+ * Returns the Chromium, Chrome or Edge to open windows with, or null. If `QUELIX_BROWSER` (a path, or
+ * a name on the PATH) is set, only that one is considered, so that a mistake in it gets noticed.
  * @param {{ env: NodeJS.ProcessEnv, platform: string }} machine
  * @returns {string | null}
  */
@@ -60,7 +63,7 @@ function usualPlaces(env, platform) {
       folders.map((folder) => join(folder, `${product}.app`, 'Contents/MacOS', product)),
     );
   }
-  // A start from a desktop menu may come with a short PATH.
+  // Programs started from a desktop menu may get a short PATH.
   return [
     '/usr/bin/chromium',
     '/opt/google/chrome/chrome',

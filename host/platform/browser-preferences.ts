@@ -14,8 +14,8 @@ const QUIET = {
 };
 
 /**
- * Keeps a previewed report from telling anybody what it shows. Its policy stops its requests, but not
- * the connections that Chromium prepares for them, whose host names can carry text.
+ * Keeps a previewed report from revealing what it shows. Its policy blocks requests, but not the
+ * connections that Chromium opens in advance, whose host names could contain text.
  */
 const FENCED = {
   net: { network_prediction_options: 2 },

@@ -2,9 +2,8 @@ import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 
 /**
- * A browser of its own, without a window, whose pages the agents drive through a debugging port on
- * the loopback address. It can reach nothing of the application's window, and runs once somebody
- * needs it.
+ * A headless browser whose pages agents control through a debugging port on the loopback address.
+ * It has no access to the application's window, and starts when it is first needed.
  */
 export interface AutomationBrowser {
   port: number;
@@ -12,25 +11,27 @@ export interface AutomationBrowser {
   close(): Promise<void>;
 }
 
-/** As the DevTools protocol has it. */
+/** As the DevTools protocol defines it. */
 export type BrowserCookie = Protocol.Network.CookieParam;
 
 export interface AutomationViewEvents {
   onNavigated(address: string): void;
-  /** Closed by the agents, or crashed. */
+  /** The page was closed by an agent, or crashed. */
   onGone(): void;
 }
 
 export interface AutomationView {
   address(): string;
-  /** Paints the page live into this part of the window, at full speed, and gives it the input there. */
+  /**
+   * Shows the page live in this part of the window, at full speed, and sends it the user's input.
+   */
   show(place: Rectangle): Promise<void>;
-  /** Nothing happens while the view is hidden. */
+  /** Does nothing while the view is hidden. */
   move(place: Rectangle): Promise<void>;
-  /** Off the window, where it may run slowly. */
+  /** Removes the page from the window. It may run slowly then. */
   hide(): Promise<void>;
   /** A JPEG picture. */
   capture(options: { quality: number }): Promise<Uint8Array>;
-  /** Forgets what the browser keeps of visited pages to load them sooner. */
+  /** Also deletes the browser's cache. */
   close(): Promise<void>;
 }

@@ -4,12 +4,12 @@ import { openPool } from '#browsers/pool.ts';
 import type { Service, ServiceContext } from './service.ts';
 
 interface BrowserPoolOptions {
-  /** The port of the application's own browser, which nobody may close. */
+  /** The port of the application's own browser, which must not be closed. */
   ownPort(): number | null;
   programs: BrowserPrograms;
 }
 
-/** The browsers beside the application's own that agents may drive. */
+/** The browsers that agents may control in addition to the application's own. */
 export function createBrowserPool(
   { folders, log, notify }: ServiceContext,
   { ownPort, programs }: BrowserPoolOptions,

@@ -86,7 +86,7 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   return {
     /** The same at every start, because the page's stores belong to it. */
     address: `http://${known}`,
-    /** The address for everybody but the page. */
+    /** The address for everything but the page. */
     actualAddress: `http://${actual}`,
     /** Redirects the page's requests when another program has the usual port. */
     detours: known === actual ? {} : { [known]: actual },

@@ -6,7 +6,6 @@ import type { CDPSession } from 'puppeteer-core';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isOwnProgram } from '#disk/connection-owner.ts';
-
 import type { SharedPipe } from './shared-pipe.ts';
 
 interface DrivenBrowser {
@@ -20,12 +19,12 @@ export interface AgentsPort {
 }
 
 /**
- * A debugging port as Chromium has it, on the first free port from `firstPort` on, which lets in
- * nobody but the user's own programs. Each of them could read all files of the user through it.
+ * Opens a debugging port like Chromium's own, on the first free port from `firstPort`. Only the
+ * user's own programs can connect, because the browser can read all of the user's files.
  */
 export async function openAgentsPort(
   firstPort: number,
-  /** Asked for each request: the browser needs to run only when somebody comes. */
+  /** Called for each request, so that the browser only runs when it is needed. */
   getBrowser: () => Promise<DrivenBrowser>,
 ): Promise<AgentsPort> {
   const browserPath = `/devtools/browser/${randomUUID()}`;
@@ -59,7 +58,7 @@ export async function openAgentsPort(
   });
 
   const connections = new Set<Socket>();
-  // Nothing is read before it is known who sends it.
+  // The socket is paused until it is known whose program is sending.
   const server = createServer({ pauseOnConnect: true }, async (socket) => {
     connections.add(socket);
     socket.on('error', () => {});
@@ -77,7 +76,7 @@ export async function openAgentsPort(
   };
 }
 
-/** Any web page can send requests here; browsers say so, and under which name they were sent. */
+/** Web pages can send requests here, too. Their browsers reveal them through Origin and Host. */
 function isFromProgram({ headers }: IncomingMessage): boolean {
   return headers.origin === undefined && isLoopbackHost(headers.host ?? '');
 }
@@ -88,14 +87,14 @@ async function connect(
   targetId: string | null,
 ): Promise<void> {
   client.on('error', () => {});
-  // What it sends while it is being let in.
+  // Messages that arrive before the browser is ready.
   const early: string[] = [];
   let take = (text: string): void => void early.push(text);
   client.on('message', (data) => {
     try {
       take(String(data));
     } catch {
-      // Not the protocol.
+      // The message wasn't JSON.
       client.close();
     }
   });
@@ -154,7 +153,7 @@ async function answerRequest(
       };
     }
     case 'new': {
-      // A web page can have a plain request sent without saying who it is.
+      // Web pages can send GET requests without an Origin.
       if (method !== 'PUT') throw new UnknownRequest('Use PUT to open a page');
       const page = decodeURIComponent(search.slice(1)) || 'about:blank';
       const opened = await control.send('Target.createTarget', { url: page, newWindow: true });
@@ -177,11 +176,11 @@ async function listenFrom(server: Server, firstPort: number): Promise<number> {
     try {
       await once(server, 'listening');
     } catch (error) {
-      // Taken, or kept back by the system.
+      // Another program or the system uses this port.
       if (port < 65_535) continue;
       throw error;
     }
-    // Such as too many open files: the next connection may get through.
+    // For example too many open files. The next connection may succeed.
     server.on('error', () => {});
     return (server.address() as AddressInfo).port;
   }

@@ -10,11 +10,11 @@ import { openAgentsPort } from './agents-port.ts';
 import { SharedPipe } from './shared-pipe.ts';
 
 /**
- * A program of its own: a browser with a window, which the user's other programs can drive. It outlives
- * the application, and ends with its browser.
+ * A separate program that runs a browser with a window, which the user's other programs can
+ * control. It outlives the application, and ends with its browser.
  */
 async function main([executable = '', port = '', profileFolder = '']: string[]): Promise<void> {
-  // The browser goes with this process.
+  // The browser ends with this process.
   process.once('SIGTERM', () => process.exit(1));
   const { HTTP_PROXY = '' } = process.env;
   const proxy = URL.canParse(HTTP_PROXY) ? HTTP_PROXY : null;
@@ -28,13 +28,16 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   await putInCookies(control, await findNewCookies(control));
   const pipe = new SharedPipe(browser, control);
   const opened = await openAgentsPort(Number(port), async () => ({ control, pipe }));
-  // Whoever asked for the browser would speak to somebody else.
+  // The caller would connect to the other program.
   if (opened.port !== Number(port)) throw new Error(`Another program has port ${port}`);
   browser.once('disconnected', opened.close);
   await ended;
 }
 
-/** Those of the sites that the user signed in to for the agents, where this browser has none itself. */
+/**
+ * Returns the cookies that the user has saved for the agents, except those that this browser
+ * already has.
+ */
 async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
   const keyOf = ({ name, domain, path }: BrowserCookie) => JSON.stringify([name, domain, path]);
   try {
@@ -44,7 +47,7 @@ async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
     const known = new Set(cookies.map(keyOf));
     return saved.filter((cookie) => !known.has(keyOf(cookie)));
   } catch {
-    // None were saved.
+    // There are no saved cookies.
     return [];
   }
 }

@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
 import type { Browser, CDPSession } from 'puppeteer-core';
 
-/** As the DevTools protocol has it. */
+/** A message of the DevTools protocol. */
 interface Message {
   id?: number;
   method?: string;
@@ -10,26 +10,26 @@ interface Message {
 }
 
 interface Client {
-  /** The session that the client takes for the browser, or the page, itself. */
+  /** The session that the client addresses when it names none: the browser's, or a page's. */
   root: string;
-  /** Null: it drives the whole browser. */
+  /** Null if the client controls the whole browser. */
   targetId: string | null;
   onMessage(text: string): void;
   onEnd(): void;
 }
 
 export interface PipeClient {
-  /** Takes what a program sends that thinks it is alone with the browser. */
+  /** Sends a message to the browser as if there were no other clients. */
   send(text: string): void;
   leave(): void;
 }
 
 /**
- * Lets several programs drive a browser over the one pipe that it listens to, each in sessions of its
- * own. The host drives it over the same pipe.
+ * Lets several programs control a browser through its only pipe, each with its own sessions. The
+ * host uses the same pipe.
  */
 export class SharedPipe {
-  /** By the id of each session that a client has. */
+  /** By session id. A client can have several sessions. */
   private readonly clients = new Map<string, Client>();
   private readonly toBrowser: Writable;
   private readonly control: CDPSession;
@@ -47,7 +47,7 @@ export class SharedPipe {
     });
   }
 
-  /** Without the id of a page the client drives the whole browser. */
+  /** Without a page's id, the client controls the whole browser. */
   async join(
     targetId: string | null,
     events: Pick<Client, 'onMessage' | 'onEnd'>,
@@ -78,7 +78,7 @@ export class SharedPipe {
     client.onMessage(JSON.stringify({ id: message.id, error, sessionId }));
   }
 
-  /** Messages end with a zero, and come in pieces. */
+  /** Messages end with a zero byte, and may arrive in pieces. */
   private read(bytes: Buffer): void {
     let start = 0;
     for (let end = bytes.indexOf(0); end !== -1; end = bytes.indexOf(0, start)) {
@@ -96,7 +96,7 @@ export class SharedPipe {
     const isDetached = message.method === 'Target.detachedFromTarget';
     const ended = isDetached && this.clients.get(child);
     if (ended && ended.root === child) {
-      // A browser that is ending tells so first, and is gone a little later.
+      // The browser is quitting. Its pipe will close in a moment.
       if (!ended.targetId) return;
       this.forget(ended);
       ended.onEnd();

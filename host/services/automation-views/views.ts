@@ -33,7 +33,7 @@ export function createAutomationViews(
   let place: Rectangle = { x: 0, y: 0, width: MINIMUM_SIZE, height: MINIMUM_SIZE };
   let isStopped = false;
 
-  /** Whether an agent is working there: the page has left its start address. */
+  /** Whether an agent is using the view: its page has left the start address. */
   const isActive = (view: View) => view.address !== startAddress(view.id);
 
   function open(id: string): View {
