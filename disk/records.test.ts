@@ -40,7 +40,7 @@ test('a full disk loses only the change that could not be written', () => {
   reopened.close();
 });
 
-test('a disk without room for a second copy loses no record', () => {
+test('without room for a second copy, no record is lost', () => {
   const file = join(folder, 'records');
   const open = () => {
     const records = new Records(file);
@@ -65,7 +65,7 @@ test('a disk without room for a second copy loses no record', () => {
   expect(readFileSync(file, 'utf8')).toBe('["notes","a",10100]\n');
 });
 
-test('a damaged line loses only its change, and the file is kept aside', () => {
+test('a damaged line loses only its own change, and the damaged file is kept', () => {
   const file = join(folder, 'records');
   const damaged = '["notes","a",1]\n\0\0\0["notes","b",2]\n["notes","c",3]\n';
   writeFileSync(file, damaged);

@@ -36,7 +36,7 @@ test('a failure is reported and leaves no temporary file', async () => {
   expect(await readdir(folder)).toEqual(['taken']);
 });
 
-test('a folder counts as writable when a file fits into it, which leaves no trace', async () => {
+test('a folder counts as writable if a file fits into it, and no file is left behind', async () => {
   await checkWritable(join(folder, 'new'));
   expect(await readdir(join(folder, 'new'))).toEqual([]);
   await writeFile(join(folder, 'file'), '');

@@ -12,7 +12,7 @@ test.each([
   expect(findFolders({ ...machine, userDataFolder: '/elsewhere' }).userData).toBe('/elsewhere');
 });
 
-test('tasks lie in their project, or directly in the user’s folder', () => {
+test("tasks are stored in their project, or directly in the user's folder", () => {
   const folders = findFolders({ platform: 'linux', env: {}, home: '/h', temporary: '/tmp' });
   expect(folders.taskFolder('a.b@x.org', 't-1', 'p_1')).toBe('/h/quelix/a_b/project_p_1/task_t-1');
   expect(folders.taskFolder('a.b@x.org', '../t')).toBe('/h/quelix/a_b/task_t');

@@ -48,7 +48,7 @@ async function ask(asked: RequestOptions): Promise<IncomingMessage> {
   return answer;
 }
 
-test('only who knows the printed address gets the page, which can speak to the backend', async () => {
+test('only the printed address opens the page, which can then use the backend', async () => {
   const { pathname } = new URL(address);
   const first = await ask({ path: `${pathname}/some/route?a=1` });
   expect(first.statusCode).toBe(303);

@@ -129,14 +129,14 @@ const nearly = (wanted: number[]) =>
 const seen = (x: number, y: number, wanted: number[]) =>
   vi.waitFor(async () => expect(await colour(x, y)).toEqual(nearly(wanted)));
 
-test('the browser starts for the agents, who find the view there, with the saved cookies', async () => {
+test('the browser starts when an agent connects, with the view and the saved cookies', async () => {
   expect(page.url()).toBe(START);
   await page.goto(siteAddress);
   expect(navigated).toEqual([siteAddress]);
   expect(await page.evaluate('document.cookie')).toBe('saved=yes');
 });
 
-test('agents who drive it with another library find it as well, at the same time', async () => {
+test('agents can use several libraries at the same time', async () => {
   const others = await chromium.connectOverCDP(`http://127.0.0.1:${automation.port}`);
   const [context] = others.contexts();
   expect(context?.pages().map((one) => one.url())).toEqual([siteAddress]);
@@ -157,7 +157,7 @@ test.skipIf(!isRoot)('nobody else on this computer gets in', async () => {
   expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|EPIPE|UND_ERR_SOCKET)$/m);
 });
 
-test('a web page can neither ask nor drive it', async () => {
+test('a web page can neither query nor control the browser', async () => {
   const address = `127.0.0.1:${automation.port}`;
   const headers = { Origin: siteAddress.slice(0, -1) };
   expect((await fetch(`http://${address}/json/list`, { headers })).status).toBe(403);
@@ -167,7 +167,7 @@ test('a web page can neither ask nor drive it', async () => {
   expect(error.message).toContain('403');
 });
 
-test('the page is painted in its place, laid out for it, and follows it', async () => {
+test('the page is painted in its place, with a layout that fits, and follows it', async () => {
   await view.show(PLACE);
   await seen(300, 250, GREEN);
   await seen(99, 250, WHITE);
@@ -180,7 +180,7 @@ test('the page is painted in its place, laid out for it, and follows it', async 
   await view.move(PLACE);
 });
 
-test('it gets the user’s input, of which the window’s page learns nothing', async () => {
+test("the view gets the user's input, and the window's page doesn't notice it", async () => {
   await window.mouse.click(150, 80);
   await window.keyboard.type('Grüße');
   await window.keyboard.press('Backspace');
@@ -200,14 +200,14 @@ test('it gets the user’s input, of which the window’s page learns nothing', 
   expect(await window.evaluate('own.value')).toBe('own');
 });
 
-test('a window that the page opens opens in the view, and is asked for once', async () => {
+test("a new window's address opens in the view instead, and is requested once", async () => {
   await window.mouse.click(130, 160);
   await page.waitForFunction('location.pathname === "/opened"');
   expect(asked.filter((path) => path === '/opened')).toHaveLength(1);
   expect(await agents.pages()).toHaveLength(1);
 });
 
-test('hidden, it leaves the window at once and can still be captured and shown again', async () => {
+test('a hidden view leaves the window at once, and can still be captured and shown again', async () => {
   await view.hide();
   expect(await colour(300, 250)).toEqual(WHITE);
   const picture = await view.capture({ quality: 60 });
@@ -217,7 +217,7 @@ test('hidden, it leaves the window at once and can still be captured and shown a
   await seen(300, 250, GREEN);
 });
 
-test('a view that the agents close is told and leaves the window; the next one works', async () => {
+test('a view closed by an agent is reported and leaves the window, and the next one works', async () => {
   await page.close();
   await vi.waitFor(() => expect(gone).toHaveBeenCalledOnce());
   await seen(300, 250, WHITE);
@@ -228,7 +228,7 @@ test('a view that the agents close is told and leaves the window; the next one w
   expect(gone).toHaveBeenCalledOnce();
 });
 
-test('the browser starts again when the agents have ended it', async () => {
+test('the browser starts again after an agent has ended it', async () => {
   await automation.openView(START, { onNavigated() {}, onGone: gone });
   await agents.close();
   await automation.openView(START, { onNavigated() {}, onGone() {} });

@@ -24,7 +24,7 @@ test('takes the preferred browser on the PATH, whichever folder comes first', ()
   expect(findBrowserPath({ env, platform: 'linux' })).toBe(chromium);
 });
 
-test('skips what cannot be run', () => {
+test("programs that can't be run are skipped", () => {
   install('a/chromium', 0o644);
   mkdirSync(join(folder, 'b/chromium'), { recursive: true });
   const chrome = install('b/google-chrome');

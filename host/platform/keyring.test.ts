@@ -70,7 +70,7 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
     expect(opened.toSorted()).toEqual(['gehéim 1', 'gehéim 2', 'gehéim 3', 'gehéim 4']);
   });
 
-  test('refuses a changed secret', () => {
+  test('a secret that was changed is refused', () => {
     const opened = run(
       unlock,
       `sealed=$($PROGRAM encrypt secret)
@@ -88,7 +88,7 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
     expect(run(keyring, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
   });
 
-  test('is refused when it has no password and is a readable file', () => {
+  test('a keyring without a password that is a readable file is refused', () => {
     const folder = join(home, 'data', 'keyrings');
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'default'), 'login');

@@ -129,7 +129,7 @@ test('the page reads a file, seeks in a sound and shows a PDF file', async () =>
   });
 });
 
-test('a fenced document can neither read nor frame a local file, and nobody frames a web page', async () => {
+test("a fenced document can neither read nor frame a local file, and web pages can't be framed", async () => {
   const attempts = ['/look.css', '/paper.pdf'].map(
     (path) => `
     <script>fetch('${toLocalFileTwin(path)}').then(
@@ -145,7 +145,7 @@ test('a fenced document can neither read nor frame a local file, and nobody fram
   expect(outside).toEqual([]);
 });
 
-test('the host asks servers that allow no page, for models and browsers only', async () => {
+test('the host relays requests only to model servers and browsers', async () => {
   const server = addressOf(otherServer);
   const ask = (path: string, to: string) =>
     `fetch('${server}${path}', { headers: { Authorization: 'Bearer key' } }).then(

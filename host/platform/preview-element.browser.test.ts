@@ -49,7 +49,7 @@ const frames = (count: number) =>
     next();
   })`);
 
-test('a view follows its element and looks like it, until nobody can see it', async () => {
+test('a view follows its element and its look, until it is out of sight', async () => {
   const place: PreviewViewPlace = { x: 30, y: 10, width: 200, height: 100, radius: 12, opacity: 1 };
   await nextCall('load', 'https://example.test/');
   await page.evaluate("box.style.left = '30px'");

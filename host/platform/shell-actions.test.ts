@@ -59,7 +59,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     expect(noted()).toEqual(['xdg-open', argument]);
   });
 
-  test('says so when nothing opens an address or a path', async () => {
+  test('a failure is reported when no program can open an address or a path', async () => {
     await expect(openAddress('https://a.example')).rejects.toThrow(/No program was found/);
     install(join(programs, 'xdg-open'), 3);
     await expect(openAddress('https://a.example')).rejects.toThrow(/No program was found/);
@@ -68,7 +68,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     await expect(openPath(join(folder, 'gone'))).rejects.toThrow(/no longer exists/);
   });
 
-  test('shows a file in its folder, and only the folder without a file manager for it', async () => {
+  test('a file is selected in its folder if the file manager can do that', async () => {
     const file = join(folder, "a, b's #1.txt");
     writeFileSync(file, '');
     install(join(programs, 'dbus-send'));
@@ -81,7 +81,7 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     expect(noted()).toEqual(['xdg-open', folder]);
   });
 
-  test('tries the registration again at the next start when it failed, else leaves it', async () => {
+  test('only a failed registration is repeated at the next start', async () => {
     const entry = join(folder, 'data/applications/quelix-links.desktop');
     await expect(registerUrlScheme('quelix', ['/bin/true'])).rejects.toThrow();
     install(join(programs, 'xdg-mime'));

@@ -70,7 +70,7 @@ async function kill(child: ChildProcess) {
   await once(child, 'exit');
 }
 
-test('a second instance hands its arguments to the first', async () => {
+test('a second instance passes its arguments on to the first', async () => {
   const first = start();
   expect(await first.says()).toBe('first');
   const second = start(0, 'quelix://oauth?code=ä "1"', '--enable-devtools');
@@ -80,7 +80,7 @@ test('a second instance hands its arguments to the first', async () => {
   });
 });
 
-test('of several started at once, over a killed one, exactly one is the first', async () => {
+test('of several instances started at once after a crash, exactly one is the first', async () => {
   for (let round = 0; round < 12; round++) {
     const startAt = Date.now() + 150;
     const all = Array.from({ length: 4 }, () => start(startAt));
@@ -91,14 +91,14 @@ test('of several started at once, over a killed one, exactly one is the first', 
   }
 });
 
-test('a first instance that hangs is told to the user', async () => {
+test('the user is told if the first instance hangs', async () => {
   const first = start();
   expect(await first.says()).toBe('first');
   first.child.kill('SIGSTOP');
   expect(await start().says()).toMatch(/^DesktopError: .*isn't responding/);
 });
 
-test('a released lock is free at once, also in a folder too deep for a socket', async () => {
+test('a released lock is free at once, even in a folder whose path is too long for a socket', async () => {
   const deep = join(folder, 'ü'.repeat(60), 'b'.repeat(60));
   const first = await takeInstanceLock(deep, () => true);
   expect(first).not.toBeNull();

@@ -63,7 +63,7 @@ test.each<[ResolvedSecret, number, object]>([
   expect(JSON.parse(asked.body)).toEqual({ state: secret.state });
 });
 
-test('the backend has the secrets of a deleted Space removed', async () => {
+test('the backend can delete the secrets of a deleted Space', async () => {
   expect((await post('/workspace-secrets/forget-space', {})).status).toBe(400);
   expect(forgetSpace).not.toHaveBeenCalled();
   expect((await post('/workspace-secrets/forget-space', { space_id: 's1' })).status).toBe(200);

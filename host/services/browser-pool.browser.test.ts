@@ -93,7 +93,7 @@ test.skipIf(process.platform === 'win32')('a browser that stays silent is ended'
   expect(await pool['get-cdp-browsers']()).toEqual([]);
 });
 
-test('without a browser on this computer nothing is started', async () => {
+test('nothing is started if this computer has no browser', async () => {
   programs.browser = null;
   expect(await pool['launch-cdp-browser']()).toEqual({
     success: false,

@@ -88,7 +88,7 @@ async function connect(browser: FakeBrowser | undefined): Promise<CdpBrowserEntr
   return answer.browser;
 }
 
-test('browsers come into the list and leave it, for the page and for the next start', async () => {
+test('added and removed browsers are reported to the page, and remembered for the next start', async () => {
   const [first, second] = [await connect(browsers[0]), await connect(browsers[1])];
   expect(first).toMatchObject({ port: browsers[0]?.port, isExternal: true, name: 'Mine' });
   expect(first.id).toMatch(/^cdp-\d+-[0-9a-z]{9}$/);
@@ -107,7 +107,7 @@ test('browsers come into the list and leave it, for the page and for the next st
   expect(await pool['get-cdp-browsers']()).toEqual([second]);
 });
 
-test('a browser stays open when asked to, and when it is the application’s own', async () => {
+test("a removed browser keeps running if requested, or if it is the application's own", async () => {
   const [first, second] = [await connect(browsers[0]), await connect(browsers[1])];
   own = second.port;
   await pool['remove-cdp-browser'](first.id, false);
@@ -116,7 +116,7 @@ test('a browser stays open when asked to, and when it is the application’s own
   expect(await pool['get-cdp-browsers']()).toEqual([]);
 });
 
-test('a browser that has gone leaves the list after two checks, a busy one stays', async () => {
+test('a closed browser leaves the list after two checks, but a busy one stays', async () => {
   const [first] = [await connect(browsers[0]), await connect(browsers[1])];
   const fetched = vi.spyOn(globalThis, 'fetch');
   async function check(count: number): Promise<void> {

@@ -34,7 +34,7 @@ async function openCloud(port: number | null = null) {
 
 const askAt = (address: string) => text(connect(Number(new URL(address).port), '127.0.0.1'));
 
-test('is there again after a crash, however soon it came, and ends with the application', async () => {
+test('the service restarts after a crash, however soon it came, and ends with the application', async () => {
   const pids = async () =>
     (await readFile(join(home, 'starts'), 'utf8').catch(() => ''))
       .trim()
@@ -71,19 +71,19 @@ test('a service that fails again after its restart is reported', async () => {
   await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
 });
 
-test('an installation keeps the port that it began with', async () => {
+test('an installation always uses the port that it first had', async () => {
   const first = await openCloud();
   await first.stop();
   expect((await openCloud()).address).toBe(first.address);
 });
 
-test('one from before they chose their own keeps the common one', async () => {
+test('an older installation keeps using the former fixed port', async () => {
   await mkdir(findTestFolders().cloud, { recursive: true });
   const port = 46_517 + ((process.getuid?.() ?? 0) % 1000);
   expect((await openCloud()).address).toBe(`http://127.0.0.1:${port}`);
 });
 
-test('what the page says reaches the cloud, even before it runs, and never who has its port', async () => {
+test("the page's requests reach the cloud, even before it runs, and never another program on its port", async () => {
   const stranger = createServer();
   stranger.listen(0, '127.0.0.1');
   onTestFinished(() => void stranger.close());

@@ -18,7 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(join(skills, '..'), { recursive: true }));
 
-test('the user gets every example, and keeps what is there', async () => {
+test('the user gets all examples, and existing skills are kept', async () => {
   await mkdir(join(skills, 'docx'), { recursive: true });
   await writeFile(join(skills, 'docx', 'SKILL.md'), 'mine');
   await seed(SHIPPED);
@@ -31,7 +31,7 @@ test('the user gets every example, and keeps what is there', async () => {
   }
 });
 
-test('missing examples are logged and disturb nothing', async () => {
+test('missing examples are logged and cause no failure', async () => {
   await seed(join(skills, 'nowhere'));
   expect(error).toHaveBeenCalledWith(expect.stringContaining('[SKILLS]'));
 });

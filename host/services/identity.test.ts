@@ -24,7 +24,7 @@ function startHost() {
   return async (legacyId?: string) => operations['get-desktop-instance-id']?.(legacyId);
 }
 
-test('an installation keeps its id for good', async () => {
+test('an installation always keeps its id', async () => {
   const getId = startHost();
   const id = await getId();
   expect(id).toMatch(GENERATED);

@@ -53,7 +53,7 @@ test.each([
   { text: 'HTTP_PROXY=ftp://me:secret@proxy.test', proxy: null },
   { text: 'HTTP_PROXY=me:secret@proxy.test:80', proxy: null },
   { text: 'OTHER=http://proxy.test', proxy: null },
-])('$text gives $proxy, and no password to the log', async ({ text, proxy }) => {
+])('$text gives $proxy, and the log contains no password', async ({ text, proxy }) => {
   expect(await use(text)).toBe(proxy);
   expect(lines.join()).not.toContain('secret');
 });
@@ -67,7 +67,7 @@ test('the host uses the proxy, except for this computer', async () => {
   expect(await own.json()).toMatchObject({ url: '/here' });
 });
 
-test('a SOCKS proxy with credentials works as an ordinary one, for nobody else', async () => {
+test("a SOCKS proxy with credentials can be used like an ordinary one, but only with the relay's password", async () => {
   const asked: string[] = [];
   const socks = await listen(createSocksServer(asked));
   const proxy = await use(`HTTP_PROXY=socks5://me:secret@127.0.0.1:${socks}`);
@@ -91,7 +91,7 @@ test('a SOCKS proxy with credentials works as an ordinary one, for nobody else',
   expect(asked.at(-1)).toBe('me:secret example.test:443');
 });
 
-test('a site that breaks off in the middle of an upload is a bad gateway', async () => {
+test('an upload to a site that disconnects fails with 502', async () => {
   site = await listen(createServer((client) => client.once('data', () => client.destroy())));
   await use(`HTTP_PROXY=socks5://me:secret@127.0.0.1:${await listen(createSocksServer([]))}`);
   const body = 'x'.repeat(10_000_000);

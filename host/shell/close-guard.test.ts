@@ -23,7 +23,7 @@ test('a page that does not listen is not asked', () => {
   expect(proceed).toHaveBeenCalledExactlyOnceWith('close-window');
 });
 
-test('a page that hangs holds the window for 5 s, one that acknowledged for as long as it likes', () => {
+test('a page that hangs keeps the window open for 5 s, but one that has acknowledged as long as it likes', () => {
   guard.requestClose('close-window');
   vi.advanceTimersByTime(4999);
   expect(proceed).not.toHaveBeenCalled();

@@ -68,7 +68,7 @@ test('the menus of macOS', () => {
   ]);
 });
 
-test('elsewhere settings, exit and about find their place in other menus, and the page keeps its keys', () => {
+test('elsewhere, settings, exit and about are in other menus, and the page keeps its shortcuts', () => {
   const { menus, hiddenItems } = menuOn('linux');
   const [file, , view, window, help] = menus.map(({ items }) => draw(items));
   expect(file).toEqual([
@@ -83,7 +83,7 @@ test('elsewhere settings, exit and about find their place in other menus, and th
   expect(hiddenItems.find(({ id }) => id === 'toggle-workspace-sidebar')?.bindsKeys).toBe(false);
 });
 
-test('every app command can be given once, by an item or by keys alone', () => {
+test('every app command has exactly one menu item or shortcut', () => {
   for (const platform of ['darwin', 'win32'] as const) {
     const { menus, hiddenItems } = menuOn(platform);
     const ids = [...menus.flatMap(({ items }) => items), ...hiddenItems].map(({ id }) => id);
@@ -93,7 +93,7 @@ test('every app command can be given once, by an item or by keys alone', () => {
   }
 });
 
-test('developers get more items, and nobody gets one that does nothing', () => {
+test('developers see more items, and every item does something', () => {
   const labels = (options: Parameters<typeof menuOn>[1]) => {
     const { menus, contextMenu } = menuOn('linux', options);
     return [...menus.flatMap(({ items }) => items), ...contextMenu].map(({ label }) => label);

@@ -50,7 +50,7 @@ test('a missing or broken file leads to the default place, which fits the displa
   });
 });
 
-test('a moving window is saved when it rests, and at once when it closes', async () => {
+test("a window's position is saved when it stops moving, and at once when it closes", async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const state = createWindowState(file, log);
   const saved = async () => JSON.parse(await readFile(file, 'utf8').catch(() => 'null'));

@@ -32,7 +32,7 @@ test.each([
   ['a picture of the page', `${local}/files/stream?path=a`, { Referer: `${PAGE}/` }, 200],
   ['a picture elsewhere', `${local}/files/stream?path=a`, { Referer: 'https://evil.test/' }, 401],
   ['a picture of nobody', `${local}/files/stream?path=a`, {}, 401],
-])('%s is answered as it should be', async (_who, address, headers, status) => {
+])('%s gets the right answer', async (_who, address, headers, status) => {
   const { host } = new URL(address);
   const response = await app.request(address, {
     headers: { ...headers, Host: host } as HeadersInit,
@@ -40,7 +40,7 @@ test.each([
   expect(response.status).toBe(status);
 });
 
-test('the page may send its own headers, and no others', async () => {
+test('the page may send its own headers, but no others', async () => {
   const answer = await app.request(`${local}/runs`, {
     method: 'OPTIONS',
     headers: {

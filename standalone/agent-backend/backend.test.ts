@@ -150,7 +150,7 @@ async function allow(chat: Opened): Promise<string> {
   return question;
 }
 
-test('a team works out the plan that the user agreed to, and its files are found', async () => {
+test('a team carries out the plan that the user approved, and its files are listed', async () => {
   const chat = await open('/chat', request());
   const planned = await chat.until('to_sub_tasks');
   const { sub_tasks } = dataOf(planned, 'to_sub_tasks');
@@ -177,7 +177,7 @@ test('a team works out the plan that the user agreed to, and its files are found
   }
 });
 
-test('a page that asks again for a run gets it from the first step on, and it is not begun again', async () => {
+test("a page that reconnects gets all steps from the first, and the run isn't started again", async () => {
   const steps = [
     { step: 'confirmed', data: { question: 'q' } },
     { step: 'notice', data: { process_task_id: '', notice: 'one' } },
@@ -194,7 +194,7 @@ test('a page that asks again for a run gets it from the first step on, and it is
   expect((await send('GET', '/runs?project_id=p1')).body.runs).toHaveLength(1);
 });
 
-test('a run that was cut is listed as interrupted and can go on', async () => {
+test('an interrupted run is listed as such and can be resumed', async () => {
   const end = { steps: [{ step: 'end', data: { message: 'done' } }] };
   await send('POST', '/__control/run', end);
   await (await open('/chat', request())).until('end');
@@ -221,7 +221,7 @@ test('a run that was cut is listed as interrupted and can go on', async () => {
   ]);
 });
 
-test('asks before it runs a command, and takes each answer once', async () => {
+test('agents ask before they run a command, and each answer counts once', async () => {
   const question = 'Please run `echo hello > made.txt` in there';
   const chat = await open('/chat', request({ session_mode: 'single-agent', question }));
   const ask = dataOf(await chat.until('ask'), 'ask');
@@ -252,7 +252,7 @@ test.each(['Compare three note apps', 'What does `rm -rf notes` do?', "Don't run
   },
 );
 
-test('stops when the user says so, also while it waits', async () => {
+test('the user can stop a run at any time, even while it waits', async () => {
   const chat = await open('/chat', request());
   await chat.until('to_sub_tasks');
   await send('POST', '/chat/p1/skip-task', {});
@@ -264,7 +264,7 @@ test('stops when the user says so, also while it waits', async () => {
   await expect(chat.next()).rejects.toThrow('ended');
 });
 
-test('a session that is forgotten stops its agents', async () => {
+test('deleting a session stops its agents', async () => {
   const step = { step: 'notice', data: { notice: 'At work' }, afterMs: 5 };
   await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
   const chat = await open('/chat', request());
@@ -273,7 +273,7 @@ test('a session that is forgotten stops its agents', async () => {
   await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('cancelled');
 });
 
-test('a run that is forgotten while it waits leaves nothing behind', async () => {
+test('a run that is deleted while it waits leaves nothing behind', async () => {
   const forgotten = await open('/chat', request());
   await forgotten.until('to_sub_tasks');
   await send('POST', '/__control/reset', {});
@@ -287,7 +287,7 @@ test('a run that is forgotten while it waits leaves nothing behind', async () =>
   expect(events[0]).toMatchObject({ sequence: 1, event_type: 'run.attempt_created' });
 });
 
-test('a session that no page has had open for long is forgotten, with its steps', async () => {
+test('the steps of a session that no page has had open for long are removed from memory', async () => {
   const end = { steps: [{ step: 'end', data: { message: 'done' } }] };
   const chats: Opened[] = [];
   for (const project_id of ['left', 'open', 'new']) {
@@ -326,7 +326,7 @@ async function importSkills(files: Record<string, string>, replacements?: string
   return response.json();
 }
 
-test('adds skills from an archive, and replaces only those that the user chose', async () => {
+test('importing an archive adds its skills, and replaces only those that the user chose', async () => {
   const skill = (name: string, text = '') =>
     `---\nname: ${name}\ndescription: "Does: it"\n---\n${text}`;
   const first = { 'a/SKILL.md': skill('A'), 'a/notes/x.txt': 'x', 'b/SKILL.md': skill('B') };
@@ -354,7 +354,7 @@ test('adds skills from an archive, and replaces only those that the user chose',
   }
 });
 
-test('gives each space one folder, and only files inside it', async () => {
+test('each Space has one folder, and only files inside it can be read', async () => {
   const user = { email: 'ann@example.test', user_id: 1 };
   const root = join(folder, 'notes');
   await mkdir(root);
@@ -379,7 +379,7 @@ test('gives each space one folder, and only files inside it', async () => {
   expect((await send('GET', `/workspace/current?${query}`)).body.bound).toBe(false);
 });
 
-test('gives a finished run’s journal whole, in order, and closes', async () => {
+test('the journal of a finished run is sent completely and in order, and then the stream ends', async () => {
   const notice = { step: 'notice', data: { process_task_id: '', notice: 'x' } };
   await send('POST', '/__control/run', { steps: [notice], repeat: 10_000 });
   const chat = await open('/chat', request());

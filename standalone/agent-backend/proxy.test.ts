@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { routeThroughProxy } from './proxy.ts';
 
-test("requests to the outside take the user's proxy, those on this computer don't", async () => {
+test("requests to the internet use the user's proxy, but not those to this computer", async () => {
   const proxy = createServer(({ url }, response) => response.end(`Asked for ${url}`));
   proxy.listen(0, '127.0.0.1');
   await once(proxy, 'listening');

@@ -55,7 +55,7 @@ async function signUp(user = ALICE) {
     send(method, `/api/v1${path}`, data, headers);
 }
 
-test('lets in only users who signed up, with the right password', async () => {
+test('only registered users with the right password can sign in', async () => {
   await signUp();
   expect(await send('POST', '/api/v1/user/sign-in', ALICE)).toMatchObject({
     status: 200,
@@ -78,14 +78,14 @@ test('lets in only users who signed up, with the right password', async () => {
   }
 });
 
-test('refuses foreign pages and host names', async () => {
+test('foreign pages and host names are refused', async () => {
   expect((await send('GET', '/health', undefined, { Origin: 'https://evil.test' })).status).toBe(
     403,
   );
   expect((await send('GET', '/health', undefined, { Origin: PAGE })).status).toBe(200);
 });
 
-test('keeps a space with its sessions through a sudden end, for its owner alone', async () => {
+test('a Space and its sessions survive a crash, and only their owner can access them', async () => {
   const alice = await signUp();
   const space = await alice('POST', '/spaces', { id: 's1', name: 'Alpha', source_type: 'blank' });
   await alice('POST', '/spaces/s1/projects', { id: 'p1', name: 'First', metadata: { a: 1, b: 2 } });
@@ -108,7 +108,7 @@ test('keeps a space with its sessions through a sudden end, for its owner alone'
   expect((await bob('DELETE', '/spaces/s1')).status).toBe(404);
 });
 
-test('groups what was asked by session, and plays it back to whoever has the link', async () => {
+test('the history is grouped by session, and anyone with the link can play a session back', async () => {
   const alice = await signUp();
   const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps', status: 1, tokens: 0 };
   const { body: history } = await alice('POST', '/chat/history', run);
@@ -142,7 +142,7 @@ test('groups what was asked by session, and plays it back to whoever has the lin
   );
 });
 
-test('gives back an uploaded file by an address that needs no token', async () => {
+test('an uploaded file can be fetched without a token', async () => {
   const alice = await signUp();
   const form = new FormData();
   form.set('file', new File(['hello world'], 'größe.txt', { type: 'text/plain' }));
@@ -154,7 +154,7 @@ test('gives back an uploaded file by an address that needs no token', async () =
   expect((await fetch(`${body.download_url}x`)).status).toBe(404);
 });
 
-test('is told by tests how to answer, and what to push to the page', async () => {
+test('tests can change the answers and push messages to the page', async () => {
   const alice = await signUp();
   await send('POST', '/__control/faults', {
     path: '/api/*/spaces',
@@ -184,7 +184,7 @@ test('is told by tests how to answer, and what to push to the page', async () =>
   socket.close();
 });
 
-test('outlives a program that leaves in the middle of a refusal, and one that sends nonsense', async () => {
+test('the service survives a client that disconnects while being refused, and one that sends nonsense', async () => {
   const rude = connect(Number(cloud.port), '127.0.0.1').on('error', () => {});
   await once(rude, 'connect');
   rude.write('GET /none HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');

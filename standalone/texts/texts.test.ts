@@ -19,11 +19,11 @@ test.each([
   ['pt-BR,de-AT;q=0.9,en;q=0.8', 'Weltuhr'],
   ['zh-CN,zh;q=0.9', '世界时钟'],
   ['zh-TW', '世界時鐘'],
-])('a browser that accepts %s is told of the %s', async (accepted, text) => {
+])('a browser that accepts %s gets the text: %s', async (accepted, text) => {
   expect(await inLanguageOf(accepted, async () => say('World clock'))).toBe(text);
 });
 
-test('what a request begins goes on in its language, whoever asks meanwhile', async () => {
+test('work started by a request keeps its language, whatever other requests arrive', async () => {
   let goOn: (() => void) | undefined;
   const work = inLanguageOf('de', async () => {
     await new Promise<void>((resolve) => {

@@ -97,7 +97,7 @@ async function offered() {
   return answer?.targets.map(({ webContentsId }) => webContentsId);
 }
 
-test('a view is seen from the moment that an agent uses it until all are hidden', async () => {
+test('a view is visible from when an agent first uses it until all views are hidden', async () => {
   setSize(PLACE);
   expect(await show('2')).toEqual({ success: true });
   expect(page('2').place).toBeNull();
@@ -138,7 +138,7 @@ test('a view hidden while it was still being opened stays hidden', async () => {
   expect(page('3').place).toBeNull();
 });
 
-test('a view that was destroyed stands ready again, and one that was lost when it is wanted', async () => {
+test('a destroyed view is replaced at once, and a lost one when it is needed', async () => {
   const [first, second, third] = [page('4'), page('5'), page('6')];
   first.go(SITE);
   second.go(SITE);
@@ -159,7 +159,7 @@ test('a view that was destroyed stands ready again, and one that was lost when i
   expect(told).toHaveLength(before);
 });
 
-test('what cannot be shown or captured is told', async () => {
+test('failures to show or capture a view are reported', async () => {
   expect(await capture('1')).toBe(`data:image/jpeg;base64,${btoa('q60')}`);
   expect(await capture('9')).toBeNull();
   canOpen = false;
@@ -171,7 +171,7 @@ test('what cannot be shown or captured is told', async () => {
   }
 });
 
-test('each run is offered free views, those of others only when there are no more', async () => {
+test('each run is offered free views, and those of other runs only if there are no more', async () => {
   for (const id of ['1', '2', '3', '4', '5', '6']) page(id).go(SITE);
   expect(await offered()).toEqual([7, 8]);
   page('7').go(SITE);
@@ -180,7 +180,7 @@ test('each run is offered free views, those of others only when there are no mor
   expect((await offered())?.sort()).toEqual([1, 8]);
 });
 
-test('when all views are taken, the one that was left alone longest is offered anew', async () => {
+test('when all views are taken, the one unused for the longest time is offered again', async () => {
   for (const id of ['1', '2', '3', '4', '5', '6', '7', '8']) {
     page(id).go(SITE);
     vi.advanceTimersByTime(1000);

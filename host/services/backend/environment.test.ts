@@ -4,7 +4,7 @@ import { backendEnvironment } from './environment.ts';
 
 const folders = findFolders({ platform: 'linux', env: {}, home: '/home/me', temporary: '/tmp' });
 
-test("the backend gets the host's values, never those that the host was started with", () => {
+test("the backend gets the host's values, never those from the host's own environment", () => {
   const env = backendEnvironment(
     {
       Path: '/usr/bin',

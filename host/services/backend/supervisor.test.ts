@@ -96,7 +96,7 @@ const HEALTHY = `
 const starts = async () =>
   (await readFile(join(home, 'starts'), 'utf8')).trim().split('\n').map(Number);
 
-test('the real backend starts once for all who ask, serves page and host, and ends', async () => {
+test('the real backend starts once for simultaneous callers, answers page and host, and ends', async () => {
   const backend = await supervise();
   const { operations } = backend;
   const [first, second] = await Promise.all([backend.start(), backend.start()]);
@@ -137,7 +137,7 @@ test('a restart replaces the process', async () => {
   expect(log).toContain('[BACKEND] Backend restart completed successfully');
 });
 
-test('a backend that dies is started again once, then given up', async () => {
+test('a backend that crashes is restarted once, and then given up', async () => {
   const backend = await supervise(HEALTHY);
   const die = async () =>
     fetch(`http://127.0.0.1:${await backend.operations['get-backend-port']?.()}/die`);
@@ -157,7 +157,7 @@ test('a backend that dies is started again once, then given up', async () => {
   expect(await backend.start()).toMatchObject({ success: true });
 });
 
-test('a backend that dies at its start tells why, without its secrets', async () => {
+test('a backend that fails to start reports the reason, without its secrets', async () => {
   const backend = await supervise(`
     const { QUELIX_LOCAL_CAPABILITY, QUELIX_BROKER_CAPABILITY, HTTPS_PROXY } = process.env;
     console.error('First line');
@@ -176,7 +176,7 @@ test('a backend that dies at its start tells why, without its secrets', async ()
   ]);
 });
 
-test('a backend that never answers and ignores its end is ended by force, with its children', async () => {
+test('a backend that never answers and ignores requests to quit is killed, with its children', async () => {
   const backend = await supervise(`
     import { spawn } from 'node:child_process';
     import { writeFileSync } from 'node:fs';
@@ -197,7 +197,7 @@ test('a backend that never answers and ignores its end is ended by force, with i
   }
 });
 
-test('only the very process that an earlier run left behind is ended', async () => {
+test('only the exact process left by an earlier run is ended', async () => {
   const sleepers = [1, 2].map(() =>
     spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { detached: true }),
   );

@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(home, { recursive: true }));
 
-test('a user’s file is made once, for its user alone', async () => {
+test("a user's file is created once, and only that user can read it", async () => {
   expect(await environment['get-env-path'](EMAIL)).toBe(userFile);
   expect(await readFile(userFile, 'utf8')).toBe('# Yours\n');
   expect((await stat(userFile)).mode & 0o777).toBe(0o600);
@@ -36,7 +36,7 @@ test('a user’s file is made once, for its user alone', async () => {
   expect(await readFile(userFile, 'utf8')).toBe('MINE=1');
 });
 
-test('changes at the same time all arrive, in both files', async () => {
+test('simultaneous changes are all kept, in both files', async () => {
   const keys = Array.from({ length: 20 }, (_, index) => `KEY_${index}`);
   await Promise.all(keys.map((key) => environment['env-write'](EMAIL, { key, value: 'on' })));
   await Promise.all(keys.slice(1).map((key) => environment['env-remove'](EMAIL, key)));
@@ -58,7 +58,7 @@ test.each([
   await expect(stat(userFile)).rejects.toThrow('ENOENT');
 });
 
-test('a file that can’t be read is left alone, and the next change goes on', async () => {
+test('an unreadable file is left alone, and later changes still work', async () => {
   await mkdir(userFile, { recursive: true });
   await expect(environment['env-write'](EMAIL, { key: 'A', value: '1' })).rejects.toThrow('EISDIR');
   expect(await readEnvValue(globalFile, 'A')).toBe(null);
@@ -68,7 +68,7 @@ test('a file that can’t be read is left alone, and the next change goes on', a
   });
 });
 
-test('a failure on the file for all users counts only where nothing else is read', async () => {
+test('an unreadable global file only matters for values that are only stored there', async () => {
   await mkdir(globalFile, { recursive: true });
   expect(await environment['env-write'](EMAIL, { key: 'A', value: 'hidden' })).toEqual({
     success: true,
@@ -83,7 +83,7 @@ test('a failure on the file for all users counts only where nothing else is read
   expect(logged).not.toContain('hidden');
 });
 
-test('the page reads the proxy of all users, and nothing else', async () => {
+test('the page can read the global proxy, and nothing else', async () => {
   await environment['env-write'](EMAIL, { key: 'HTTPS_PROXY', value: '"http://proxy:1"' });
   await environment['env-write'](EMAIL, { key: 'TOKEN', value: 'secret' });
   expect(await environment['read-global-env']('HTTPS_PROXY')).toEqual({ value: 'http://proxy:1' });

@@ -71,19 +71,19 @@ test.each([
   ['a file inside', 'work/a.txt', 'work/link', 'mine'],
   ['a place that is gone', 'work/none', 'work/link', 'missing'],
   ['itself', 'work/link', 'work/link', 'missing'],
-])('a link to %s counts as what it leads to', async (_, target, path, expected) => {
+])('a link to %s is treated like its target', async (_, target, path, expected) => {
   await symlink(join(base, target), join(base, 'work/link'));
   expect(await outcome(join(base, path))).toBe(expected);
 });
 
-test('a link from elsewhere into a root, and a root that is a link, are followed', async () => {
+test('links into a root are followed, and a root can be a link itself', async () => {
   await symlink(join(base, 'work'), join(base, 'other'));
   expect(await outcome(join(base, 'other/a.txt'))).toBe('mine');
   await accepted.declareRoots([join(base, 'other')]);
   expect(await outcome(join(base, 'work/a.txt'))).toBe('mine');
 });
 
-test('a folder that is swapped for a link before the file is opened gives nothing away', async () => {
+test('replacing a folder with a link before the file is opened reveals nothing', async () => {
   opening.before = async () => {
     opening.before = async () => {};
     await rename(join(base, 'work/deep'), join(base, 'work/before'));
@@ -93,7 +93,7 @@ test('a folder that is swapped for a link before the file is opened gives nothin
   expect(await outcome(join(base, 'work/deep/b.txt'))).toBe('outside');
 });
 
-test('a file that is replaced while it is opened gives its new content', async () => {
+test('a file that is replaced while it is being opened returns its new content', async () => {
   opening.before = async () => {
     opening.before = async () => {};
     await writeFile(join(base, 'work/new'), 'newer');
@@ -110,7 +110,7 @@ test('a relative path is looked for under each root', async () => {
   expect(await outcome('a.txt')).toBe('outside');
 });
 
-test('what the user hands over is accepted, a folder without its content', async () => {
+test("files and folders that the user picked are accepted, but not a folder's contents", async () => {
   await accepted.grant(join(base, 'outside/picked.txt'));
   expect(await outcome(join(base, 'outside/picked.txt'))).toBe('picked');
   await accepted.grant(join(base, 'outside'));
@@ -125,7 +125,7 @@ test.each([
   [Array(5).fill('/'), 'Invalid local file preview roots'],
   [[1], 'Invalid local file preview roots'],
   ['/', 'Invalid local file preview roots'],
-])('the roots %j are refused, and the former ones stay', async (paths, message) => {
+])('the roots %j are refused, and the previous ones stay', async (paths, message) => {
   await expect(accepted.declareRoots(paths)).rejects.toThrow(message);
   expect(await outcome(join(base, 'work/a.txt'))).toBe('mine');
 });

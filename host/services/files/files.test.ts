@@ -71,7 +71,7 @@ async function put(name: string, content: string | Uint8Array = 'text', folder =
   return path;
 }
 
-test('a picked file can be read at once, others beside it cannot', async () => {
+test('a picked file can be read at once, but not the files next to it', async () => {
   const picked = await put('a.txt', 'picked', home);
   dialogs.chooseFiles.mockResolvedValue([picked]);
   const answer = await ask('select-file', { filters: [{ name: 'Text', extensions: ['txt'] }] });
@@ -96,7 +96,7 @@ test('a cancelled folder dialog is reported as cancelled', async () => {
   expect(dialogs.chooseFolder).toHaveBeenCalledOnce();
 });
 
-test('only what was dropped on this page is taken', async () => {
+test('only files that were dropped on the current page are accepted', async () => {
   const path = await put('a.txt', 'dropped', home);
   const drop = () => ask('process-dropped-files', [{ name: 'a.txt', path }]);
   const refused = { success: false, error: 'No valid file paths found' };
@@ -107,7 +107,7 @@ test('only what was dropped on this page is taken', async () => {
   expect(await drop()).toEqual(refused);
 });
 
-test('a pasted file keeps its content under a name that leads nowhere else', async () => {
+test("a pasted file keeps its content, and its name can't lead out of the folder", async () => {
   const saved = await ask('save-pasted-file', '../../ä b.png', new Uint8Array([1, 2]));
   if (!saved.success) throw new Error(saved.error);
   expect(saved.fileName).toMatch(/^\d{8}-\d{6}-[\da-f-]{36}-\.\._\.\._b\.png$/);
@@ -137,7 +137,7 @@ test('an agent plugin of another type is refused', async () => {
   );
 });
 
-test('a large file is read only as far as its preview goes', async () => {
+test('a large file is only read as far as its preview needs it', async () => {
   const path = await put('large.csv', `a,b\n${'1,2\n'.repeat(600)}`);
   await truncate(path, 3 * 1024 ** 3);
   expect(await ask('read-csv-preview', path)).toMatchObject({
@@ -161,11 +161,14 @@ test.each([
   ['csv', 10, 'FILE_PREVIEW_REQUIRES_BOUNDED_READER:bounded-csv'],
   ['docx', 20_971_521, 'FILE_PREVIEW_BLOCKED:too-large:20971521:20971520'],
   ['xls', 10, 'x'.repeat(10)],
-])('a file of type %s and %i bytes is opened by the policy', async (type, size, expected) => {
-  const path = await put(`a.${type}`, 'x'.repeat(size));
-  const answer = await ask('open-preview-file', type, path).catch((error) => error.message);
-  expect(answer).toBe(expected);
-});
+])(
+  'a file of type %s with %i bytes is opened according to the policy',
+  async (type, size, expected) => {
+    const path = await put(`a.${type}`, 'x'.repeat(size));
+    const answer = await ask('open-preview-file', type, path).catch((error) => error.message);
+    expect(answer).toBe(expected);
+  },
+);
 
 test('an office document that cannot be converted is not shown as raw bytes', async () => {
   const path = await put('a.docx', 'PK\0\0');
@@ -182,7 +185,7 @@ test.each([
   await expect(ask('get-preview-metadata', path)).rejects.toThrow(message);
 });
 
-test('the files of a workspace are found by their relative paths, links and others left out', async () => {
+test("a workspace's files are found by their relative paths, except links and special files", async () => {
   await put('b/B.TXT');
   await put('a.txt');
   await put('secret.txt', 'secret', home);
@@ -223,7 +226,7 @@ test('the output of a project is listed with its tasks, and may be read', async 
   await expect(ask('get-project-file-list', user, '..')).rejects.toThrow();
 });
 
-test("a task's files and logs are deleted, and nothing beside them", async () => {
+test("a task's files and logs are deleted, and nothing else", async () => {
   const folder = await ask('get-project-folder-path', user, 'p1');
   await put('task_7/deep/a.txt', 'a', folder);
   await put('task_8/a.txt', 'a', folder);
@@ -237,7 +240,7 @@ test("a task's files and logs are deleted, and nothing beside them", async () =>
   await expect(ask('delete-task-files', user, '..', 'p1')).rejects.toThrow();
 });
 
-test('a link in place of a project leads no deletion and no listing elsewhere', async () => {
+test("replacing a project with a link can't redirect deletions or listings", async () => {
   await put('task_7/a.txt');
   await mkdir(join(home, 'quelix/ann'), { recursive: true });
   await symlink(work, join(home, 'quelix/ann/project_p1'));
@@ -246,7 +249,7 @@ test('a link in place of a project leads no deletion and no listing elsewhere', 
   expect(await readFile(join(work, 'task_7/a.txt'), 'utf8')).toBe('text');
 });
 
-test('the backups of changed and deleted files are found, the oldest first', async () => {
+test('backups of changed and deleted files are found, oldest first', async () => {
   const changed = await put('a.txt');
   const gone = join(work, 'gone.txt');
   const backups = ['a.txt.20250102_000000.bak', 'a.txt.20240102_000000.bak', 'a.txt.2024.bak'];
@@ -262,7 +265,7 @@ test('the backups of changed and deleted files are found, the oldest first', asy
   ]);
 });
 
-test('documents and folders are opened, programs are only shown', async () => {
+test('documents and folders are opened, but programs are only shown in their folder', async () => {
   const executable = await put('tool', '#!/bin/sh');
   await chmod(executable, 0o755);
   const refused = {
@@ -294,7 +297,7 @@ test.each([
   }
 });
 
-test('an editor opens a path by its own address, whatever the name holds', async () => {
+test("an editor's address for a path is correct whatever the name contains", async () => {
   const path = await put('a "b" & c?.txt');
   expect(await ask('open-in-ide', path, 'vscode')).toEqual({ success: true });
   expect(shell.openAddress).toHaveBeenCalledWith(

@@ -69,7 +69,7 @@ test('the end of a video is sent without its beginning', async () => {
 test.each([
   ['ten.txt', '10'],
   ['empty.png', '0'],
-])('the size of %s is sent without its content', async (path, size) => {
+])('a HEAD request for %s returns its size only', async (path, size) => {
   const response = await ask(path, { method: 'HEAD' });
   expect([response.statusCode, response.headers['content-length']]).toEqual([200, size]);
   expect(await text(response)).toBe('');
@@ -100,7 +100,7 @@ test.each([
   expect((await ask('ten.txt', { headers })).statusCode).toBe(status);
 });
 
-test('a file is closed when whoever asked has left before it was open', async () => {
+test('a file is closed if the client disconnected before it was open', async () => {
   const accepted = createAcceptedPaths({ appFolder: folder });
   let leave = () => {};
   const opened = new Promise<AcceptedFile>((resolve) => {
@@ -122,13 +122,13 @@ test('a file is closed when whoever asked has left before it was open', async ()
   await other.stop();
 });
 
-test('nobody gets a file without the secret', async () => {
+test("files can't be read without the secret", async () => {
   const address = new URL((await server.find(toLocalFileTwin(join(folder, 'ten.txt')))) ?? '');
   address.pathname = '/guessed';
   const [response] = await once(get(address), 'response');
   expect(response.statusCode).toBe(403);
 });
 
-test('other addresses are no local files', async () => {
+test("other addresses don't refer to local files", async () => {
   expect(await server.find('https://example.test/?path=/etc/passwd')).toBeNull();
 });

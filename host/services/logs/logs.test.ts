@@ -74,7 +74,7 @@ async function writeTaskLog(): Promise<string> {
   return folder;
 }
 
-test('the log is saved where the user says, the older file first', async () => {
+test('the log is saved where the user chooses, with the older file first', async () => {
   await write(folders.log, '[info]new\n[info]token=hunter2\n');
   await write(`${folders.log}.1`, '[info]old\n');
   expect(await open().exportLog()).toEqual({ success: true, savedPath });
@@ -96,7 +96,7 @@ test('an export with nothing to save, or that is cancelled, writes nothing', asy
   expect(await readdir(home)).toEqual([]);
 });
 
-test('the task logs of one user are saved without what links lead to', async () => {
+test("one user's task logs are saved, without following links", async () => {
   await writeTaskLog();
   await write(join(folders.taskLog('bob@example.com', 'two'), 'agent.log'), 'of somebody else');
   expect(await open().exportLog('zarno', EMAIL)).toMatchObject({ success: true });
@@ -105,7 +105,7 @@ test('the task logs of one user are saved without what links lead to', async () 
   });
 });
 
-test('diagnostics hold the report and the log, without secrets', async () => {
+test('diagnostics contain the report and the log, without secrets', async () => {
   await write(folders.log, '[error]BACKEND: Authorization: Bearer hunter2\n');
   await write(folders.globalEnv, 'KEY=hunter2');
   await open().exportDiagnostics({ description: 'It broke', steps: 'Click' });
@@ -140,7 +140,7 @@ async function startCloud(status: number) {
   return { url, received, close: () => server.close() };
 }
 
-test('a task’s log is sent to the cloud, once for each time it is asked for', async () => {
+test("a task's log is uploaded to the cloud each time it is requested", async () => {
   const folder = await writeTaskLog();
   const cloud = await startCloud(200);
   const { uploadLog } = open();
@@ -162,7 +162,7 @@ test('a task’s log is sent to the cloud, once for each time it is asked for', 
   expect(await readdir(dirname(folder))).toEqual(['task_one']);
 });
 
-test('an upload that fails says why, without the token, and leaves no archive', async () => {
+test('a failed upload reports the reason without the token, and leaves no archive behind', async () => {
   const folder = await writeTaskLog();
   const cloud = await startCloud(201);
   const { uploadLog } = open();

@@ -107,7 +107,7 @@ test('the built-in backend needs no installation, and none is shown', async () =
   await vi.waitFor(() => expect(onInstalled).toHaveBeenCalledTimes(1));
 });
 
-test('an outside backend gets all it needs once, and what is new later', async () => {
+test("an outside backend's requirements are installed once, and later only the new ones", async () => {
   const { site, runtimes, open } = await prepare();
   expect(await runtimes.needsInstallation()).toBe(true);
   const [first, second] = await Promise.all([runtimes.provide(), runtimes.provide()]);
@@ -168,7 +168,7 @@ test('a failed installation reports its last error line, and continues from ther
   expect(site.downloads).toEqual(['uv', 'bun']);
 });
 
-test('an aborted installation can be tried again; meanwhile another one has to wait', async () => {
+test('an aborted installation can be repeated, but only one can run at a time', async () => {
   const { runtimes, open } = await prepare();
   const status = () => runtimes.operations['get-installation-status']?.();
   await writeFile(join(home, 'slow'), '');

@@ -164,7 +164,7 @@ test('simultaneous changes are all kept', async () => {
   ]);
 });
 
-test('the keyring is asked once for everybody, and again only while it stays locked', async () => {
+test('the keyring is opened once for all callers, and only again if it stayed locked', async () => {
   const open = vi.fn(async () => cipher);
   const getCipher = shareCipher(open);
   cipher = null;

@@ -165,7 +165,7 @@ test('a user signs in through the browser, and signs out again', async () => {
   expect(await subscription.accessToken(EMAIL)).toBeNull();
 });
 
-test('the account is named by the provider’s answer, else by the token', async () => {
+test("the account's name comes from the provider's answer, or else from the token", async () => {
   const claims = { 'https://provider.example/profile': { email: 'work@example.com' }, exp: 4e9 };
   const token = `x.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.x`;
   provider.give({ access_token: token });
@@ -209,7 +209,7 @@ test.each<[string, (back: URL) => void]>([
   await expect(readdir(join(home, '.quelix', 'secure'))).rejects.toThrow();
 });
 
-test('a callback may come as a link, and counts once', async () => {
+test('a callback can arrive as a link, and counts once', async () => {
   subscription = await openSubscription('quelix://oauth');
   const { searchParams } = await beginSignIn();
   expect(subscription.takeCallback(new URLSearchParams({ state: 'x', code: 'y' }))).toBe(false);
@@ -219,7 +219,7 @@ test('a callback may come as a link, and counts once', async () => {
   expect(await status()).toMatchObject({ connected: true });
 });
 
-test('a login that can’t begin says why', async () => {
+test("a sign-in that can't start reports the reason", async () => {
   expect(await login(' ')).toEqual({ success: false, error_code: 'email_required' });
 
   openAddress.mockRejectedValueOnce(new Error('No browser'));
@@ -234,7 +234,7 @@ test('a login that can’t begin says why', async () => {
   expect(await Promise.all([login(), login()])).toEqual([{ success: true }, { success: true }]);
 });
 
-test('agents that ask at the same time share one refresh', async () => {
+test('simultaneous requests for a token share one refresh', async () => {
   await signIn();
   vi.setSystemTime(Date.now() + 59.5 * MINUTE);
   provider.give({ access_token: 'access 2', expires_in: 3600 });

@@ -55,7 +55,7 @@ async function useShell(script: string): Promise<void> {
 }
 
 describe.skipIf(process.platform === 'win32')('terminals', () => {
-  test('a shell works in its folder, at its size, until the user leaves it', async () => {
+  test('a shell runs in its folder and at its size until the user exits', async () => {
     const { page } = host;
     expect(await host['terminal-create']({ id: 'one', cwd: folder, cols: 91, rows: 33 })).toEqual({
       success: true,
@@ -79,7 +79,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     },
   );
 
-  test('a page that is slower than the shell gets every character, few notices, and the end last', async () => {
+  test('a page slower than the shell gets all output in a few notices, with the end last', async () => {
     await useShell(`stty -onlcr; yes '…äöü😀' | head -n 150000; printf end`);
     host.page.busyMs = 300;
     const startedAt = performance.now();
@@ -91,7 +91,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(host.page.pieces).toBeLessThanOrEqual(most);
   });
 
-  test('the last words of a shell that ends while it must wait for the page arrive', async () => {
+  test('output is complete even if the shell ends while it is paused', async () => {
     // Enough output to pause the shell, followed by more than is read at once.
     const [full, rest] = [256 * 1024, 10_000];
     const print = (letter: string, count: number) =>
@@ -103,7 +103,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(host.page.text() === `a${'b'.repeat(full)}${'c'.repeat(rest)}<exit 0>`).toBe(true);
   });
 
-  test('one shell answers everybody who asks for its id', async () => {
+  test('simultaneous requests for an id share one shell', async () => {
     await useShell('echo started; read line; echo "got $line"');
     const create = () => host['terminal-create']({ id: 'one' });
     expect(await Promise.all([create(), create()])).toEqual([
@@ -119,7 +119,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(await create()).toEqual({ success: true });
   });
 
-  test('a terminal disposed of while it starts never starts', async () => {
+  test('a terminal that is closed while it is starting never starts', async () => {
     await useShell(`echo $$ >> '${join(folder, 'started')}'`);
     const creation = host['terminal-create']({ id: 'one' });
     host['terminal-dispose']('one');
@@ -133,7 +133,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(await readFile(join(folder, 'started'), 'utf8')).toMatch(/^\d+\n$/);
   });
 
-  test('the page hears nothing of a terminal that it disposed of, only of the next one', async () => {
+  test('the page gets no more notices about a terminal that it closed, only about its successor', async () => {
     await useShell(`trap 'echo late; exit 1' HUP; echo ready; while :; do sleep 0.05; done`);
     await host['terminal-create']({ id: 'one' });
     await host.page.has('ready');
@@ -145,7 +145,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(host['terminal-dispose']('unknown')).toEqual({ success: true });
   });
 
-  test('stopping ends even a shell that ignores it', async () => {
+  test('even a shell that ignores signals is ended', async () => {
     await useShell(`trap '' HUP; echo $$; while :; do sleep 0.05; done`);
     await host['terminal-create']({ id: 'one' });
     await host.page.has('\n');
@@ -155,7 +155,7 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(() => process.kill(processId, 0)).toThrow();
   });
 
-  test('a shell that cannot start says why', async () => {
+  test("the reason is reported when a shell can't start", async () => {
     expect(await host['terminal-create']({ id: '' })).toEqual({
       success: false,
       error: 'Missing terminal id',

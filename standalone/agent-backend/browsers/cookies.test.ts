@@ -25,7 +25,7 @@ async function send(method: string, path: string) {
   return (await app.request(path, { method })).json();
 }
 
-test('domains that are deleted at the same time are all gone, and no other', async () => {
+test('simultaneous deletions remove all of their domains, and no others', async () => {
   const domains = ['.shop.test', 'www.shop.test', '.news.test'];
   await writeFile(file, JSON.stringify(domains.map((domain) => ({ domain }))));
   const gone = domains.slice(0, 2).map((domain) => send('DELETE', `/browser/cookies/${domain}`));
@@ -36,7 +36,7 @@ test('domains that are deleted at the same time are all gone, and no other', asy
   });
 });
 
-test('a damaged file counts as empty, and its secrets reach no log', async () => {
+test("a damaged file counts as empty, and its secrets don't get into the log", async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   await writeFile(file, '[{"value":"secret"');
   expect(await send('GET', '/browser/cookies')).toEqual({ success: true, domains: [] });
@@ -45,7 +45,7 @@ test('a damaged file counts as empty, and its secrets reach no log', async () =>
   expect(await readFile(file, 'utf8')).toBe('[]');
 });
 
-test('a browser that cannot be opened is no success', async () => {
+test("a browser that can't be opened is reported as a failure", async () => {
   const refused = { success: false, error: 'No Chromium browser was found on this computer' };
   expect(await send('POST', '/browser/login')).toEqual(refused);
   expect(await send('GET', '/browser/status')).toEqual({ is_open: false });

@@ -6,7 +6,7 @@ import { addRoutes } from '../../http/routes.ts';
 import { createService } from '../../http/service.ts';
 import { connectorRoutes } from './connectors.ts';
 
-test('a server that fails late is started once, and whoever asks again hears of it', async () => {
+test('a server that fails late is started only once, and the next request reports the failure', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-connectors-'));
   const file = join(folder, 'mcp.json');
   await writeFile(file, JSON.stringify({ mcpServers: { slow: { command: 'slow' } } }));

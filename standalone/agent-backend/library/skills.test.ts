@@ -39,7 +39,7 @@ function claimFiles(archive: Buffer, count: number): Buffer {
   return archive;
 }
 
-test('an imported skill is the folder that it was', async () => {
+test('an imported skill has exactly the files of its folder', async () => {
   const picture = Buffer.from([0x89, 0x50, 0, 0xff, 0x0d, 0x0a]);
   const files = {
     'pack-main/README.md': 'Not a skill',
@@ -111,7 +111,7 @@ test.each<[string, () => Promise<Buffer>, RegExp]>([
     () => zip({ 'a/tea/SKILL.md': TEA, 'b/Tea/SKILL.md': TEA }),
     /tell these two names apart/,
   ],
-])('%s is refused with the reason, and changes nothing', async (_, make, reason) => {
+])('%s is refused with a reason, and changes nothing', async (_, make, reason) => {
   await skills.write('tea', TEA);
   const before = await readdir(folder, { recursive: true });
   const outcome = await skills.import(await make(), ['tea']).then(

@@ -39,7 +39,7 @@ const to = ({ version }: MemoryEntry): MemoryEntryAction => ({
 const contents = (withArchived = false) =>
   notes.list(MINE, { withArchived }).map(({ content }) => content);
 
-test('of two changes to the same version one wins, and the other is told', () => {
+test('of two changes to the same version one succeeds, and the other reports a conflict', () => {
   const first = add('Tea');
   const edit = { ...first, ...to(first), content: 'Green tea' };
   const edited = notes.edit(first.memory_id, edit);
@@ -58,7 +58,7 @@ test('of two changes to the same version one wins, and the other is told', () =>
   expect(notes.state(MINE)).toMatchObject({ revision: 1, use_enabled: false });
 });
 
-test('a full memory takes nothing more until something is archived', () => {
+test('a full memory accepts no more notes until something is archived', () => {
   const { token_limit } = notes.state(MINE);
   const long = 'x'.repeat(8192);
   for (let left = token_limit; left >= 2048; left -= 2048) add(long);
@@ -71,7 +71,7 @@ test('a full memory takes nothing more until something is archived', () => {
   expect(contents(true).length).toBe(contents().length + 1);
 });
 
-test('organising archives only what agents wrote twice', () => {
+test('consolidating archives only duplicates that agents wrote', () => {
   add('I like tea', BY_AGENT);
   add('I like  TEA', BY_AGENT);
   add('i like tea');

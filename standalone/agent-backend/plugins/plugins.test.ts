@@ -72,7 +72,7 @@ async function convert(review: AgentPluginReview, version: number, client_reques
   return answer?.({ body } as never);
 }
 
-test('a review tells what a plugin holds, what is left out, and which values stay secret', async () => {
+test("a review lists a plugin's contents, what is left out, and which values stay secret", async () => {
   const review = await inspect();
   expect(review).toMatchObject({
     convertible: true,
@@ -95,7 +95,7 @@ test('a review tells what a plugin holds, what is left out, and which values sta
   expect((await inspect()).review_digest).toBe(review.review_digest);
 });
 
-test('a reviewed plugin becomes the draft of a Space, once', async () => {
+test("a reviewed plugin becomes a Space's draft, and only once", async () => {
   const review = await inspect();
   const made = await convert(review, 0, 'a');
   expect(made).toEqual({ slug: 'kitchen', version: 1, target_space_id: 's1' });
@@ -117,7 +117,7 @@ test('a reviewed plugin becomes the draft of a Space, once', async () => {
   });
 });
 
-test('the scripts of a skill can still be run', async () => {
+test("a skill's scripts remain executable", async () => {
   await write({ 'skills/tea/boil.sh': '#!/bin/sh' });
   await chmod(join(folder, 'plugin/skills/tea/boil.sh'), 0o755);
   await convert(await inspect(), 0, 'a');
@@ -129,12 +129,12 @@ test('the scripts of a skill can still be run', async () => {
 test.each<[string, () => Promise<void>, string]>([
   ['no plugin.json', () => rm(join(folder, 'plugin/plugin.json')), 'manifest_missing'],
   ['a plugin.json that is no JSON', () => write({ 'plugin.json': '{' }), 'invalid_json'],
-])('a plugin with %s can be looked at, but not converted', async (_, change, code) => {
+])('a plugin with %s can be reviewed, but not converted', async (_, change, code) => {
   await change();
   expect(await inspect()).toMatchObject({ convertible: false, diagnostics: [{ code }] });
 });
 
-test('a link in a plugin is not followed', async () => {
+test("links in a plugin aren't followed", async () => {
   await symlink('/etc', join(folder, 'plugin/keys'));
   await expect(inspect()).rejects.toThrow('contains a link: keys');
 });

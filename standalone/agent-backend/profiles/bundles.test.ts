@@ -185,7 +185,7 @@ const start = (bob: User) =>
     version: 1,
   }) as Promise<InstallProposalView>;
 
-test('a published profile is installed by another user, and a task works by it', async () => {
+test('another user can install a published profile, and its tasks use it', async () => {
   const ann = await signUp('ann@example.test');
   const bob = await signUp('bob@example.test');
   expect(await publish(ann, 'public')).toBe('@user-1/kitchen@1');
@@ -347,7 +347,7 @@ async function everythingIn(place: string): Promise<string> {
   return texts.join('\n');
 }
 
-test('a server of the user’s own profile starts when the user allows it', async () => {
+test("a server in the user's own profile starts if the user allows it", async () => {
   const ann = await signUp('ann@example.test');
   await publish(ann, 'private');
   const chosen = join(folder, 'home/backend/profile-assets/s1.chosen/mcp/oven.json');
@@ -361,7 +361,7 @@ test('a server of the user’s own profile starts when the user allows it', asyn
   expect((await runTask('s1')).result).toContain('The oven has a key of 0 letters');
 });
 
-test('an installation that was cut off can be carried out again', async () => {
+test('an interrupted installation can be repeated', async () => {
   const records = new Records(join(folder, 'records'));
   const secrets = {
     isAvailable: async () => true,
@@ -379,7 +379,7 @@ test('an installation that was cut off can be carried out again', async () => {
   records.close();
 });
 
-test('a private bundle is only for its author', async () => {
+test('only its author can access a private bundle', async () => {
   const ann = await signUp('ann@example.test');
   const bob = await signUp('bob@example.test');
   await publish(ann, 'private');
@@ -387,7 +387,7 @@ test('a private bundle is only for its author', async () => {
   expect((await start(ann)).proposal.state).toBe('proposed');
 });
 
-test('what was changed on its way is not installed', async () => {
+test("a bundle that was changed after its publication isn't installed", async () => {
   const ann = await signUp('ann@example.test');
   await publish(ann, 'public');
   const files = join(folder, 'cloud/bundles');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fitEvent } from './fit-event.ts';
 
-test('cuts only what would be too long for the page, however it is written as JSON', () => {
+test('only data that would be too long for the page is shortened, however it is escaped', () => {
   const usual = { message: 'x'.repeat(100_000), ids: [1, 2] };
   expect(fitEvent(usual)).toBe(usual);
 
@@ -15,7 +15,7 @@ test('cuts only what would be too long for the page, however it is written as JS
   expect(fitEvent({ artifacts }).artifacts[0]).toEqual(file);
 });
 
-test('a record with very many fields, or a very long name of one, comes to an end', () => {
+test('a record with very many fields or a very long key can be shortened', () => {
   const many = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`k${index}`, 1]));
   const { decision } = fitEvent({ interaction_id: 'i1', decision: many });
   expect(Object.keys(decision).length).toBeGreaterThan(100);

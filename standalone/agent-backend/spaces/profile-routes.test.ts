@@ -52,7 +52,7 @@ const permit = (profile_name: string) =>
     body: { profile_name, expected_revision: workspaces.profile('s1').revision },
   } as never);
 
-test('what a Space allows is the same in its profile and beside the message box', async () => {
+test('a Space has the same permissions in its profile and next to the message box', async () => {
   await permit('full_access');
   const first = await read();
   expect(first).toMatchObject({ persisted: false, document: { metadata: { name: 'Kitchen' } } });
@@ -68,7 +68,7 @@ test('what a Space allows is the same in its profile and beside the message box'
   expect((await read()).document.spec.permissions.profile).toBe('request_approval');
 });
 
-test('a profile that would turn on versions in vain is not saved', async () => {
+test("a profile isn't saved if the versions that it turns on can't be kept", async () => {
   keepVersions.mockRejectedValueOnce(new Error('Git is not installed.'));
   const draft = await read();
   draft.document.spec.git = { enabled: true, remotePolicy: 'deny' };
@@ -78,13 +78,13 @@ test('a profile that would turn on versions in vain is not saved', async () => {
   expect(keepVersions).toHaveBeenLastCalledWith('s1', expect.objectContaining(user), true);
 });
 
-test('what is no profile is refused', async () => {
+test("anything that isn't a profile is refused", async () => {
   const draft = await read();
   const document = { ...draft.document, spec: { ...draft.document.spec, skills: null } };
   await expect(write({ ...draft, document } as never)).rejects.toMatchObject({ status: 422 });
 });
 
-test('a profile is published under its name, and keeps that handle', async () => {
+test('a profile is published under its name, and keeps that address', async () => {
   const rename = (draft: WorkspaceConfigurationDraft, name: string) => {
     const metadata = { ...draft.document.metadata, name };
     return write({ ...draft, document: { ...draft.document, metadata } });

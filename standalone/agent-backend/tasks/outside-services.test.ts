@@ -86,7 +86,7 @@ async function startBackend(): Promise<string> {
   return `http://127.0.0.1:${port}`;
 }
 
-test('agents use what the user connected, with the user’s keys', async () => {
+test("agents use the services that the user has connected, with the user's keys", async () => {
   const cloud = await startAccount();
   const models = await startModelServer();
   endings.push(models.close);

@@ -51,7 +51,7 @@ async function askAgent(...turns: Turns) {
   };
 }
 
-test('an agent is offered the skills that are switched on for it, and no others', async () => {
+test('an agent is offered the skills that are enabled for it, and no others', async () => {
   const everybody = { isGlobal: true, selectedAgents: [] };
   const skills: [name: string, settings: Partial<SkillSettings> | null][] = [
     ['Tea', null],
@@ -74,7 +74,7 @@ test('an agent is offered the skills that are switched on for it, and no others'
   expect(result).toContain('Stir the Cocoa');
 });
 
-test('an agent knows the notes in use, and adds some only where the user lets it', async () => {
+test('an agent knows the notes in use, and adds new ones only where the user allows it', async () => {
   const write = async (type: string, id: string, content: string) =>
     send('POST', `/memory/entries?scope_type=${type}&scope_id=${id}`, {
       request_id: content,

@@ -20,7 +20,7 @@ import {
 
 prepareTrialSpace();
 
-test("nothing that an agent put into the repository's settings is started", async () => {
+test("programs that an agent has entered in the repository's settings aren't started", async () => {
   git('init');
   const trap = join(place, 'trap.sh');
   const sprung = join(place, 'sprung');
@@ -52,7 +52,7 @@ test("nothing that an agent put into the repository's settings is started", asyn
   await expect(stat(sprung)).rejects.toThrow('ENOENT');
 });
 
-test('a typed command runs only as it was previewed and confirmed', async () => {
+test('a typed command only runs exactly as it was previewed and confirmed', async () => {
   await turnOn();
   await write({ 'a.txt': '1\n' });
   expect((await command(['status', '--short'], false)).body.stdout).toBe('?? a.txt\n');
@@ -83,7 +83,7 @@ test('a typed command runs only as it was previewed and confirmed', async () => 
   expect((await command(['switch', 'nowhere'])).body.detail.message).toContain('nowhere');
 });
 
-test('long output is cut', async () => {
+test('long output is shortened', async () => {
   await turnOn();
   await write({ 'a.txt': 'line\n'.repeat(50_000) });
   await save();
@@ -92,7 +92,7 @@ test('long output is cut', async () => {
   expect(body.stdout).toHaveLength(100_000);
 });
 
-test('a push is remembered, and goes to no folder of this computer', async () => {
+test("a push is recorded, and can't go to a folder on this computer", async () => {
   await turnOn();
   await write({ 'a.txt': '1' });
   await save();

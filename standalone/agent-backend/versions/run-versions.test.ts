@@ -22,7 +22,7 @@ const NONE = { available: false };
 
 prepareTrialSpace();
 
-test('a space within a larger repository saves only its own files', async () => {
+test('a Space within a larger repository saves only its own files', async () => {
   const top = folder;
   await write({ 'outside.txt': '1', 'part/in.txt': '1' });
   git('init');
@@ -47,7 +47,7 @@ test('a space within a larger repository saves only its own files', async () => 
   expect(git('status', '--porcelain')).toBe('M  outside.txt\n');
 });
 
-test('shows what a run made of the files, and touches nothing of the user', async () => {
+test("a run's changes are listed, and the user's branches and index stay as they are", async () => {
   await write({
     'kept.txt': 'same',
     'old.txt': 'one\ntwo\n',
@@ -125,7 +125,7 @@ test('shows what a run made of the files, and touches nothing of the user', asyn
   expect((await get('/runs/r1/git/changes', { email: 'eve@example.test' })).body).toEqual(NONE);
 });
 
-test('a file that changes within the same second and keeps its size is seen', async () => {
+test('a file that changes within the same second and keeps its size is noticed', async () => {
   const second = new Date('2026-01-01T12:00:00Z');
   const writeNow = async (text: string) => {
     await write({ 'a.txt': text });
@@ -141,7 +141,7 @@ test('a file that changes within the same second and keeps its size is seen', as
   expect((await get('/runs/r1/git/changes')).body.files).toHaveLength(1);
 });
 
-test('the changes can be read before the run has ended, and stay the same review', async () => {
+test('the changes can be read before the run has ended, and remain the same afterwards', async () => {
   await turnOn();
   await versions.beforeRun(aRun('r1'), folder);
   await write({ 'a.txt': 'a' });
@@ -167,7 +167,7 @@ test('a session shows the changes of all its runs together', async () => {
   expect((await get('/runs/r3/git/changes')).body.files).toEqual([]);
 });
 
-test('more than 500 changed files are cut, and counted whole', async () => {
+test('more than 500 changed files are listed only in part, but all are counted', async () => {
   await turnOn();
   const files = Array.from({ length: 501 }, (_, at) => [`${at}.txt`, 'x\n']);
   await run('r1', () => write(Object.fromEntries(files)));
@@ -176,7 +176,7 @@ test('more than 500 changed files are cut, and counted whole', async () => {
   expect(body.files).toHaveLength(500);
 });
 
-test('no versions are kept of runs while they are off, or in another folder', async () => {
+test('runs get no versions while those are off, or in another folder', async () => {
   await run('r1', () => write({ 'a.txt': 'a' }));
   expect((await get('/runs/r1/git/changes')).body).toEqual(NONE);
   await turnOn();

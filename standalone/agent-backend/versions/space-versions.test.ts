@@ -18,7 +18,7 @@ import {
 
 prepareTrialSpace();
 
-test('a new repository needs consent, and leaves the files alone', async () => {
+test("a new repository needs consent, and doesn't change the files", async () => {
   await write({ 'a.txt': 'a', 'node_modules/x/index.js': '' });
   expect((await get(`${SPACE}/status`)).body).toMatchObject({
     enabled: false,
@@ -38,7 +38,7 @@ test('a new repository needs consent, and leaves the files alone', async () => {
   expect((await get('/spaces/other/git/status')).body).toMatchObject({ enabled: false });
 });
 
-test('a repository of the user is used as it is, once the user turns versions on', async () => {
+test('an existing repository is used as it is once the user turns versions on', async () => {
   git('init', '-b', 'trunk');
   await write({ 'a.txt': 'a' });
   git('add', '.');
@@ -58,7 +58,7 @@ test('a repository of the user is used as it is, once the user turns versions on
   expect(await readFile(join(folder, '.git/config'), 'utf8')).toBe(config);
 });
 
-test('a save point is made once, and only of the state that the user saw', async () => {
+test('a save point is created once, and only from the state that the user saw', async () => {
   await turnOn();
   await write({ 'a.txt': 'a' });
   const seen = (await get(`${SPACE}/status`)).body.diagnostics.repo_state.digest;
@@ -76,7 +76,7 @@ test('a save point is made once, and only of the state that the user saw', async
   expect((await save('r3')).status).toBe(409);
 });
 
-test('many changed files are counted up to a limit, and all saved', async () => {
+test('changed files are listed up to a limit, but all of them are saved', async () => {
   await turnOn();
   await write(Object.fromEntries(Array.from({ length: 1001 }, (_, at) => [`${at}.txt`, ''])));
   const { body } = await get(`${SPACE}/status`);
@@ -85,7 +85,7 @@ test('many changed files are counted up to a limit, and all saved', async () => 
   expect((await save()).body.paths).toHaveLength(1001);
 });
 
-test('the history names save points, checkpoints and the session of each version', async () => {
+test("the history tells save points from checkpoints, and names each version's session", async () => {
   await turnOn();
   await write({ 'a.txt': '1' });
   await save('s', undefined, 'Fortschritt speichern');
@@ -113,7 +113,7 @@ test('the history names save points, checkpoints and the session of each version
   expect(Math.abs(savePoint.committed_at - Date.now() / 1000)).toBeLessThan(60);
 });
 
-test('nothing is saved in the middle of a merge', async () => {
+test('nothing is saved during a merge', async () => {
   await turnOn();
   await write({ 'a.txt': '1' });
   await save();
@@ -131,7 +131,7 @@ test('nothing is saved in the middle of a merge', async () => {
   expect((await save('r2')).status).toBe(409);
 });
 
-test('without git, versions are off and say why', async () => {
+test('without Git, versions are off with a reason', async () => {
   vi.stubEnv('PATH', place);
   expect((await get(`${SPACE}/status`)).body).toMatchObject({
     enabled: false,

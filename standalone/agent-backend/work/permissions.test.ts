@@ -39,7 +39,7 @@ test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
   expect(outcome).toBe(expected);
 });
 
-test('what the user allowed for the task is not asked again, anything else is', async () => {
+test('an approval for the whole task covers the same action again, but no other', async () => {
   const { ask, obtain } = openPermissions('request_approval', 'allow', 'run');
   for (const key of ['a', 'a', 'b']) await obtain(RISKY, key);
   expect(ask).toHaveBeenCalledTimes(2);

@@ -37,19 +37,19 @@ const ask = (max_wall_time_seconds: number) =>
     new AbortController().signal,
   );
 
-test('gives the answer once it is there', async () => {
+test('the answer is returned as soon as it is there', async () => {
   const outputs = [{ type: 'text', text: 'All quiet' }];
   answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status: 'completed', outputs }];
   expect(await ask(10)).toBe('All quiet');
 });
 
-test('what takes too long is stopped there too', async () => {
+test('a task that takes too long is also stopped on the remote service', async () => {
   answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status: 'in_progress' }];
   await expect(ask(0.1)).rejects.toThrow('not done within 0.1 seconds');
   expect(asked.at(-1)).toBe('POST /v1/interactions/i1/cancel');
 });
 
-test('trying it out leaves no task behind, and tells what is wrong without the key', async () => {
+test("a trial leaves no task behind, and its error doesn't contain the key", async () => {
   const { signal } = new AbortController();
   await tryRemoteAgent(access, signal);
   expect(asked).toEqual(['POST /v1/interactions', 'POST /v1/interactions/i1/cancel']);

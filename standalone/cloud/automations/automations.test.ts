@@ -83,7 +83,7 @@ function openPage({ takes = true } = {}) {
   return { begun, close: (code: number) => subscription?.closed?.(code) };
 }
 
-test('a schedule runs at its times, as long as a page is open', async () => {
+test('scheduled runs start on time while a page is open', async () => {
   const { begun } = openPage();
   const daily = await create();
   await vi.advanceTimersByTimeAsync(MINUTE);
@@ -96,7 +96,7 @@ test('a schedule runs at its times, as long as a page is open', async () => {
   expect(begun).toHaveLength(3);
 });
 
-test('what was due while the computer slept or Quelix was closed has been missed', async () => {
+test('runs that were due while the computer slept or Quelix was closed count as missed', async () => {
   const page = openPage();
   const daily = await create();
   // Asleep, nothing counts the time.
@@ -118,7 +118,7 @@ test('what was due while the computer slept or Quelix was closed has been missed
   expect([...page.begun, ...begun]).toEqual([]);
 });
 
-test('a page that lost the connection takes the run when it is back, and is told again until then', async () => {
+test('a page that lost the connection gets the run when it reconnects, until it confirms it', async () => {
   openPage({ takes: false }).close(1006);
   const daily = await create();
   await vi.advanceTimersByTimeAsync(MINUTE - 1000);
@@ -131,7 +131,7 @@ test('a page that lost the connection takes the run when it is back, and is told
   expect(await statuses(daily)).toEqual(['pending']);
 });
 
-test('a full disk ends neither the service nor its schedules', async () => {
+test('a full disk stops neither the service nor its schedules', async () => {
   const { begun } = openPage();
   const daily = await create();
   const put = vi.spyOn(Records.prototype as unknown as { store(): void }, 'store');
@@ -155,7 +155,7 @@ test('a full disk ends neither the service nor its schedules', async () => {
   expect(await find(daily)).toMatchObject({ status: 'active' });
 });
 
-test('a run has one end, and five failures in a row switch the automation off', async () => {
+test('a run ends only once, and five failures in a row switch the automation off', async () => {
   const { begun } = openPage();
   const hourly = await create({ custom_cron_expression: '0 * * * *' });
   const report = (status: string) =>
@@ -171,7 +171,7 @@ test('a run has one end, and five failures in a row switch the automation off', 
   expect(await find(hourly)).toMatchObject({ status: 'inactive', last_execution_status: 'failed' });
 });
 
-test('a run for one day comes in the right year and then never again', async () => {
+test('a run for a single day takes place in the right year, and then never again', async () => {
   openPage();
   const once = await create({
     custom_cron_expression: '0 9 10 3 *',
@@ -189,7 +189,7 @@ test('a run for one day comes in the right year and then never again', async () 
   expect(await find(short)).toMatchObject({ status: 'inactive' });
 });
 
-test('five automations of a session are active at most, and a broken schedule is refused', async () => {
+test('a session can have at most five active automations, and an invalid schedule is refused', async () => {
   for (let count = 1; count <= 5; count += 1) await create();
   const sixth = await create();
   expect(sixth.status).toBe('inactive');
@@ -217,7 +217,7 @@ test.each(['7 4 * * *', '30 22 * * 6,5', '59 23 31 * *', '0 0 29 2 *', '*/20 3-5
   },
 );
 
-test('a header pattern that is not valid is refused', async () => {
+test('an invalid header pattern is refused', async () => {
   const withPattern = (header_match: string) =>
     ({ trigger_type: 'webhook', config: { header_match } }) as const;
   await expect(create(withPattern('X-Event: *'))).rejects.toMatchObject({ status: 422 });
@@ -226,7 +226,7 @@ test('a header pattern that is not valid is refused', async () => {
   await expect(change).rejects.toMatchObject({ status: 422 });
 });
 
-test('a webhook starts the automation that it belongs to, with what was sent', async () => {
+test('a webhook starts its automation, with the content of the request', async () => {
   const app = new Hono();
   automations.addWebhooks(app);
   const page = openPage();

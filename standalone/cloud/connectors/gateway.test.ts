@@ -44,7 +44,7 @@ async function connected(user: User): Promise<string[]> {
   return providers.flatMap(({ service, connection }) => (connection?.configured ? service : []));
 }
 
-test('an account is connected on the consent page, by whoever was sent there, and once', async () => {
+test('an account is connected once, by the person who was sent to the consent page', async () => {
   const [ann, bob] = [await signUp('ann@example.test'), await signUp('bob@example.test')];
   const { body } = await ann('POST', '/connectors/oauth/authorizations', { service: 'notebook' });
   const address = body.authorization.authorizationUrl;

@@ -80,7 +80,7 @@ function command(type: string, payload = {}, more = {}) {
   return { type, payload, source_channel: 'remote_web', client_request_id, ...more };
 }
 
-test('a link is only for a desktop that is there, and for what its user owns', async () => {
+test('a link needs a connected desktop and a session that belongs to its user', async () => {
   const wanted = { desktop_instance_id: 'desk', space_id: 's', title: 'Alpha' };
   const { status, body } = await ask('POST', '', wanted);
   expect([status, body.detail.code]).toEqual([409, 'BRIDGE_OFFLINE']);
@@ -93,7 +93,7 @@ test('a link is only for a desktop that is there, and for what its user owns', a
   expect(await readFile(join(folder, 'records'), 'utf8')).not.toContain(token);
 });
 
-test('a link leads to its session and nowhere else', async () => {
+test('a link gives access to its session and nothing else', async () => {
   const desktop = register();
   const [one, other] = [await createLink('p1'), await createLink('p2')];
   const refusals: [method: string, path: string, body: object | undefined, status: number][] = [
@@ -130,7 +130,7 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
       return ask('GET', `/${id}`, undefined, token);
     },
   ],
-])('a link that was %s shows and does nothing more, at once', async (_, end) => {
+])('a link that was %s stops working at once', async (_, end) => {
   register();
   const link = await createLink('p1');
   const phone = page();
@@ -151,7 +151,7 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
   expect(register().frames.map(({ type }) => type)).toEqual(['connected']);
 });
 
-test('a command reaches another page when the first one sleeps', async () => {
+test('a command goes to another page if the first one is suspended', async () => {
   const [awake, asleep] = [register(), register()];
   const link = await createLink('p1');
   await ask('POST', `/${link.id}/commands`, command('skip_task'), link.token);
@@ -162,7 +162,7 @@ test('a command reaches another page when the first one sleeps', async () => {
   expect([awake, asleep].map(commandsTo)).toEqual([1, 1]);
 });
 
-test('an extended link lives on, and outlasts a restart of the service', async () => {
+test('an extended link stays valid, even after a restart of the service', async () => {
   register();
   const link = await createLink('p1');
   await ask('POST', `/${link.id}/extend`, { extend_seconds: 86_400 }, link.token);
@@ -173,7 +173,7 @@ test('an extended link lives on, and outlasts a restart of the service', async (
   expect((await ask('GET', `/${link.id}`, undefined, link.token)).status).toBe(404);
 });
 
-test('a backend that is back tells everything again, and each event counts once', async () => {
+test('a backend that reconnects reports everything again, but each event counts once', async () => {
   register();
   const link = await createLink('p1');
   const event = (sequence: number) =>

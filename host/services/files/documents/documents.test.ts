@@ -30,7 +30,7 @@ const workbook = (sheetData: string, more: Record<string, string> = {}) =>
     ...more,
   });
 
-test('a workbook becomes one table for each sheet, as its cells are shown', async () => {
+test('a workbook becomes one table per sheet, with cells formatted as usual', async () => {
   const content = await workbook(
     `<row><c r="A1" t="s"><v>0</v></c><c r="D1"><v>0.30000000000000004</v></c></row>
      <row><c r="A2" t="inlineStr"><is><t>&lt;i&gt;
@@ -51,14 +51,14 @@ b</t></is></c><c r="B2" s="1"><v>45292</v></c>
   );
 });
 
-test('a huge sheet is cut to what a page can show, and says so', async () => {
+test('a huge sheet is shortened to what a page can show, with a note', async () => {
   const row = '<row><c><v>1234567</v></c><c><v>1234567</v></c></row>';
   const html = await convertDocument('xlsx', await workbook(row.repeat(90_000)));
   expect(html.length).toBeLessThan(5_000_000);
   expect(html).toMatch(/<td>1234567<\/td><\/tr><tr><td>…<\/td><\/tr><\/tbody><\/table>$/);
 });
 
-test('slides are shown in the order of the show, with their tables and pictures', async () => {
+test('slides are shown in presentation order, with their tables and pictures', async () => {
   const paragraph = (...runs: string[]) =>
     `<a:p>${runs.map((run) => `<a:r><a:t>${run}</a:t></a:r>`).join('<a:br/>')}</a:p>`;
   const slide = (shapes: string) =>
@@ -127,7 +127,7 @@ test.each([
   ],
   ['is damaged', 'throw new Error("damaged")', 'damaged'],
   ['ends without an answer', 'process.exit()', 'ended'],
-])('a conversion that %s ends', async (_, code, expected) => {
+])('the outcome of a conversion that %s', async (_, code, expected) => {
   const imports = 'import { parentPort, workerData } from "node:worker_threads";';
   const script = new URL(`data:text/javascript,${encodeURIComponent(imports + code)}`);
   const work = convertInWorker(script, 'doc', Buffer.from('abc'));

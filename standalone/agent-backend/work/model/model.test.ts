@@ -69,7 +69,7 @@ test.each<[Partial<ModelConfig> & { path?: string }, string, object]>([
   expect(said).toContain('Settings > Models');
 });
 
-test('says when the model is not known, and needs an address', async () => {
+test("an unknown model is reported, and a model without an address isn't connected", async () => {
   answer = { status: 404, body: '{"error":{"message":"no such model"}}' };
   expect(await ask({})).toContain("doesn't know tea-1 (no such model)");
   expect(await ask({ api_url: '' })).toBe('none');

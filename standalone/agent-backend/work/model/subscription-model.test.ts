@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { plainRequest } from '../../tasks/plain-request.ts';
 import { subscriptionModel } from './subscription-model.ts';
 
-test('asks with the token that the host has at the moment', async () => {
+test("each question uses the host's current token", async () => {
   const asked: [IncomingMessage, string][] = [];
   let token: string | null = 'first';
   const server = createServer(async (request, response) => {

@@ -52,7 +52,7 @@ test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
   expect(models.requestsTo('tea')).toHaveLength(1);
 });
 
-test('an address that leads to a web page', async () => {
+test('an address that belongs to a web page', async () => {
   const site = createServer((_, response) => {
     response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome</h1>');
   });

@@ -18,6 +18,6 @@ test.each([
   ['grep -f"/etc/passwd" a.txt', false],
   ['cat $HOME/secret.txt', false],
   ['catch notes.txt', false],
-])('"%s" only looks: %s', (command, isHarmless) => {
+])('"%s" only reads: %s', (command, isHarmless) => {
   expect(onlyLooks(command)).toBe(isHarmless);
 });

@@ -20,7 +20,7 @@ const SERVER = `
   setInterval(() => {}, 1000);
 `;
 
-test('offers the tools of the servers that work, and keeps them running until it is closed', async () => {
+test('the tools of working servers are offered, and the servers run until the backend closes them', async () => {
   const connectors = new Connectors();
   const failures: string[] = [];
   const servers = {

@@ -25,7 +25,7 @@ const approval = (name: string, input: object) => tools[name]?.approval?.(input)
 const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
 const get = (path: string) => readFile(join(folder, path), 'utf8');
 
-test('shows a change as the user can read it, and makes it only of what was read', async () => {
+test('a change is shown readably, and is only made to what the agent has read', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };
   await expect(approval('edit_file', edit)).rejects.toThrow('Read it before');
@@ -42,7 +42,7 @@ test('shows a change as the user can read it, and makes it only of what was read
   expect(await get('tea.txt')).toBe('green\r\nred\r\nwhite\r\nblue\r\n');
 });
 
-test('refuses an edit that could mean several places, and keeps who may do what', async () => {
+test('an ambiguous edit is refused, and a changed file keeps its permissions', async () => {
   await writeFile(join(folder, 'run.sh'), 'a\na\n', { mode: 0o755 });
   await use('read_file', { path: 'run.sh' });
   const edit = { path: 'run.sh', old_text: 'a', new_text: 'b' };
@@ -52,7 +52,7 @@ test('refuses an edit that could mean several places, and keeps who may do what'
   expect((await stat(join(folder, 'run.sh'))).mode & 0o777).toBe(0o755);
 });
 
-test('asks before it leaves the folder, also by a link', async () => {
+test('access outside the folder needs approval, even through a link', async () => {
   await writeFile(join(root, 'secret.txt'), 'x');
   await writeFile(join(root, 'attached.txt'), 'x');
   await symlink(root, join(folder, 'up'));
@@ -67,7 +67,7 @@ test('asks before it leaves the folder, also by a link', async () => {
   }
 });
 
-test('finds files and lines, and gives up on an expression without end', async () => {
+test('files and lines are found, and an endless expression is given up', async () => {
   await mkdir(join(folder, 'src'));
   await put('src/a.ts', 'const tea = 1;\nconst milk = 2;\n');
   await put('b.md', 'Tea (green)');
@@ -82,7 +82,7 @@ test('finds files and lines, and gives up on an expression without end', async (
   await expect(use('search_files', { pattern: '(a+)+$' })).rejects.toThrow('too long');
 });
 
-test('reads long texts in pieces, pictures as pictures, and office documents as text', async () => {
+test('long texts are read in parts, pictures as pictures, and office documents as text', async () => {
   await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n'));
   expect(await use('read_file', { path: 'long.txt' })).toMatch(/2000\tline 2000\n….*go on at 2001/);
   expect(await use('read_file', { path: 'long.txt', offset: 3000 })).toBe('3000\tline 3000');

@@ -13,7 +13,7 @@ function toolThat(use: Tool['use']): Tool {
   return tool;
 }
 
-test('a secret is hidden in results, in failures, and in what is printed piece by piece', async () => {
+test('secrets are hidden in results, in errors, and in output that arrives in parts', async () => {
   const printed: string[] = [];
   const how = {
     signal: AbortSignal.any([]),

@@ -19,7 +19,7 @@ test.skipIf(process.platform === 'win32')('tells only so much of a flood of outp
   expect(told).toMatch(/not shown\.\n$/);
 });
 
-test('a command fails when its output can’t be written down', async () => {
+test("a command fails if its output can't be written to disk", async () => {
   const run = runCommand({
     command: 'echo Hello',
     folder: tmpdir(),
