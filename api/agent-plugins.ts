@@ -9,7 +9,7 @@ export interface SkippedItem {
   reason: string;
 }
 
-/** A value that everybody may see. A long one is cut, and told by its digest. */
+/** A value that everybody may see. A long one is cut, and identified by its digest. */
 export interface PublicValue {
   name: string;
   value: string;
@@ -92,7 +92,7 @@ export interface AgentPluginRequests {
       expected_review_digest: string;
       target_space_id: string;
       expected_target_draft_version: number;
-      /** Repeated with the same one, the plugin is converted once. */
+      /** Repeated with the same id, the request converts the plugin only once. */
       client_request_id: string;
       updated_by: string;
     };

@@ -1,11 +1,11 @@
 /**
- * What the agent backend is told at its start, by the name of its environment variable. The agents'
- * commands can look up the backend's environment, so the one that comes with the application reads its
- * secrets from its standard input.
+ * The environment variables with which the agent backend is started. The agents' commands can look up the
+ * backend's environment, so the one that comes with the application reads its secrets from its standard
+ * input.
  */
 export const BACKEND_ENVIRONMENT = {
   port: 'QUELIX_BACKEND_PORT',
-  /** The pages that may speak to the backend, separated by blanks. */
+  /** The pages that may use the backend, separated by spaces. */
   pageOrigins: 'QUELIX_PAGE_ORIGINS',
   /** The secret that the page and the host prove themselves with. */
   capability: 'QUELIX_LOCAL_CAPABILITY',

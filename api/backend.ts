@@ -315,7 +315,7 @@ export interface RunEventPage {
   next_sequence: number;
 }
 
-/** Repeated with the same `request_id`, it is granted once. */
+/** Repeated with the same `request_id`, it takes effect only once. */
 interface RunChangeRequest {
   request_id: string;
   reason: string;

@@ -1,6 +1,6 @@
 import type { User } from './user.ts';
 
-/** Where an MCP server runs or answers, and what it gets. Values are told by their digests. */
+/** Where an MCP server runs or answers, and what it gets. Only the digests of values are included. */
 export interface McpDestination {
   mcp_id: string;
   /** "stdio" and "http" can be approved; every other kind says why not. */
@@ -70,7 +70,7 @@ export interface InstallProposalView {
   readiness: { ready: boolean; missing_requirements: string[] };
   runtime_readiness?: string | null;
   runtime_readiness_issues?: unknown;
-  /** Secrets that nothing needs any more. */
+  /** Secrets that are no longer needed. */
   cleanup_secret_refs?: string[];
 }
 

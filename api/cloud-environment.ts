@@ -4,14 +4,14 @@
  */
 export const CLOUD_PORT = 46_517;
 
-/** What the standalone cloud is told at its start, by the name of its environment variable. */
+/** The environment variables with which the standalone cloud is started. */
 export const CLOUD_ENVIRONMENT = {
   port: 'QUELIX_CLOUD_PORT',
   /** Where every program of this computer reaches it, if that isn't where the page does. */
   address: 'QUELIX_CLOUD_ADDRESS',
   /** Folder of everything it stores. */
   data: 'QUELIX_CLOUD_DATA',
-  /** The pages that may use it, separated by blanks. */
+  /** The pages that may use it, separated by spaces. */
   pageOrigins: 'QUELIX_PAGE_ORIGINS',
 } as const;
 

@@ -232,7 +232,7 @@ interface OverlayChoice {
   force_resolutions?: unknown;
 }
 
-/** What the page tells of a run when it starts. */
+/** What the page reports about a run when it starts. */
 export interface HistoryRecord {
   space_id?: string;
   project_id: string;

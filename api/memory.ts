@@ -78,7 +78,7 @@ export interface MemoryReconciliationItem {
 }
 
 interface MemoryChange {
-  /** Repeated with the same one, a change is made once. */
+  /** Repeated with the same id, a change is made only once. */
   request_id: string;
   reason: string;
 }

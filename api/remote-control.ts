@@ -145,7 +145,7 @@ export interface SentRemoteCommand {
   type: RemoteCommandType;
   payload: Record<string, unknown>;
   source_channel: 'remote_web';
-  /** The same command sent again has the same one, and is carried out once. */
+  /** The same when the command is sent again, so that it is carried out only once. */
   client_request_id: string;
   target_project_id?: string;
   target_brain_session_id?: string;
@@ -168,7 +168,7 @@ export interface ReceivedCommand {
     last_error?: string | null;
   };
   may_execute: boolean;
-  /** Once it is known what came of the command. */
+  /** Once the outcome of the command is known. */
   execution_event?: {
     event_type: 'execution.completed' | 'execution.failed';
     payload: Pick<CommandResult, 'error_code' | 'error'> & Partial<Pick<CommandResult, 'result'>>;
@@ -188,7 +188,7 @@ export interface CommandResult {
   error?: string;
 }
 
-/** What the desktop tells the cloud of a command. */
+/** What the desktop reports to the cloud about a command. */
 export interface CommandAck extends Partial<Omit<CommandResult, 'status' | 'event_id'>> {
   status: 'acknowledged' | 'failed';
   /** This answer repeats an earlier one. */

@@ -1,4 +1,4 @@
-/** What the agent backend tells of a run: the steps of its chat stream, and its journal. */
+/** What the agent backend reports about a run: the steps of its chat stream, and its journal. */
 
 /** Statuses of a run, as the run list gives them. */
 export type RunStatus =
@@ -80,7 +80,7 @@ interface FormField {
   [more: string]: unknown;
 }
 
-/** A question of an agent, or its wish to be allowed something. */
+/** An agent's question, or its request for permission. */
 export interface Ask {
   interaction_id: string;
   interaction_type: string;

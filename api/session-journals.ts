@@ -1,7 +1,10 @@
 import type { RunRecord } from './backend.ts';
 import type { RunEvent } from './run-stream.ts';
 
-/** Where the standalone backend tells the standalone cloud of sessions that are followed by a link. */
+/**
+ * Where the standalone backend sends the standalone cloud the journals of sessions that are followed by a
+ * link.
+ */
 export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
 
 /** From the cloud. */

@@ -29,7 +29,7 @@ test.each<[string, object | null]>([
   else expect(skill).toBeNull();
 });
 
-test('whatever a name and a description hold, they come back, and nothing else does', () => {
+test('a name and a description are read back as written, whatever they contain', () => {
   const line = fc
     .string({ unit: 'binary' })
     .map((text) => text.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').trim());
@@ -46,7 +46,7 @@ test('whatever a name and a description hold, they come back, and nothing else d
   );
 });
 
-test('a line break begins no other field', () => {
+test('a line break does not start another field', () => {
   const text = buildSkillMarkdown({
     name: 'a\nexample: true',
     description: 'b\r\n---\nc',
@@ -75,7 +75,7 @@ test.each([
   ['/.', 'skill'],
   ['v1.2', 'v1.2'],
   ['.drafts', 'drafts'],
-])('the skill "%s" lies in the folder "%s"', (name, folder) => {
+])('the skill "%s" is in the folder "%s"', (name, folder) => {
   expect(toSkillDirName(name)).toBe(folder);
 });
 

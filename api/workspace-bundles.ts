@@ -79,7 +79,7 @@ export interface BundleCloudRequests {
   'GET /api/v1/workspace-bundles:resolve': { query: { slug: string }; answer: WorkspaceBundle };
   'POST /api/v1/workspace-bundles': {
     body: Pick<WorkspaceBundle, 'slug' | 'workspace_id' | 'name' | 'visibility'> & {
-      /** Repeated with the same one, it makes one bundle. */
+      /** Repeated with the same id, the request makes only one bundle. */
       client_request_id: string;
     };
     answer: WorkspaceBundle;

@@ -1,4 +1,4 @@
-/** Where the page keeps how its empty window must look. */
+/** The storage key under which the page saves how its empty window must look. */
 export const FIRST_PAINT_KEY = 'quelix-first-paint';
 
 /** The page's background before anything is drawn on it. */
@@ -9,7 +9,7 @@ export interface FirstPaint {
   dark: string;
 }
 
-/** For a page that has kept nothing yet. */
+/** For a page that hasn't saved anything yet. */
 const DEFAULT: FirstPaint = { mode: 'light', light: '#faf7f6', dark: '#1f1f1f' };
 
 /** Reads what was kept as text, which may be missing or damaged. */
@@ -21,7 +21,7 @@ export function parseFirstPaint(text: string | null): FirstPaint {
       [light, dark].every((colour) => /^#[\da-f]{6}$/i.test(colour));
     if (isValid) return { mode, light, dark };
   } catch {
-    // Nothing was kept.
+    // Nothing was saved.
   }
   return DEFAULT;
 }

@@ -31,7 +31,7 @@ describe('unsaved edits', () => {
     return { flushSave, unregister };
   }
 
-  test('are saved once for all who want to leave', async () => {
+  test('are saved once, however many callers want to leave', async () => {
     const { flushSave, unregister } = editor(true);
     const leave = vi.fn();
     expect(await Promise.all([runAfterPendingSave(leave), runAfterPendingSave(leave)])).toEqual([

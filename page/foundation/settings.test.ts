@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { getApiEnvironmentKey } from './environment-key.ts';
 import { readSettings } from './settings.ts';
 
-test('what the host writes wins over the build, and the build over what is usual', () => {
+test('settings of the host override those of the build, which override the defaults', () => {
   const build = {
     MODE: 'production',
     VITE_QUELIX_CLOUD_BASE_URL: 'https://build.example',

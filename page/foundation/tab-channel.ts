@@ -10,7 +10,7 @@ export function openTabChannel<Message>(
   name: string,
   listener: (message: Message) => void,
 ): TabChannel<Message> {
-  // Nothing else would keep a test from ending.
+  // In Node, an open channel would keep a test from ending.
   if (typeof BroadcastChannel === 'undefined' || typeof indexedDB === 'undefined') {
     return { post() {} };
   }

@@ -10,7 +10,7 @@ function animation(currentTime: number, iterations = Number.POSITIVE_INFINITY) {
   return { currentTime, pause: vi.fn(), effect: { getComputedTiming } };
 }
 
-test('only what has been moving for long is slowed down, as long as there is any', () => {
+test('only animations that have run for a while are slowed down', () => {
   const lasting = animation(60_000);
   const others = [animation(500), animation(60_000, 1)];
   let running = [lasting, ...others];

@@ -1,6 +1,6 @@
 import { inStep } from './in-step.ts';
 
-/** For so long an endless animation is smooth: most waits are over by then. */
+/** How long an endless animation stays smooth. Most waits are shorter. */
 const SMOOTH_MS = 3000;
 const STEP_MS = 500;
 /** Fast animations are slowed down to this many steps a round, so that none of them jumps. */

@@ -12,7 +12,7 @@ const navigate = vi.fn();
 const openDialog = vi.fn();
 const HOME = '/home?section=spaces';
 
-/** Tells what the user sees of a command. */
+/** Returns what a command changes for the user. */
 async function run(command: AppCommandId, place = '/', tab: WorkspaceTab = 'project') {
   pageTabStore.setState({ activeWorkspaceTab: tab });
   const before = pageTabStore.getState();

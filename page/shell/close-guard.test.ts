@@ -69,7 +69,7 @@ test('work that runs is asked about, and the user decides', async () => {
   expect(question).toBeNull();
 });
 
-test('a backend that fails or takes too long is told as such', async () => {
+test('a backend that fails or takes too long is reported as such', async () => {
   await close('close-window', Promise.reject(new Error('500')));
   expect(question?.executionClass).toBe('unknown');
 

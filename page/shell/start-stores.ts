@@ -17,7 +17,7 @@ import { prepareScreens } from './prepare-screens.ts';
 
 /** Connects the stores to each other, then loads the signed-in user's data. */
 export function startStores(): void {
-  // Not only once the screens around it stand.
+  // Now, not only once the screens around them are rendered.
   if (getAuthStore().token) prepareScreens();
   registerUserSpaces(getSpaceStore());
   startProjects();

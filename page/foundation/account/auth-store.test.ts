@@ -161,7 +161,7 @@ describe('a session', () => {
     ]);
   });
 
-  test('ends without the user’s preferences', async () => {
+  test('ends, and the user’s preferences stay', async () => {
     const { getAuthStore, calls } = await startPage();
     getAuthStore().setAuth(SESSION);
     getAuthStore().setInitState('done');
@@ -182,7 +182,7 @@ describe('a session', () => {
     ]);
   });
 
-  test('goes on at the next start with the same services', async () => {
+  test('continues at the next start with the same services', async () => {
     const { environmentKey } = await startPage();
     const page = await startPage({ ...SESSION, authEnvironmentKey: environmentKey });
     page.authStartupCheck();
@@ -243,7 +243,7 @@ test('a removed connector takes only the workers with it that had nothing else',
   ]);
 });
 
-test('the model in use is told once for each change', async () => {
+test('the model in use is reported once for each change', async () => {
   const { getAuthStore, calls } = await startPage();
   const { setModelType, setHasModelConfigured } = getAuthStore();
   setModelType('cloud');

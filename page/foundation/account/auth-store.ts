@@ -33,7 +33,10 @@ export interface SignIn {
 export interface AuthStore extends AuthRecord {
   /** Determined at each start. */
   hasModelConfigured: boolean;
-  /** Changes with each sign-in and sign-out, so that a user who returns isn't taken for having stayed. */
+  /**
+   * Changes with each sign-in and sign-out, so that a user who signs in again isn't mistaken for one who
+   * stayed.
+   */
   sessionNumber: number;
 
   setAuth(signIn: SignIn): void;

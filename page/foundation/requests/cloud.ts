@@ -59,7 +59,7 @@ function addressOf(path: string): string {
 function ownHeaders(path: string): HeaderMap {
   const { token } = getAuthStore();
   return {
-    // Whatever the service says is for the user.
+    // The user reads the service's messages.
     'Accept-Language': languageOfTexts(),
     ...(token && isRelativeRequestPath(path) && { Authorization: `Bearer ${token}` }),
   };

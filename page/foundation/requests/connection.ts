@@ -73,7 +73,7 @@ export async function buildLocalHeaders(
   const localCapability = isRelative && (await getLocalCapability());
   return {
     ...(json && { 'Content-Type': 'application/json' }),
-    // Whatever the service says is for the user.
+    // The user reads the service's messages.
     'Accept-Language': languageOfTexts(),
     'X-Channel': config.channel,
     ...extraHeaders,

@@ -26,7 +26,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('comes back later and later, until it has served its purpose', async () => {
+test('reconnects after longer and longer pauses, until a connection succeeds', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('WebSocket', StubSocket);
   const live = openLiveSocket({

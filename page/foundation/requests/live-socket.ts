@@ -5,27 +5,27 @@ export type Frame = Record<string, unknown>;
 interface LiveSocketOptions {
   /** For the log. */
   name: string;
-  /** Asked for again with each connection. */
+  /** Called for each connection. */
   address(): string | Promise<string>;
-  /** The first frame: it says who connects. */
+  /** The first frame, which says who connects. */
   subscribe(): Frame;
   ping?(): Frame;
   pingMs?: number;
   onFrame(frame: Frame): void;
   /** The connection was lost, or refused. Returns whether that is final. */
   onClose(event: Pick<CloseEvent, 'code' | 'reason'>): boolean;
-  /** How long to wait after so many connections that came to nothing, in milliseconds. */
+  /** Milliseconds to wait after this many failed connections in a row. */
   retryDelay(failures: number): number;
 }
 
 export interface LiveSocket {
-  /** Returns false when there is no connection: the frame is lost then. */
+  /** Returns false if there is no connection, in which case the frame is lost. */
   send(frame: Frame): boolean;
-  /** The connection serves its purpose, so the next failure counts as the first. */
+  /** Call this once the connection has proved useful: the next failure then counts as the first. */
   succeeded(): void;
-  /** Begins anew, also after a final end. */
+  /** Connects again, even after a final end. */
   reconnect(): void;
-  /** Closes it until somebody asks for a new connection. */
+  /** Closes it until `reconnect` is called. */
   close(code?: number, reason?: string): void;
 }
 
@@ -38,7 +38,7 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
   let pings: ReturnType<typeof setInterval> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  /** Changes when whatever is under way no longer counts. */
+  /** Replaced to invalidate a connection attempt that is under way. */
   let attempt = {};
 
   async function connect(): Promise<void> {

@@ -129,7 +129,7 @@ test.each([
   expect(asked.at(-1)?.url).toBe(`${address}/runs`);
 });
 
-test('what is null is absent', async () => {
+test('a field that is null counts as absent', async () => {
   replies = [{ body: { runs: [{ run_id: 'r1', status: null }, null], text: null } }];
   expect(await localGet('/runs')).toEqual({ runs: [{ run_id: 'r1' }] });
 });

@@ -19,7 +19,7 @@ export class RequestError extends Error {
   }
 }
 
-/** The service has nothing of it, or no longer. */
+/** The service doesn't know it, or no longer does. */
 export function isNotFound(error: unknown): boolean {
   return (error as { status?: unknown } | null)?.status === 404;
 }

@@ -26,7 +26,7 @@ export async function deleteWorkspace(
 /** Call when the backend answers. Never fails. */
 export async function finishDeletions(isInUse: (spaceId: string) => boolean): Promise<void> {
   for (const { spaceId, email, userId } of read()) {
-    // A Space can be created anew with the same id.
+    // A Space can be created again with the same id.
     if (isInUse(spaceId)) write(without(spaceId));
     else {
       await deleteWorkspace(spaceId, email, userId).catch((error) =>

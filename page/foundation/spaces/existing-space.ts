@@ -3,8 +3,8 @@ import type { Space } from './space-records.ts';
 import { proxyCreateSpace } from './spaces-api.ts';
 
 /**
- * Makes a request to the cloud that needs the Space. When another computer has deleted it while the
- * user works in it here, it is created anew, under its old id.
+ * Makes a request to the cloud that needs the Space. When another computer has deleted it while the user
+ * works in it here, it is created again, with its old id.
  */
 export async function inExistingSpace<Answer>(
   space: Space | null,

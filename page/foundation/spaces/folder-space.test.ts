@@ -62,14 +62,14 @@ test('nothing is left of a folder that can’t be bound', async () => {
   expect(Object.keys(getSpaceStore().spaces)).toEqual(['a']);
 });
 
-test('who picks no folder stays where they are', async () => {
+test('cancelling the folder picker changes nothing', async () => {
   const { names: asked } = startServices(cloud);
   expect(await open(hostWith({ success: false, canceled: true }))).toBeNull();
   expect(await open({})).toBeNull();
   expect(asked).toEqual(['GET /workspace/capabilities']);
 });
 
-test('a blank Space gets one folder, however many ask', async () => {
+test('a blank Space gets one folder, however many callers ask for it', async () => {
   const space = { id: 'a', sourceType: 'blank', rootPath: null } as never;
   const user = { email: 'jo@example.com', userId: 7, space };
   const { names: asked } = startServices({

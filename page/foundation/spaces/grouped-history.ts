@@ -54,7 +54,7 @@ async function fetchLegacyHistoryGroups(): Promise<GroupedHistoryProject[]> {
   return groupHistoryTasksByProject(listOf<StoredHistory>(answer));
 }
 
-/** Changes what `historyQuery` has loaded. Answers that are on their way don't know of the change. */
+/** Changes what `historyQuery` has loaded. Answers that are still under way don't include the change. */
 export async function changeHistory(
   change: (sessions: GroupedHistoryProject[]) => GroupedHistoryProject[],
 ): Promise<void> {

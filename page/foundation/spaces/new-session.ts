@@ -16,7 +16,7 @@ class LegacySpaceProjectError extends Error {
 }
 
 export interface NewSession {
-  /** Of a session that the cloud may have already. */
+  /** For a session that the cloud may already have. */
   id?: string;
   spaceId: string;
   name?: string;

@@ -96,7 +96,7 @@ describe('a session from the cloud', () => {
     expect(Object.keys(synced.projectsBySpaceId.b ?? {})).toEqual(['other', 'moved']);
   });
 
-  test('that is the same gives nobody work', () => {
+  test('that is unchanged leaves the state as it is', () => {
     const state = stateWith(
       [space('a')],
       [project('1', { metadata: { modelSelection: { id: 1 } } })],
@@ -166,7 +166,7 @@ test.each([
   ['archived', undefined, 'new'],
   ['old', 'old', 'new'],
   [null, 'new', 'new'],
-])('from %s, without %s, the user comes into %s', (current, excluded, expected) => {
+])('from %s, without %s, the user gets to %s', (current, excluded, expected) => {
   const { spaces } = stateWith([
     space('old'),
     space('new', { updatedAt: 5 }),

@@ -159,7 +159,7 @@ describe('loading from the cloud', () => {
     expect(store().getActiveSpace()).toMatchObject({ id: 'new', name: 'Untitled Space' });
   });
 
-  test('stops when another user comes meanwhile', async () => {
+  test('stops when another user signs in meanwhile', async () => {
     const page = await startPage();
     const { names: asked } = startServices({
       'GET /api/v1/spaces': () => {
@@ -196,7 +196,7 @@ describe('loading from the cloud', () => {
     store().upsertSpaces([{ id: 'a', name: 'Alpha', status: 'archived' } as never]);
     await store().hydrateFromServer(7);
     expect(Object.keys(store().spaces)).toEqual(['a']);
-    // The folders of the Spaces above all.
+    // The backend would drop the folders of all other Spaces.
     expect(asked).not.toContain('POST /workspace/reconcile');
   });
 });
@@ -274,7 +274,7 @@ test('an old Space of this page becomes that of the cloud', async () => {
   ]);
 });
 
-test('whoever signs out and in again while the Spaces load finds them all', async () => {
+test('a user who signs out and in again while the Spaces load finds them all', async () => {
   const page = await startPage();
   const { getAuthStore } = await import('../account/auth-store.ts');
   page.store().upsertSpaces([{ id: 'a', name: 'a', userId: 7, status: 'active' } as never], 'a');
@@ -291,7 +291,7 @@ test('whoever signs out and in again while the Spaces load finds them all', asyn
   expect(asked).not.toContain('POST /api/v1/spaces');
 });
 
-test('a Space that another computer has deleted is made anew for what the user does in it', async () => {
+test('a Space that another computer has deleted is created again when the user works in it', async () => {
   const { store } = await startPage();
   const { createProjectInSpace } = await import('./new-session.ts');
   const metadata = { createdFrom: 'top_bar', localWorkspaceRoot: '/scratch/a' };
@@ -393,7 +393,7 @@ test('a Space deleted without the backend is forgotten there once it is back', a
   expect(deletions()).toHaveLength(2);
 });
 
-test('a Space that was created anew since keeps what the backend has of it', async () => {
+test('a Space that has been created again since keeps its data on the backend', async () => {
   const { store } = await startPage();
   const { finishDeletions } = await import('./deleted-workspaces.ts');
   const { requestsTo } = startServices({

@@ -49,7 +49,7 @@ export interface SpaceSync {
   hydrateFromServer(userId?: number | null): Promise<void>;
   /** Replaces a Space's sessions with those that the cloud has. Never fails. */
   syncProjectsFromServer(spaceId: string, history?: GroupedHistoryProject[]): Promise<void>;
-  /** For news from elsewhere: a list that is already on its way may be older. */
+  /** For changes made elsewhere, which a list that was already requested may lack. */
   syncProjectsAnew(spaceId: string): Promise<void>;
   /** Syncs those of these Spaces that are due. Asks for the history of all unless it is given. */
   syncProjectsForSpaces(spaceIds: string[], history?: GroupedHistoryProject[]): Promise<void>;
@@ -61,7 +61,7 @@ export function currentUserKey(): string {
   return userKeyFor(getAuthStore().user_id);
 }
 
-/** The Spaces are forgotten between two sessions, so what one asked for is no answer to the next. */
+/** Spaces are forgotten when the user signs out, so an earlier session's request can't serve the next one. */
 function currentSession(): string {
   return `${currentUserKey()}/${getAuthStore().sessionNumber}`;
 }
@@ -75,7 +75,7 @@ export function createSpaceSync(
   let reconcileFailures = 0;
   let retryMs = FIRST_RETRY_MS;
 
-  /** The cloud will be back. Whoever has signed in by then begins on their own. */
+  /** The cloud will be back. By then another user may have signed in, whose Spaces are loaded anyway. */
   function tryAgain(load: () => Promise<void>): void {
     const session = currentSession();
     setTimeout(() => {
@@ -158,7 +158,7 @@ export function createSpaceSync(
       ]);
       if (currentSession() !== session) return;
       storeProjects(id, projects, before, history ?? []);
-      // It tells how the sessions stand.
+      // Without the history, the state of the sessions is unknown.
       if (history === undefined) tryAgain(() => syncProjectsFromServer(spaceId));
       else retryMs = FIRST_RETRY_MS;
     } catch (error) {

@@ -34,7 +34,7 @@ export async function proxyCreateSpaceProject(spaceId: string, project: NewProje
   requireAccepted(await cloudPost(at('/api/v1/spaces/{spaceId}/projects', { spaceId }), project));
 }
 
-/** Returns the changed record, or what the service tells of it. */
+/** Returns the changed record, or as much of it as the service sends. */
 export async function proxyUpdateSpaceProject(
   spaceId: string,
   projectId: string,

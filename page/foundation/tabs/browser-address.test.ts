@@ -33,7 +33,7 @@ test.each([
   expect(normalizeBrowserUrl(typed)).toEqual({ ok: false, error });
 });
 
-test('a slash at the end of a path makes no other page', () => {
+test('a slash at the end of a path does not make it another page', () => {
   expect(canonicalBrowserUrl('a.com/b/?q=1')).toBe(canonicalBrowserUrl('https://a.com/b?q=1'));
   expect(canonicalBrowserUrl('a.com')).toBe('https://a.com/');
   expect(canonicalBrowserUrl('mailto:me')).toBeNull();

@@ -163,7 +163,7 @@ describe('the preview', () => {
     expect(page.types()).toEqual(['canvas']);
   });
 
-  test('gives the user a shell of his own beside an agent’s', () => {
+  test('gives the user their own shell next to an agent’s', () => {
     page.store().openAgentTerminalPreview('agent', 'Developer');
     page.store().openPreviewTab('terminal');
     page.store().openPreviewTab('terminal');
@@ -226,7 +226,7 @@ describe('the preview', () => {
 describe('a review', () => {
   const identity = (name: string) => ({ baseCommit: name, targetCommit: name });
 
-  test('of the same run goes to the file that is asked for', () => {
+  test('of the same run goes to the requested file', () => {
     page.store().openReviewPreview({ runId: ' r ', path: '.\\src\\a.ts' });
     page.store().openReviewPreview({ runId: 'r' });
     page.store().openReviewPreview({ runId: 'other' });

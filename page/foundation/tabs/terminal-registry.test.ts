@@ -49,7 +49,7 @@ test('a shell is started once, and again after its end', async () => {
 test.each([
   ['is refused', () => Promise.resolve({ success: false as const, error: 'No shell' }), 'No shell'],
   ['fails without a word', () => Promise.reject(new Error('')), 'Failed to start shell'],
-])('a start that %s is told, and can be tried again', async (_, answer, error) => {
+])('a start that %s is reported, and can be tried again', async (_, answer, error) => {
   terminalCreate.mockImplementationOnce(answer);
   expect(await create()).toMatchObject({ created: false, error });
   expect(await create()).toEqual(running);
@@ -79,7 +79,7 @@ test('the last million characters of output are kept, in whole pieces', async ()
   expect(registry.readTerminalBuffer('t')).toBe('y');
 });
 
-test('a view goes on listening when its shell is started anew', async () => {
+test('a view keeps listening when its shell is restarted', async () => {
   const read = vi.fn();
   registry.subscribeTerminalData('t', read);
   await create();

@@ -115,8 +115,8 @@ async function createShell(
 }
 
 /**
- * The page was loaded anew, and the latest output may be only a part of what a program has drawn, such
- * as an editor. It draws everything again when its size changes.
+ * The page was reloaded, and the latest output may be only a part of what a program has drawn, such as an
+ * editor. It draws everything again when its size changes.
  */
 function redraw(desktopApi: DesktopApi, { id, cols = 80, rows = 24 }: TerminalOptions): void {
   desktopApi.terminalResize(id, cols, rows - 1);

@@ -44,7 +44,7 @@ test('a new version is downloaded by itself once in a session, and installed on 
   expect(phase()).toBe('available');
 });
 
-test('a failed download is told and can be tried again', async () => {
+test('a failed download is reported and can be tried again', async () => {
   invoke.mockRejectedValueOnce(new Error('No space'));
   expect(await startUpdateDownload(desktopIpc)).toBe(false);
   expect(updateStore.getState()).toMatchObject({ phase: 'error', errorMessage: 'No space' });

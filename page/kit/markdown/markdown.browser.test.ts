@@ -32,7 +32,7 @@ async function settled() {
   await page.waitForFunction(
     () => markdown.told.includes('complete') && [...document.images].every((one) => one.complete),
   );
-  // What hears of an image or an opened element does so by the next frame.
+  // Listeners for images and opened elements are called by the next frame.
   await page.evaluate(
     () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
   );
@@ -251,7 +251,7 @@ test('what is finished and what is selected stay while the text grows', async ()
   ).toEqual({ selected: 'one two The last', kept: true, text: 'The last words come in' });
 });
 
-test('the typewriter types on a text that grows and begins another one anew', async () => {
+test('the typewriter continues a text that grows and starts over with another one', async () => {
   const typed = () => textOf('.markdown-body');
   // Never done while the test looks at it, however slow the machine is.
   const slowly = { enableTypewriter: true, speed: 500 };

@@ -118,7 +118,7 @@ describe('requests', () => {
     expect(buildThemeContract('dark', { contrast: asked }).contrast).toBe(contrast);
   });
 
-  test('a theme that nobody knows falls back, then fails where there is none', () => {
+  test('an unknown theme falls back to another one, and fails if there is none', () => {
     const unknown = buildThemeContract('light', { themeId: 'toString' });
     expect(getCompiledTheme(unknown).contract.themeId).toBe('quelix');
     const own = catalogOf({ accent: '#0169cc', background: '#ffffff', ink: '#0d0d0d' });

@@ -81,7 +81,7 @@ test('keeps one catalogue while the themes in it are the same', async () => {
   expect(catalogs[0]).toBe(catalogs[1]);
 });
 
-test('leaves word of the background for the next start', async () => {
+test('saves the background for the next start', async () => {
   await act(() => authStore.getState().setAppearanceMode('dark'));
   expect(JSON.parse(localStorage.getItem('quelix-first-paint') ?? '')).toEqual({
     mode: 'dark',

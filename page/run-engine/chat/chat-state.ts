@@ -58,7 +58,7 @@ export interface TaskStart {
   /** Resolve once the backend has accepted the run, and reject if it refuses. */
   awaitAdmission?: boolean;
   historyId?: string;
-  /** Of a task that a reload has kept from the backend, in epoch milliseconds. */
+  /** For a task that a reload kept from reaching the backend, in epoch milliseconds. */
   createdAt?: number;
   skipHistoryCreate?: boolean;
   reviewHandoffIds?: string[];

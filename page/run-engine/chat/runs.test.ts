@@ -134,7 +134,7 @@ test('a workforce plans, waits for the user, works and hands over its files', as
     tokens: 30,
   });
 
-  // Late steps of the run change nothing any more, but for what comes of its files.
+  // Late steps of the run no longer change anything except its files.
   await stream.send('task_state', { task_id: 's2', state: 'DONE' });
   await stream.send('artifact_uploaded', { artifact_id: 'a1', asset_ref: { key: 'files/1' } });
   expect(services.task().taskRunning[1]?.status).toBe('skipped');
@@ -183,7 +183,7 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   expect(texts(first)).toHaveLength(2);
   expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
 
-  // One that the backend took from its own queue: the page hears of it only now.
+  // One that the backend took from its own queue: the page learns of it only now.
   await stream.send('confirmed', { question: 'And dates' });
   await stream.send('end', { message: 'Dated' });
   expect(texts()).toEqual(['user: And dates', 'agent: end: Dated']);
@@ -254,7 +254,7 @@ test('a busy backend keeps the chat of its other run', async () => {
   expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toHaveLength(0);
 });
 
-test('what the backend stopped is told as stopped', async () => {
+test('a run that the backend stopped is shown as stopped', async () => {
   const stream = await start();
   await stream.send('confirmed', { question: QUESTION });
   await stream.send('end', { message: '<summary>Task stopped</summary>By the user.' });
@@ -263,7 +263,7 @@ test('what the backend stopped is told as stopped', async () => {
   expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body?.status).toBe(1);
 });
 
-test('a task stopped on this page hears no more of its run', async () => {
+test('a task stopped on this page ignores later steps of its run', async () => {
   const stream = await start();
   const id = String(services.chat.getState().activeTaskId);
   services.chat.getState().endTask(id);
@@ -327,7 +327,7 @@ test('a task that was ended while it was starting is not sent', async () => {
   expect(services.streams).toHaveLength(0);
 });
 
-test('a lost connection is taken up again, and a stream without an end gives the task back', async () => {
+test('a lost stream is opened again, and one that closes without an answer ends the task', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
     const stream = await start();
@@ -344,7 +344,7 @@ test('a lost connection is taken up again, and a stream without an end gives the
   expect(services.task().messages.at(-1)?.isFailure).toBe(true);
 });
 
-test('a run whose backend comes back is looked for, and not asked for a second time', async () => {
+test('a run that the backend has already begun is not requested again after an outage', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
     const stream = await start();
@@ -439,7 +439,7 @@ test('an interrupted run goes on in its own task, with its first message', async
   expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(1);
 });
 
-test('an automation hears of its run, and of one end', async () => {
+test('an automation is told once that its run has begun, and once that it has ended', async () => {
   reportExecutionsToCloud();
   const stream = await start({ executionId: 'exec-1' });
   const id = String(services.chat.getState().activeTaskId);

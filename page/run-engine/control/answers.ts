@@ -25,7 +25,7 @@ export function isBeingAnswered(ask: ChatMessage): boolean {
   return questionsBeingAnswered.has(ask.id);
 }
 
-/** Answers in words what the task asks. The answer shows at once, and goes again when it is refused. */
+/** Answers the task's question in words. The answer shows at once, and disappears again if it is refused. */
 export async function answerQuestion(
   projectId: string,
   taskId: string,
@@ -52,7 +52,7 @@ async function sendReply(
   try {
     const reply = { agent: ask.agent_name ?? '', text, interactionId: id };
     const { answer, isRepeated } = await postReply(projectId, reply);
-    // Nothing waits any more after the first try has arrived.
+    // After a first try has arrived, the question is no longer open.
     if (answer.code !== 1 || isRepeated || (id && (await findInJournal(taskId, id)))) {
       void keepAnswer(taskId, ask.id, text);
       return;
@@ -61,7 +61,7 @@ async function sendReply(
     throw new Error(answer.text || translate('chat.no-longer-waiting'));
   } catch (error) {
     const answers = getTaskRecord(taskId)?.answers ?? [];
-    // One without words has closed the question.
+    // An answer without text has closed the question.
     const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
     void changeTaskRecord(taskId, { answers: left });
     throw new Refusal(error, translate('chat.reply-failed'));
@@ -69,8 +69,8 @@ async function sendReply(
 }
 
 /**
- * What the journal tells of the question's answer. Browsers, too, repeat a request whose connection broke,
- * and then only the second one's refusal is heard.
+ * Looks up the question's answer in the journal. Browsers also repeat a request whose connection broke, and
+ * then the page only learns that the second one was refused.
  */
 async function findInJournal(runId: string, id: string): Promise<RunEvent['payload'] | undefined> {
   await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER_MS));
@@ -94,7 +94,7 @@ export async function decideApproval(
   const { decision, scope } = choice;
   try {
     await decideInteraction(interaction, {
-      // Made twice, the same decision counts once.
+      // The same decision counts only once.
       decisionRequestId: `desktop-approval:${encodeURIComponent(id)}:${version}:${decision}:${scope}`,
       decision: choice,
       actorId,
@@ -137,7 +137,7 @@ export async function decideInteraction(
     const { answer } = await untilAnswered(() => localPost(path, body));
     requireAccepted(answer);
   } catch (error) {
-    // The run may have gone on with it while the answers to this page got lost.
+    // The decision may have arrived although this page got no answer.
     const told = await findInJournal(runId, interactionId);
     if (!told || !isSameJson(told.decision, decision)) throw error;
   } finally {
@@ -145,7 +145,7 @@ export async function decideInteraction(
   }
 }
 
-/** Shows the answer with its question, and the question that waited behind it. */
+/** Shows the answer with its question, and then the next question. */
 export function recordAnswer(taskId: string, interactionId: string, answer = ''): void {
   void keepAnswer(taskId, `ask:${interactionId}`, answer);
 }
@@ -166,7 +166,7 @@ export async function isInteractionStillPending(interaction: InteractionRequest)
   );
 }
 
-/** Many cards of a run ask at once: they share an answer for a moment. */
+/** Many cards of a run ask at the same time, so they share an answer for a moment. */
 function listPending(runId: string): Promise<PendingInteraction[]> {
   const known = pendingByRun.get(runId);
   if (known) return known;

@@ -35,7 +35,7 @@ export async function deleteSession(
   const isHistoryGone = await deleteHistory(projectId);
   await localDelete(at('/chat/{projectId}', { projectId })).catch(() => {});
 
-  // Listed still, it would come back with the next sync: the user had better know and try again.
+  // The cloud still lists it, so the next sync would bring it back. The user must know, and try again.
   if (spaceId) await archiveProject(spaceId, projectId);
   forgetSession(projectStore, projectId);
   shareChange({ kind: 'session-deleted', projectId });

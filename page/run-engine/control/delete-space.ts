@@ -32,7 +32,7 @@ async function stopIfPossible(projectId: string): Promise<void> {
   try {
     await stopSession(projectId);
   } catch (error) {
-    // A backend that is away has no agents at work, and one that doesn't know the session neither.
+    // An unreachable backend has no agents at work, and neither has one that doesn't know the session.
     if (error instanceof RequestError && error.status !== 404) throw error;
     console.warn(`Could not stop the work of ${projectId}:`, error);
   }

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => services.stop());
 
-test('a task at work is stopped before it is deleted, and shown no more', async () => {
+test('a running task is stopped before it is deleted, and disappears', async () => {
   services.answer(RECORD, {});
   await deleteTask(task);
   expect(services.names.slice(-3)).toEqual(['GET /runs', STOP, 'DELETE /api/v1/chat/history/9']);

@@ -10,7 +10,7 @@ import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
 import { deleteTaskRecord } from '../transcript/task-records.ts';
 
-/** Stops the task if it is at work, then removes it with its files. */
+/** Stops the task if it is running, then removes it with its files. */
 export async function deleteTask(task: StoredHistory): Promise<void> {
   const { task_id: taskId, project_id: projectId } = task;
   await stopIfAtWork(projectId, taskId);
@@ -22,7 +22,7 @@ export async function deleteTask(task: StoredHistory): Promise<void> {
 }
 
 async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
-  // A backend that is away has no agents at work.
+  // An unreachable backend has no agents at work.
   const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
   const run = runs?.find(({ run_id }) => run_id === taskId);
   if (!run || !isUnfinishedRun(run.status)) return;

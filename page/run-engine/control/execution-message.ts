@@ -9,15 +9,15 @@ import {
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../transcript/task-records.ts';
 
-// What an automation asks for waits with the backend as a message, until a page has begun it or the user
-// has removed it. All of this happens in the session's turn, so that only one page does it.
+// The backend keeps an automation's task as a waiting message until a page has begun it or the user has
+// removed it. All of this happens in the session's turn, so that only one page does it.
 
 /** The same on every page and after a reload, so that the backend begins the task only once. */
 export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage): string {
   return `${Math.round(timestamp)}-${executionId.replace(/[^\w-]/g, '-').slice(0, 100)}`;
 }
 
-/** Fails while the backend is away. */
+/** Fails while the backend is unreachable. */
 export async function isStillWaiting(projectId: string, queued: QueuedMessage): Promise<boolean> {
   invalidateFollowUpCache(projectId);
   const waiting = await listProjectFollowUps(projectId);
@@ -27,8 +27,8 @@ export async function isStillWaiting(projectId: string, queued: QueuedMessage): 
 }
 
 /**
- * Whether the task has begun, or the user has ended it before. A page that was closed too early leaves a
- * record of a task that the backend has never heard of: that one is still to be begun.
+ * Whether the task has begun, or the user ended it before it could. A page that was closed too early leaves a
+ * record of a task that never reached the backend, which must still begin.
  */
 export async function isBegun(projectId: string, queued: QueuedMessage): Promise<boolean> {
   const taskId = executionTaskId(queued);
@@ -39,7 +39,7 @@ export async function isBegun(projectId: string, queued: QueuedMessage): Promise
   return runs.some(({ run_id }) => run_id === taskId);
 }
 
-/** Left with the backend, it would come back with the next page. */
+/** If the backend kept it, the next page would load it again. */
 export async function withdrawExecution(
   projectId: string,
   { task_id }: QueuedMessage,

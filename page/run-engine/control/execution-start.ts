@@ -14,8 +14,8 @@ import {
 import { beginNextTask } from './send-message.ts';
 
 /**
- * Carries out what an automation asks for, unless another page has done so or the user has removed it.
- * Fails only while nobody can tell which it is.
+ * Starts an automation's task, unless another page has done so or the user has removed it. Fails only while
+ * that can't be determined.
  */
 export async function startExecution(projectId: string, queued: QueuedMessage): Promise<void> {
   if (!(await isStillWaiting(projectId, queued))) return;

@@ -7,18 +7,18 @@ import { findQueued, keepWaiting, queueMessage } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { isSessionBusy } from './task-state.ts';
 
-/** So long another device waits to hear whether its message was sent. */
+/** How long another device waits to learn whether its message was sent. */
 const DECISION_MS = 2000;
 
 interface DeviceMessage {
-  /** The id that the message's task shall have. */
+  /** The id for the message's task. */
   requestId: string;
   commandId: string;
 }
 
 /**
- * Lets a message of another device wait with the others of its session, and tells whether it was its turn.
- * Fails with the agents' words when they need others.
+ * Queues another device's message in its session, and returns whether it was sent right away. Fails with the
+ * agents' reason if the message must be rephrased.
  */
 export async function sendFromDevice(
   message: OutgoingMessage,

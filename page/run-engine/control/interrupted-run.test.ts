@@ -75,7 +75,7 @@ test('a run is offered again when its stream is refused after all', async () => 
   expect((await offered()).runId).toBe('r4');
 });
 
-test('a resumed run whose stream got lost on the way is asked for again', async () => {
+test('a resumed run whose stream was lost at the start is requested again', async () => {
   runs = [interrupted('r3', { updated_at: 4500 })];
   const run = await offered();
   services.answer('POST /runs/r3/resume', () => {
@@ -91,7 +91,7 @@ test('a resumed run whose stream got lost on the way is asked for again', async 
   await expect(resumeRun(PROJECT, run)).rejects.toThrow('Asked again');
 });
 
-test('a cancel that is tried again is the same wish, and ends the task', async () => {
+test('a repeated cancel is the same request, and ends the task', async () => {
   runs = [interrupted('r2', { updated_at: 5000 })];
   const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true };
   await services.chat.getState().startTask('r2', start);

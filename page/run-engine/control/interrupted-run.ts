@@ -15,7 +15,7 @@ export function findInterruptedRun(projectId: string): RunSummary | null {
   return run?.latestAttempt && run.origin !== 'cloud_restore' ? run : null;
 }
 
-/** Asks the backend how the session's runs stand. Never fails. */
+/** Fetches the state of the session's runs from the backend. Never fails. */
 export async function refreshRuns(projectId: string): Promise<void> {
   try {
     await runEventIngressRegistry.reconcileProject(projectId);
@@ -68,7 +68,7 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
 
 type RunAction = 'resume' | 'cancel';
 
-/** The same when it is asked again, also after a reload: it must not be carried out twice. */
+/** Stays the same when the request is repeated, also after a reload, so that it isn't carried out twice. */
 function getRunControlRequestId(action: RunAction, runId: string): string {
   const key = storageKey(action, runId);
   const fresh = `${action}:${runId}:${generateId()}`;

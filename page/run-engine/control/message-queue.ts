@@ -31,10 +31,7 @@ export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<v
   });
 }
 
-/**
- * Lets a message wait that this page has written down. The backend has it too, for pages that are opened
- * later.
- */
+/** Queues a message that this page has recorded. The backend gets it too, for pages that are opened later. */
 export async function queueMessage(
   message: OutgoingMessage,
   requestId: string,
@@ -88,10 +85,7 @@ export function findQueued(projectId: string, requestId: string) {
 /** Tasks that were asked to end: asking again would end the one that follows. */
 const stoppedTaskIds = new Set<string>();
 
-/**
- * Lets the message go before the others, and ends the running task for it. Returns whether there was
- * one to end.
- */
+/** Sends the message before the others, and ends the running task for it. Returns whether there was one. */
 export async function sendQueuedNow(projectId: string, requestId: string): Promise<boolean> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = chat?.getState().activeTaskId ?? '';
@@ -121,7 +115,7 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
     console.error(`Task with id ${requestId} not found in project queue`);
     return;
   }
-  // Taken as by a sender, so that none sends it meanwhile.
+  // Claims the message, so that no sender takes it meanwhile.
   if (!markQueuedMessageAsProcessing(projectId, requestId)) return;
   try {
     if (queued.executionId) await cancelExecution(projectId, queued, queued.executionId);
@@ -139,7 +133,7 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
 function cancelExecution(projectId: string, queued: QueuedMessage, executionId: string) {
   return inTurn(sendingTo(projectId), async () => {
     if (await isBegun(projectId, queued)) return;
-    // First, because left with the backend it would come back and run.
+    // First, because if the backend kept the message, it would come back and run.
     await withdrawExecution(projectId, queued);
     void deleteTaskRecord(executionTaskId(queued));
     await reportRun('executionChanged', {

@@ -3,7 +3,7 @@ import { findRecorded } from '../chat/task/recorded-tasks.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
-/** So long a message waits for the list of runs. */
+/** How long a message waits for the list of runs. */
 const LISTING_MS = 300;
 
 /** A run that this page knows nothing of; its task comes into view. */

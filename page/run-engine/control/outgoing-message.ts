@@ -6,7 +6,7 @@ export interface OutgoingMessage {
   text: string;
   attaches: ChatAttachment[];
   reviewHandoffIds: string[];
-  /** An automation says it, not the user. */
+  /** The automation execution that sends it in place of the user. */
   executionId?: string;
 }
 

@@ -125,14 +125,14 @@ test('a message behind a run that was cut off waits for what the user does with 
   expect(questions()).toEqual([`${NEXT} One`]);
 });
 
-test('a refused message is tried again later and later, and told once', async () => {
+test('a refused message is retried after longer and longer pauses, and reported once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   services.answer(`POST ${NEXT}`, () => refusal('Too busy', 503));
   changeShown(FINISHED);
   queue('One');
   await settle();
   expect(questions()).toHaveLength(1);
-  // Nothing of the try is left.
+  // The failed attempt leaves nothing behind.
   expect(Object.keys(services.chat.getState().tasks)).toHaveLength(1);
   expect(services.task()).toMatchObject(FINISHED);
 
@@ -151,7 +151,7 @@ test('a refused message is tried again later and later, and told once', async ()
   expect(waiting()).toEqual([]);
 });
 
-test('a message that needs other words leaves the queue, and the user is told', async () => {
+test('a message that must be rephrased leaves the queue, and the user is told', async () => {
   const detail = {
     interaction_type: 'continuation_clarification',
     code: 'continuation_outcome_unknown',

@@ -21,7 +21,7 @@ const LAST_RETRY_MS = 15_000;
 
 interface FailedTry {
   taskId: string;
-  /** The user, who has asked for it since, doesn't wait. */
+  /** "Send now", clicked since then, doesn't wait for the next try. */
   sendNow?: boolean;
   reason: string;
   count: number;
@@ -30,8 +30,8 @@ interface FailedTry {
 }
 
 /**
- * Sends what waits in the session, one message after the other, whenever nothing else is at work there.
- * Returns a function that stops it.
+ * Sends the session's waiting messages one after the other, whenever nothing else is at work there. Returns a
+ * function that stops it.
  */
 export function sendQueuedMessages(projectId: string): () => void {
   let refusal: FailedTry | undefined;
@@ -169,7 +169,7 @@ function isFree(projectId: string): boolean {
   );
 }
 
-/** It is for the user to say how the session goes on, if they haven't done so since on another device. */
+/** The user must decide how the session continues, unless they have since done so on another device. */
 function isHeldBack(projectId: string, { source, timestamp }: QueuedMessage): boolean {
   if (isSessionEnded(projectId)) return true;
   const interrupted = findInterruptedRun(projectId);

@@ -29,7 +29,7 @@ import { findSessionMode } from './session-mode.ts';
 import { skipTask } from './skip-task.ts';
 import { canContinue, isSessionBusy } from './task-state.ts';
 
-/** Makes the message the session's next task, or lets it wait behind the one that is at work. */
+/** Makes the message the session's next task, or queues it while another one is at work. */
 export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
   const { projectId } = message;
   const taskId = generateId();
@@ -55,8 +55,8 @@ export async function beginNextTask(message: OutgoingMessage, taskId: string): P
 }
 
 /**
- * Whether the stream of the session's last task takes the next one. With another model or effort the
- * agents begin anew, and are told what went before.
+ * Whether the stream of the session's last task takes the next one. With another model or effort, the agents
+ * start afresh, with a summary of what happened before.
  */
 async function canGoOn(projectId: string): Promise<boolean> {
   const { tasks, activeTaskId } = chatOf(projectId).getState();
@@ -74,7 +74,7 @@ async function canGoOn(projectId: string): Promise<boolean> {
 /** Opens a stream for the message. */
 async function startRun(message: OutgoingMessage, taskId: string): Promise<void> {
   try {
-    // Nobody may be there to see that an automation's task is refused.
+    // Nobody may be watching when an automation's task is refused.
     await sendAsNewTask(message, taskId, { awaitAdmission: message.executionId !== undefined });
   } catch (error) {
     console.error('Failed to start task:', error);
@@ -90,7 +90,7 @@ async function continueSession(message: OutgoingMessage, taskId: string): Promis
     const project_context = buildProjectContext(message.projectId, taskId);
     await postNextMessage(message, taskId, { project_context });
   } catch (error) {
-    // As after a restart of the backend: nothing was begun.
+    // The backend has restarted since, and nothing was begun.
     if (isNotFound(error)) {
       announced.withdraw();
       return startRun(message, taskId);
@@ -102,8 +102,8 @@ async function continueSession(message: OutgoingMessage, taskId: string): Promis
 }
 
 /**
- * Begins the task of a message that has waited. It is admitted when this is done; what fails is thrown
- * and leaves nothing behind, so that the same message can be tried again.
+ * Begins the task of a message that has waited, and resolves once the backend has accepted it. A failure is
+ * thrown and leaves nothing behind, so that the same message can be tried again.
  */
 export async function admitQueuedMessage(projectId: string, queued: QueuedMessage): Promise<void> {
   const { task_id: taskId, content: text, attaches, reviewHandoffIds = [] } = queued;
@@ -112,7 +112,7 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
 
   const chat = chatOf(projectId);
   const shownId = chat.getState().activeTaskId ?? '';
-  // Only a page that reads the session's stream would see what comes of it.
+  // Without the session's stream, this page wouldn't see the task's steps.
   const isStreamOpen = has_lock && (await canGoOn(projectId));
   if (!isStreamOpen || !(await continueQueued(message, taskId))) {
     await startQueued(message, taskId, shownId);
@@ -126,7 +126,7 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
   updateTask(taskId, ({ attaches: newer }) => ({ attaches: mergeAttachments(files, newer) }));
 }
 
-/** False when the backend has no such session any more. */
+/** Returns false if the backend no longer has the session. */
 async function continueQueued(message: OutgoingMessage, taskId: string): Promise<boolean> {
   const announced = announceTask(message, taskId);
   try {
@@ -135,7 +135,7 @@ async function continueQueued(message: OutgoingMessage, taskId: string): Promise
     return true;
   } catch (error) {
     const clarification = parseContinuationClarification(error);
-    // It won't be tried again: the user finds the words in the chat, and why they need others.
+    // It won't be retried: the chat shows the message, and why it must be rephrased.
     if (clarification) {
       const { message: reason } = clarification;
       announced.fail(translate('chat.control-input-required-message', { message: reason }));
@@ -153,7 +153,7 @@ async function startQueued(message: OutgoingMessage, taskId: string, shownId: st
     const hasBegun = task?.status !== 'finished' || task.durableRunStatus !== undefined;
     if (task && !hasBegun) throw new Error(translate('chat.backend-not-ready'));
   } catch (error) {
-    // As above; the run itself has said why.
+    // A message that must be rephrased stays in the chat, which already shows why.
     if (!parseContinuationClarification(error)) withdrawTask(message, taskId, shownId);
     throw error;
   }
@@ -189,7 +189,7 @@ function chatOf(projectId: string): ChatStore {
   return chat;
 }
 
-/** Makes the task that the open stream shall go on with, and shows it. */
+/** Creates and shows the task with which the open stream will continue. */
 function announceTask(message: OutgoingMessage, taskId: string) {
   const { projectId, text, attaches, executionId } = message;
   const chat = chatOf(projectId);
@@ -216,7 +216,7 @@ function announceTask(message: OutgoingMessage, taskId: string) {
   };
 }
 
-/** As if it had never been tried: the message waits, with its files, in every tab and after a reload. */
+/** Undoes the attempt: the message waits again, with its files, in every tab and after a reload. */
 function withdrawTask(message: OutgoingMessage, taskId: string, shownId: string): void {
   const chat = chatOf(message.projectId);
   const { activeTaskId, nextTaskId, removeTask, setActiveTaskId, setNextTaskId } = chat.getState();
@@ -234,7 +234,7 @@ async function postNextMessage(
 ): Promise<void> {
   const isStopped = () => getTaskRecord(taskId)?.stoppedAt !== undefined;
   try {
-    // Asked again with the same id, the backend begins nothing new.
+    // The id keeps a repeated request from starting a second task.
     const { answer } = await untilAnswered(() =>
       localPost(at('/chat/{projectId}', { projectId }), {
         question: text,
@@ -245,12 +245,12 @@ async function postNextMessage(
       }),
     );
     requireAccepted(answer);
-    // The user has stopped it on its way.
+    // The user has stopped the task in the meantime.
     if (isStopped()) await skipTask(projectId);
     // The session's stream may break before it comes to this task.
     runEventIngressRegistry.ensureLocal(projectId, taskId);
   } catch (error) {
-    // Only the answer got lost when the stream has gone on to the task.
+    // If the stream has continued with the task, only the answer was lost.
     if (!hasTaskStream(taskId) && !isStopped()) throw error;
   }
 }

@@ -2,7 +2,7 @@ import type { SessionMode } from '#api/backend.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
-/** The mode that a task runs in, as far as what it holds tells. */
+/** The mode that a task runs in, as far as its contents show it. */
 export function resolveSessionMode<Fallback extends SessionMode | null = 'workforce'>(
   task: ChatTask | null | undefined,
   fallback: Fallback = 'workforce' as Fallback,
@@ -19,7 +19,7 @@ export function resolveSessionMode<Fallback extends SessionMode | null = 'workfo
   return hasTeam ? 'workforce' : fallback;
 }
 
-/** What was chosen for the session, else what its shown task runs in; null when neither tells. */
+/** The mode chosen for the session, or else the one that its shown task runs in; null if both are unknown. */
 export function findSessionMode(projectId: string): SessionMode | null {
   const { getProjectById, getActiveChatStore } = getProjectStore();
   const recorded = getProjectById(projectId)?.mode;

@@ -59,7 +59,7 @@ export async function stopSession(projectId: string): Promise<void> {
   if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
 }
 
-/** Ends the session's task even when its agents don't listen. The next message begins anew. */
+/** Ends the session's task even if its agents don't respond. The next message starts afresh. */
 export async function forceStop(projectId: string): Promise<void> {
   await localDelete(at('/chat/{projectId}', { projectId }));
   const chat = getProjectStore().getActiveChatStore(projectId);

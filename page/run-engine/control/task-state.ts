@@ -24,7 +24,7 @@ export function isSessionBusy(projectId: string): boolean {
   return tasks.some((task) => isTaskBusy(task) && !task.type);
 }
 
-/** The question that the task shows and waits with. */
+/** The question that the task shows, and whose answer it is waiting for. */
 export function findOpenAsk({ activeAsk, messages }: ChatTask): ChatMessage | undefined {
   return activeAsk ? messages.findLast(({ step }) => step === 'ask') : undefined;
 }

@@ -72,7 +72,7 @@ test('a stream begins behind what both stores have', async () => {
   );
 });
 
-test('a run that stays away is given up', async () => {
+test('a run that never appears is given up', async () => {
   vi.useFakeTimers();
   server.answer('GET /runs/{runId}/stream', () => undefined);
   const { promise } = registry.ensureLocal(PROJECT, runId);
@@ -126,7 +126,7 @@ test('a run is followed from what was read of it until it is over, ever more slo
   expect(runProjectionStore.getRun(PROJECT, runId)?.status).toBe('completed');
 });
 
-test('a run that is known to be over is asked for once more, and not for ever', async () => {
+test('a finished run is requested only once more', async () => {
   vi.useFakeTimers();
   const events = journalOf(runId, [{ event_type: 'tool.done' }, { event_type: 'run.completed' }]);
   server.answer('GET /runs/{runId}/stream', ({ query }) =>
@@ -170,7 +170,7 @@ test('a gap is announced once, until it is filled', () => {
   unsubscribe();
 });
 
-test('who gives up waiting for the runs leaves the others their answer', async () => {
+test('a caller that stops waiting for the runs leaves the others their answer', async () => {
   const signals: (AbortSignal | null | undefined)[] = [];
   let reply = (_: Response) => {};
   vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {

@@ -6,7 +6,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 
 export const JOURNAL_PAGE_SIZE = 500;
 
-/** The events of each run, as far as this page has read them: nobody asks for one twice. */
+/** The events of each run, as far as this page has read them, so that none is requested twice. */
 const journals = new Map<string, { projectId: string; events: RunEvent[] }>();
 const pages = new Map<string, Promise<RunEventPage>>();
 
@@ -45,7 +45,7 @@ export function forgetJournals(projectId: string): void {
   }
 }
 
-/** From memory, where it has the events. Those who ask at the same moment share an answer. */
+/** Reads from memory if the events are there. Simultaneous callers share a request. */
 export function readJournalPage(runId: string, after: number): Promise<RunEventPage> {
   const known = journalAfter(runId, after).slice(0, JOURNAL_PAGE_SIZE);
   if (known.length > 0) {

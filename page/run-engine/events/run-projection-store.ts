@@ -65,8 +65,8 @@ export class RunProjectionStore {
   }
 
   /**
-   * The backend has been asked to bring a run there; lists that it made before no longer count. Returns a
-   * function that takes it back, unless the run has gone on since.
+   * Call this after asking the backend to change a run's status, so that lists made before don't undo it.
+   * Returns a function that restores the earlier status, unless the run has changed since.
    */
   expectStatus(projectId: string, runId: string, status: RunStatus): () => void {
     const project = this.project(projectId);
@@ -126,7 +126,7 @@ export class RunProjectionStore {
 
 function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSummary {
   const { latest_attempt: attempt, origin } = record;
-  // Resuming it was granted, but nobody has opened its stream: it must be asked for again.
+  // The run may be resumed, but nobody has opened its stream, so the user must ask again.
   const isLeft = record.status === 'pending' && (attempt?.attempt_number ?? 1) > 1;
   const listed = isLeft ? 'interrupted' : record.status;
   const isOver = listed === 'interrupted' || ENDED.includes(listed);

@@ -201,7 +201,7 @@ test('a record that the cloud refused is posted with the next opening, and a del
   );
 });
 
-test('whoever goes on to another session meanwhile finds it untouched', async () => {
+test('a session that the user goes to meanwhile stays untouched', async () => {
   const grouped = heldAnswer();
   services.answer(GROUPED, () => grouped.promise);
   const loading = hydrate();

@@ -20,7 +20,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
   const openings = new Map<string, Promise<void>>();
 
-  /** Callers of one moment share the work. */
+  /** Simultaneous callers share one load. */
   function open(projectId: string, retryMs = FIRST_RETRY_MS): Promise<void> {
     return once(openings, projectId, () => fill(projectId, retryMs));
   }
@@ -64,7 +64,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   function retryLater(projectId: string, chat: ChatStore, delay: number): void {
     setTimeout(() => {
       const isShown = get().activeProjectId === projectId;
-      // Whoever comes back to it opens it again.
+      // It is loaded again when the user returns to it.
       if (!isShown || get().getActiveChatStore(projectId) !== chat) return;
       void open(projectId, Math.min(LAST_RETRY_MS, delay * 2));
     }, delay);

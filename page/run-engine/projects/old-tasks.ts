@@ -2,7 +2,7 @@ import { disposeProjectEventStore } from '../events/index.ts';
 import { releaseTaskRecord } from '../transcript/task-records.ts';
 import { getProjectStore } from './project-store.ts';
 
-/** The agents are told of no more. */
+/** The agents are told about no more tasks than these. */
 const MOST_KEPT = 8;
 
 /**

@@ -26,7 +26,7 @@ const CALL = { ...TURN, toolkit_name: 'Browser Toolkit', method_name: 'visit pag
 const ARTIFACT = { artifact_id: 'f1', path: '/notes/report.md', relativePath: 'report.md' };
 const ENDINGS = ['end', 'error', 'context_too_long'] as const;
 
-/** Whoever adds a step adds it here. */
+/** New kinds of steps must be added here. */
 const STEPS: { [Name in StepName]: StepData[Name] } = {
   confirmed: { question: 'Compare apps' },
   project_metadata: { project_name: 'Apps', project_summary: '', summary_task: 'Apps|All' },

@@ -66,7 +66,7 @@ export async function loadSessionTasks(
   const showRun = (record: TaskRecord, run: RunRecord) =>
     show(record, () => loadFromJournal(chat, record, run));
 
-  // Before it arrives: whatever shows a task looks for the active one.
+  // Set before the task arrives, because screens look for the active one.
   const newest = records.findLast(({ taskId }) => runOf(taskId));
   if (newest && !chat.getState().activeTaskId) chat.getState().setActiveTaskId(newest.taskId);
   await Promise.all(
@@ -74,7 +74,7 @@ export async function loadSessionTasks(
       const run = runOf(record.taskId);
       if (findRecorded(record.taskId)?.chat === chat) return undefined;
       if (run) return showRun(record, run);
-      // The backend has never heard of it, or can't say.
+      // The backend doesn't know it, or can't be reached.
       return record.notice && void showRecorded(chat, record);
     }),
   );
@@ -121,7 +121,7 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   if (isTaskDeleted(taskId)) return;
   const known = getTaskRecord(taskId) ?? record;
   const question = known.question || askedInJournal(taskId);
-  // Shown whole, so that nothing seems to begin that has long ended.
+  // The task is shown only once it is complete, so that nothing old seems to be starting.
   const task = openRecorded(chat, { ...known, question });
   takeJournal(task);
   // The page may have been closed before these.
@@ -148,7 +148,7 @@ function askedInJournal(taskId: string): string {
   return firstText(said?.payload.content);
 }
 
-/** So long a list may lack what the cloud has taken. */
+/** How long the cloud's list may lack a task that the cloud has accepted. */
 const NEW_MS = 60_000;
 
 interface ListedTask {
@@ -178,7 +178,7 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
         attaches: [],
         answers: [],
         historyId,
-        // Whoever ran it has done what had to be done.
+        // The page that ran it has already named and reported it.
         done: ['end'],
       };
       void saveTaskRecord(record);
@@ -203,7 +203,7 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
     }));
 }
 
-/** Drops what the user has deleted on another device, and gives the cloud what it hasn't taken. */
+/** Drops what the user has deleted on another device, and sends the cloud what it lacks. */
 async function settleWithCloud(
   chat: ChatStore,
   records: TaskRecord[],
@@ -223,7 +223,7 @@ function showUnavailable(chat: ChatStore, taskId: string, listed: ListedTask[]):
   const record =
     getTaskRecord(taskId) ?? listed.find((one) => one.record.taskId === taskId)?.record;
   if (!record) return;
-  // Another try begins afresh.
+  // The next attempt starts from scratch.
   forgetRecorded(taskId);
   const notice = { text: translate('chat.legacy-task-replay-unavailable'), isFailure: false };
   showRecorded(chat, { ...record, notice });

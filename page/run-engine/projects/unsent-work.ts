@@ -8,11 +8,11 @@ import { interactionIdOfAsk } from '../transcript/run-step.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 
-/** Whoever sent it is still waiting for it. */
+/** This soon after sending a message, the user still expects it to start. */
 const STILL_WANTED_MS = 10 * 60_000;
 const LISTED_AFTER_MS = 1000;
 
-/** Gives the backend what a reload has kept from it: the start of the plan, and answers. */
+/** Sends the backend what a reload kept from reaching it: the start of the plan, and answers. */
 export async function sendUnsent({ projectId, taskId, plan, answers }: TaskRecord): Promise<void> {
   if (plan?.startedAt && !plan.isSent) void sendStart(projectId, taskId);
   for (const { askId, text, isUnsent } of answers) {
@@ -31,10 +31,10 @@ export function mayStillBegin({ createdAt, notice, stoppedAt }: TaskRecord): boo
   return !notice && !stoppedAt && Date.now() - createdAt < STILL_WANTED_MS;
 }
 
-/** Begins a task that was being prepared when its page went. Another tab may still be at it. */
+/** Begins a task that was still being prepared when its page was closed. */
 export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRecord) {
   await inTurn(beginningOf(taskId), async () => {
-    // The backend lists what another tab has just given to it.
+    // Gives the backend time to list the task, in case another tab has just begun it.
     await new Promise((resolve) => setTimeout(resolve, LISTED_AFTER_MS));
   });
   const record = await readTaskRecord(taskId);
@@ -53,9 +53,9 @@ export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRe
   });
 }
 
-/** Takes up an interrupted task that the user has resumed, when a reload has kept that from the backend. */
+/** Resumes an interrupted task for which the user's request never reached the backend because of a reload. */
 export async function resumeUnsent(chat: ChatStore, { taskId, projectId }: TaskRecord) {
-  // Another tab may still be at it.
+  // Another tab may still be resuming it.
   await inTurn(beginningOf(taskId), async () => {});
   const { resumeRequestId, sessionMode } = (await readTaskRecord(taskId)) ?? {};
   if (!resumeRequestId) return;

@@ -1,7 +1,7 @@
 import type { StepName } from '#api/run-stream.ts';
 import { asRecord } from '../json-value.ts';
 
-/** What happens to a run without any agent saying so. */
+/** Things that happen to a run without a step in its chat stream. */
 export type RunTurn = 'attempt:begun' | 'attempt:ended' | 'files:found';
 
 /** One thing that happened in a run, whichever way the page learned of it. */
@@ -12,7 +12,7 @@ export interface RunStep {
   key: string;
   /** Epoch milliseconds. */
   at: number;
-  /** Grows with every step of its run, so that the work of several agents can be told in order. */
+  /** Grows with every step of its run, so that the work of several agents can be put in order. */
   order: number;
 }
 
@@ -22,8 +22,8 @@ export function interactionIdOfAsk(key: string): string | undefined {
 }
 
 /**
- * Names the steps of one source in their order. The live stream numbers nothing, but both sources tell
- * a run from its beginning, so that the third tool call of the one is the third of the other.
+ * Names the steps of one source in their order. The live stream doesn't number its steps, but both sources
+ * begin with the run, so the third tool call in one is also the third in the other.
  */
 export function createStepNamer(): (step: RunStep['step'], data: unknown) => string {
   const counts = new Map<string, number>();
@@ -35,7 +35,7 @@ export function createStepNamer(): (step: RunStep['step'], data: unknown) => str
     return `${step}#${count}`;
   };
 
-  /** What is known by an id of its own may be told more than once. */
+  /** Steps with an id of their own may arrive more than once. */
   function identityOf(step: RunStep['step'], data: unknown): unknown {
     switch (step) {
       case 'ask':

@@ -5,8 +5,8 @@ import { hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
 import type { ChatAttachment, ChatTask, Subtask } from '../chat/task/task-types.ts';
 
 /**
- * What this page knows of a task and no service tells: what the user sent, attached, answered, saved
- * and paused. It is written before anything is sent.
+ * What this page knows about a task and no service does: what the user sent, attached, answered, saved and
+ * paused. It is written before anything is sent.
  */
 export interface TaskRecord {
   taskId: string;
@@ -69,7 +69,7 @@ interface Pause {
   total: number;
 }
 
-/** The task before anything was heard of its run. */
+/** The task before the first step of its run. */
 export function taskOfRecord(record: TaskRecord): ChatTask {
   const { taskId, question, attaches, createdAt, sessionMode, executionId, isPlayback } = record;
   const asked = userMessage(question, { id: `${taskId}/question`, attaches });

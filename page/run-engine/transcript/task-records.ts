@@ -6,7 +6,7 @@ import type { TaskRecord } from './task-record.ts';
 
 type Key = [userId: number, projectId: string, taskId: string];
 
-/** A deleted task stays here as such: what the cloud still lists must not bring it back. */
+/** A deleted task keeps its entry, so that it doesn't come back while the cloud still lists it. */
 type Entry = TaskRecord & { isDeleted?: true };
 
 interface RecordsSchema extends DBSchema {
@@ -40,7 +40,7 @@ export function prepareTaskRecords(): void {
   openDatabase().catch(() => {});
 }
 
-/** Calls the listener once what the user said outlasts the page. Returns a function that stops it. */
+/** Calls the listener whenever a task's record has reached the disk. Returns a function that stops it. */
 export function onTaskKept(listener: (record: TaskRecord) => void): () => void {
   keptListeners.add(listener);
   return () => void keptListeners.delete(listener);
@@ -60,7 +60,7 @@ export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> 
   try {
     const range = IDBKeyRange.bound([userId(), projectId], [userId(), projectId, []]);
     for (const entry of await (await openDatabase()).getAll('tasks', range)) {
-      // What has changed since is newer than what was read.
+      // An entry in memory is newer than the one that was read.
       if (!entries.has(entry.taskId)) entries.set(entry.taskId, entry);
     }
   } catch (error) {
@@ -84,11 +84,11 @@ export async function loadTaskRecord(projectId: string, taskId: string): Promise
 
 /** Makes room. The record is read again when it is needed. */
 export function releaseTaskRecord(taskId: string): void {
-  // Without a database it stands here only.
+  // Without a database, this is the only copy.
   if (typeof indexedDB !== 'undefined') entries.delete(taskId);
 }
 
-/** Counts at once; the returned promise tells when it outlasts the page. */
+/** Takes effect at once. The returned promise resolves when the record is on disk. */
 export function saveTaskRecord(record: TaskRecord): Promise<void> {
   return write(record, () => record);
 }
@@ -109,8 +109,8 @@ export function deleteTaskRecord(taskId: string): Promise<void> {
 }
 
 /**
- * Whether this tab is the first to do it, and therefore the one that does. For a task without a record
- * there is nothing left to do.
+ * Whether this tab is the first to do it, and therefore the one that does. False for a task without a record,
+ * for which nothing is left to do.
  */
 export async function claimForTask(taskId: string, deed: string): Promise<boolean> {
   const known = getTaskRecord(taskId);
@@ -146,7 +146,7 @@ async function write(entry: Entry, merge: (saved: Entry | undefined) => Entry): 
     await transaction.done;
     for (const listener of [...keptListeners]) listener(entry);
   } catch (error) {
-    // The page goes on without: only a reload would miss it.
+    // The page works without it. Only a reload would lose the change.
     console.warn(`Could not keep the record of task ${entry.taskId}:`, error);
   }
 }
@@ -196,13 +196,13 @@ interface LateChange {
   change: Partial<Entry>;
 }
 
-/** Changes that are on their way to the database, which a page that goes doesn't wait for. */
+/** Changes that aren't in the database yet. A page that is closed doesn't wait for them. */
 const lateChanges = new Set<LateChange>();
 const LATE_CHANGES_KEY = 'quelix:late-task-changes';
 
 function keepLateChanges(): void {
   if (lateChanges.size === 0) return;
-  // JSON has no word for a field that is to go.
+  // JSON has no `undefined`, which stands for a removed field.
   const kept = [...lateChanges].map(({ key, change }) => [key, Object.entries(change)]);
   try {
     sessionStorage.setItem(LATE_CHANGES_KEY, JSON.stringify(kept));
@@ -211,7 +211,7 @@ function keepLateChanges(): void {
   }
 }
 
-/** Those of the page before this one. */
+/** Writes the changes that the previous page left behind. */
 async function writeLateChanges(opened: IDBPDatabase<RecordsSchema>): Promise<void> {
   const text = sessionStorage.getItem(LATE_CHANGES_KEY);
   if (!text) return;
@@ -220,7 +220,7 @@ async function writeLateChanges(opened: IDBPDatabase<RecordsSchema>): Promise<vo
     for (const [key, fields] of JSON.parse(text) as [Key, [string, unknown][]][]) {
       const change = fields.map(([name, value]) => [name, value ?? undefined]);
       const saved = await store.get(key);
-      // The words of a task that isn't there yet are still in the composer.
+      // The text of a task without a record is still in the composer.
       if (saved) await store.put({ ...saved, ...Object.fromEntries(change) }, key);
     }
     await done;

@@ -8,16 +8,16 @@ import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';
 type StepKind = RunStep['step'];
 
 /**
- * What happened in one task, told once. Its run is heard of in two ways: the live stream is quick and may
- * break, the journal is complete and may lag. What both tell has one name, so it counts once; where they
- * differ, the journal's order holds.
+ * The steps of one task, each of them once. They arrive in two ways: the live stream is fast but may break,
+ * the journal is complete but may lag. A step has the same name in both, so it counts once. Where their order
+ * differs, the journal's holds.
  */
 export class Transcript {
   private readonly steps: RunStep[] = [];
   private readonly places = new Map<string, number>();
   private nameLive = createStepNamer();
   private readonly nameJournaled = createStepNamer();
-  /** So many steps from the beginning are in their final order. */
+  /** This many steps from the beginning are in their final order. */
   private settled = 0;
   private folded: ChatTask;
   private shown: ChatTask | undefined;
@@ -33,12 +33,12 @@ export class Transcript {
     return this.shown;
   }
 
-  /** The live stream has been opened anew, and tells the run from its beginning. */
+  /** The live stream was opened again, and repeats the run from its beginning. */
   restartLive(): void {
     this.nameLive = createStepNamer();
   }
 
-  /** A step of the live stream. Returns whether it is news. */
+  /** Takes a step of the live stream. Returns whether it is news. */
   takeLive(step: StepKind, data: unknown, at = Date.now()): boolean {
     const key = this.nameLive(step, data);
     if (this.places.has(key)) return false;
@@ -46,7 +46,7 @@ export class Transcript {
     return true;
   }
 
-  /** A step of the journal, which tells them in order. Returns whether it is news. */
+  /** Takes a step of the journal, which has them in order. Returns whether it is news. */
   takeJournaled(step: StepKind, data: unknown, at: number): boolean {
     const key = this.nameJournaled(step, data);
     const place = this.places.get(key);
@@ -54,10 +54,10 @@ export class Transcript {
       this.settled = Math.max(this.settled, place + 1);
       return false;
     }
-    // The record told it, and will again.
+    // The answer is already shown, and comes from the record.
     if (step === 'human_reply' && this.answered.has(key.replace('human_reply', 'ask')))
       return false;
-    // The agents' own last word came first.
+    // The agents have already ended the task themselves.
     const { status, durableRunStatus } = this.folded;
     const isOver = status === 'finished' && durableRunStatus !== 'interrupted';
     if (step === 'attempt:ended' && isOver) return false;
@@ -65,7 +65,7 @@ export class Transcript {
     const news = { step, data, key, at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
     else {
-      // The live stream has missed it.
+      // The live stream doesn't have this step.
       this.steps.splice(this.settled, 0, news);
       this.rebuild();
     }
@@ -130,7 +130,7 @@ export class Transcript {
       : { ...this.folded, taskInfo: subtasks };
   }
 
-  /** Answers that were given here, as long as the journal hasn't told them. */
+  /** Adds the answers that were given here and aren't in the journal yet. */
   private takeAnswers(): void {
     for (const { askId, text, at } of this.record.answers) {
       if (this.answered.has(askId) || !this.places.has(askId)) continue;

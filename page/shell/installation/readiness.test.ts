@@ -125,7 +125,7 @@ test('a failure that the host knows of is shown at once', async () => {
   expect(seen()).toEqual({ state: 'error', isBackendReady: false, problem: 'No Python' });
 });
 
-test('a start that failed before anybody listened is told, and can be tried again', async () => {
+test('a start that failed before anybody listened is reported, and can be tried again', async () => {
   await open();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(seen()).toEqual({ state: 'error', isBackendReady: false, problem: 'No Python' });
@@ -155,7 +155,7 @@ test.each<[string, IpcResult, string | undefined]>([
   expect(seen()).toEqual(READY);
 });
 
-test('readiness that is told before the installation has answered is not lost', async () => {
+test('readiness that is reported before the installation has answered is not lost', async () => {
   computer.isInstalled = false;
   let answer = (_: IpcResult) => {};
   const asked = new Promise<IpcResult>((resolve) => {

@@ -24,7 +24,10 @@ type Effects = {
   [Name in StepName]?: (task: RecordedTask, data: Given<Name>, news: News) => unknown;
 };
 
-/** What a step asks of this page beside being shown. Nothing here happens when a session is opened. */
+/**
+ * What this page does when a step arrives, apart from showing it. None of it happens when a session is
+ * opened.
+ */
 const effects: Effects = {
   project_metadata(task, { summary_task, project_name, project_summary }) {
     const [head = '', ...rest] = summary_task?.trim().split('|') ?? [];

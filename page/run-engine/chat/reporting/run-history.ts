@@ -6,7 +6,7 @@ import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.t
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 
-/** One request after the other for each task: a change needs the record, and the last one counts. */
+/** The requests of a task run one after the other: a change needs the record, and the last one counts. */
 const queues = new Map<string, Promise<unknown>>();
 
 function afterEarlier<Value>(taskId: string, act: () => Promise<Value>): Promise<Value> {
@@ -19,7 +19,7 @@ function afterEarlier<Value>(taskId: string, act: () => Promise<Value>): Promise
   return done;
 }
 
-/** Adds the stream's current task to the user's history. Until the cloud takes it, the page keeps it. */
+/** Adds the stream's current task to the user's history. The page keeps the record until the cloud has it. */
 export async function createHistory(
   run: RunStream,
   question: string,
@@ -61,7 +61,7 @@ export function updateHistory(taskId: string, change: HistoryChange): void {
   );
 }
 
-/** Gives the cloud what it hasn't taken of the task yet. */
+/** Sends the cloud what it still lacks of the task's record. */
 export function retryHistory(taskId: string): Promise<void> {
   return afterEarlier(taskId, () => saveHistory(taskId));
 }

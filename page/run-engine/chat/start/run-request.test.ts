@@ -80,7 +80,7 @@ test('a worker whose model is gone stops the start before anything is written', 
   expect(services.task().status).toBe('finished');
 });
 
-test('the agents are told of the session’s earlier runs', async () => {
+test('the agents are told about the session’s earlier runs', async () => {
   const chat = services.chat.getState();
   for (let run = 1; run <= 10; run += 1) {
     chat.create(`run-${run}`);

@@ -42,7 +42,7 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
     try {
       await carryOut(run);
     } finally {
-      // Begun or refused: a reload needn't do it again.
+      // Whether it was begun or refused, a reload needn't repeat it.
       if (resumeRequestId) await changeTaskRecord(run.taskId, { resumeRequestId: undefined });
     }
   });
@@ -133,7 +133,7 @@ function recordTask({ chat, taskId, start, projectId, sessionMode }: RunStream):
   });
 }
 
-/** The journal will tell it too. */
+/** The journal will contain this step too. */
 function takeUpAgain({ taskId }: RunStream): void {
   const task = findRecorded(taskId);
   task?.transcript.takeLive('attempt:begun', {});

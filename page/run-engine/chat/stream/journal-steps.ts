@@ -41,7 +41,7 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
   }
 }
 
-/** Services tell times in seconds, in milliseconds or as a text. */
+/** Services send times in seconds, in milliseconds or as text. */
 export function stepTimestampMs(value: unknown): number | undefined {
   if (typeof value === 'number') return value < 1e12 ? value * 1000 : value;
   const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;

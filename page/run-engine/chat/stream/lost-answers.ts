@@ -2,8 +2,9 @@ const TRIES = 4;
 const FIRST_WAIT_MS = 500;
 
 /**
- * Asks again when the connection was lost before the answer came. Only for requests that carry an id, and
- * count once however often they arrive. `isRepeated` tells that an earlier one may have arrived.
+ * Repeats a request when the connection is lost before the answer arrives. Only for requests with an id,
+ * which take effect once however often they arrive. `isRepeated` means that an earlier attempt may have
+ * arrived.
  */
 export async function untilAnswered<Answer>(
   ask: () => Promise<Answer>,
@@ -19,7 +20,7 @@ export async function untilAnswered<Answer>(
   }
 }
 
-/** The browser has no other sign for it. */
+/** Browsers report a lost connection only as a `TypeError`. */
 export function isLostConnection(error: unknown): boolean {
   return error instanceof TypeError;
 }

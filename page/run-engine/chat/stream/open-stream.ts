@@ -53,7 +53,7 @@ export async function waitForStream(
   ended.catch((error) => console.error(`SSE stream failed for task ${taskId}:`, error));
 }
 
-/** Until the backend has ended the stream, or the run's journal tells the rest. */
+/** Keeps the stream open until the backend has ended it, or the rest can be read from the run's journal. */
 async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
   const { entry } = run;
   const { signal } = entry.controller;
@@ -61,7 +61,7 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
   try {
     while (!signal.aborted) {
       try {
-        // Asked for again, a run that is at work may be started twice or refused.
+        // If a run that has already begun were requested again, it might start twice or be refused.
         if (lostSince && (await hasBegun(run))) return followJournal(run);
         await connect(run, body, () => {
           lostSince = undefined;
@@ -121,7 +121,9 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
   });
 }
 
-/** Fails only while the backend is away. One that keeps no list is asked again with the run itself. */
+/**
+ * Fails only while the backend is unreachable. If it has no list of runs, the run is simply requested again.
+ */
 async function hasBegun(given: RunStream): Promise<boolean> {
   const { projectId, taskId } = given;
   const { runs } = await fetchProjectRuns(projectId).catch((error) => {
@@ -129,7 +131,7 @@ async function hasBegun(given: RunStream): Promise<boolean> {
     return { runs: [] };
   });
   const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
-  // A resumed run has long been listed, and goes on only once its stream has been asked for.
+  // A resumed run was in the list all along, and continues only once its stream has been requested.
   return run !== undefined && !(isResuming(given) && WAITING_TO_GO_ON.includes(run.status));
 }
 

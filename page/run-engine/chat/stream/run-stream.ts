@@ -20,7 +20,7 @@ export interface RunStream {
   spaceId?: string;
   model: RunModel;
 
-  /** Those that it has brought steps of, the first one first. */
+  /** The tasks that it has carried, oldest first. */
   readonly taskIds: Set<string>;
   /** Whether the next "confirmed" step belongs to the current task. */
   isConfirmDue: boolean;
@@ -73,7 +73,7 @@ export function feedTask(run: RunStream, taskId: string): void {
   taskStreams.set(taskId, run.entry);
 }
 
-/** Opened again, the stream tells everything once more. */
+/** A stream that is opened again repeats everything from its beginning. */
 export function startOver(run: RunStream): void {
   const [firstId = run.taskId] = run.taskIds;
   for (const taskId of run.taskIds) findRecorded(taskId)?.transcript.restartLive();

@@ -28,7 +28,7 @@ export function takeMessage(run: RunStream, { data: text }: StreamMessage): void
   const { step, data } = message;
   chooseTask(run, step, asRecord(data));
   const task = findRecorded(run.taskId);
-  // The journal tells a resumed task from its beginning, this stream only what is new.
+  // Steps of a resumed task come from the journal, which has them all. This stream has only the new ones.
   const isResumed = run.taskId === run.resumedTaskId;
   if (!task || isResumed) return;
   takeLiveStep(task, step as StepName, data);
@@ -84,7 +84,7 @@ function goOnWith(run: RunStream, taskId: string, question: string): void {
 
 async function report(run: RunStream): Promise<void> {
   const task = findRecorded(run.taskId);
-  // The stream may tell of it once more.
+  // A reopened stream announces its tasks again.
   if (!task || getTaskRecord(run.taskId)?.historyId) return;
   const asked = task.transcript.task.messages[0]?.content ?? '';
   await createHistory(run, asked).catch((error) =>

@@ -9,7 +9,7 @@ const PLAN_TEXT_MS = 16;
 
 const writtenPlans = new Set<string>();
 
-/** Takes a step of the live stream, and does what it asks of this page. */
+/** Applies a step of the live stream to its task, and carries out its effects on this page. */
 export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: unknown): void {
   const { taskId, transcript } = task;
   if (!transcript.takeLive(step, data)) return;
@@ -26,7 +26,7 @@ export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: un
   void actOnStep(task, { step, data });
 }
 
-/** Takes what the run's journal has told since. Only what happens now asks anything of this page. */
+/** Applies new events of the run's journal to its task. Only live ones have effects on this page. */
 export function takeJournal(task: RecordedTask, isLive = false): void {
   const { transcript } = task;
   const news = [];

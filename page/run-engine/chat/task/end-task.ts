@@ -14,6 +14,6 @@ export function endUnstartedTask(taskId: string, notice: NonNullable<TaskRecord[
   const known = getTaskRecord(taskId);
   // The first reason is the cause of the others.
   if (known?.notice || known?.stoppedAt) return;
-  // No run will need it.
+  // Without a run, the cloud needs no record.
   void changeTaskRecord(taskId, { notice, unsaved: undefined });
 }

@@ -38,7 +38,7 @@ test('a plan that nobody touches starts by itself', async () => {
   expect(services.task()).toMatchObject({ status: 'running', autoConfirmDeadline: null });
 });
 
-test('a plan that is being edited waits for its user, and counts anew once it is saved', async () => {
+test('a plan that is being edited waits, and its countdown restarts once it is saved', async () => {
   const chat = services.chat.getState();
   await wait(20);
   chat.updateTask(taskId(), ({ taskInfo: [first, ...others] }) => ({

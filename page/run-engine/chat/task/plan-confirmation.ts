@@ -35,7 +35,7 @@ export async function handleConfirmTask(
   await sendStart(projectId, taskId);
 }
 
-/** Also for a start that a reload has kept from the backend. */
+/** Also for a start that a reload kept from reaching the backend. */
 export function sendStart(projectId: string, taskId: string): Promise<void> {
   return inTurn(`quelix:start:${taskId}`, async () => {
     const plan = (await readTaskRecord(taskId))?.plan;
@@ -52,7 +52,7 @@ export function sendStart(projectId: string, taskId: string): Promise<void> {
   });
 }
 
-/** Lets edits that aren't saved yet outlast a reload. */
+/** Keeps unsaved edits for after a reload. */
 export function keepPlanDraft(store: ChatStore, taskId: string): void {
   const task = store.getState().tasks[taskId];
   const plan = task && findPlan(task);
@@ -60,7 +60,7 @@ export function keepPlanDraft(store: ChatStore, taskId: string): void {
   void changeTaskRecord(taskId, { planDraft: { id: plan.id, subtasks: task.taskInfo } });
 }
 
-/** Keeps the plan as the user has changed it, and begins to count anew. */
+/** Saves the user's changes to the plan, and restarts its countdown. */
 export async function savePlan(store: ChatStore, taskId: string): Promise<void> {
   const task = store.getState().tasks[taskId];
   const recorded = findRecorded(taskId);
@@ -89,7 +89,7 @@ async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   await untilAnswered(() => localPut(at('/task/{projectId}', { projectId }), { task }));
 }
 
-/** A plan that nobody touches starts by itself, in whichever tab counts first. */
+/** A plan that nobody touches starts by itself, in the tab whose countdown ends first. */
 onTaskShown(({ chat, taskId, projectId }) => {
   const task = chat.getState().tasks[taskId];
   if (!task) return;

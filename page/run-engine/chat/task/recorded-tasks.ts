@@ -5,7 +5,7 @@ import { Transcript } from '../../transcript/transcript.ts';
 import type { ChatStore } from '../chat-state.ts';
 import type { ChatTask } from './task-types.ts';
 
-/** A task that a chat shows as its record and its run tell it. */
+/** A task in a chat, with the transcript made from its record and its run. */
 export interface RecordedTask {
   readonly taskId: string;
   readonly projectId: string;
@@ -29,7 +29,7 @@ export function findRecorded(taskId: string): RecordedTask | undefined {
   return recordedTasks.get(taskId);
 }
 
-/** Shows the task in this chat. Resolves when its record outlasts the page. */
+/** Shows the task in this chat. Resolves when its record is on disk. */
 export function beginTask(chat: ChatStore, record: TaskRecord): Promise<void> {
   const saved = saveTaskRecord(record);
   showRecorded(chat, record);
@@ -73,7 +73,7 @@ export function showTask(recorded: RecordedTask): void {
   for (const listener of listeners) listener(recorded);
 }
 
-/** What the screens have made of the task doesn't depend on its run. */
+/** Keeps what the screens have set, which doesn't depend on the run. */
 function withScreenState(task: ChatTask, shown: ChatTask): ChatTask {
   return {
     ...task,
@@ -90,7 +90,7 @@ function withScreenState(task: ChatTask, shown: ChatTask): ChatTask {
   };
 }
 
-/** As the user left it when the page went. */
+/** Restores the plan's unsaved edits from before a reload. */
 function withPlanDraft(task: ChatTask, record: TaskRecord | undefined): ChatTask {
   const plan = findPlan(task);
   const draft = record?.planDraft;

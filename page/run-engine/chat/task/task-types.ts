@@ -193,7 +193,7 @@ export interface ChatTask {
   sessionMode?: SessionMode;
   durableRunStatus?: DurableRunStatus;
   isContextExceeded?: boolean;
-  /** It was cut off and goes on: the agents may plan anew. */
+  /** It was interrupted and continues, so the agents may make a new plan. */
   isTakenUp?: boolean;
   artifactManifestFiles?: TaskFileEntry[];
   artifactManifestScanStatus?: string;

@@ -24,7 +24,7 @@ export const HIDDEN_AGENTS = [
   'question_confirm_agent',
 ];
 
-/** After so many tries the user is told. */
+/** The user is told after this many attempts. */
 const TOLD_FAILURES = 3;
 
 export const agentFolds: Folds<
@@ -169,7 +169,7 @@ function takeSubtask(
   if (status === 'waiting') return tasks;
   return changeById(tasks, subtask.id, () => ({
     status,
-    // Whoever takes a subtask back holds it again.
+    // An agent may take back a subtask that it had handed over.
     reAssignTo: undefined,
     ...(failure_count > 0 && { failure_count }),
   }));

@@ -119,7 +119,7 @@ export const answerFolds: Folds<
   remove_task: () => ({}),
 };
 
-/** Nothing of it is at work or waits for the user any more. */
+/** Ends the task: nothing in it runs or waits for the user any more. */
 export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
   return {
     status: 'finished',
@@ -153,7 +153,7 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
     .join('\n\n');
 }
 
-/** What the agents said that they wrote, completed by what the backend found. */
+/** The files that the agents reported, and those that the backend found. */
 function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
   const subtasks = taskAssigning.flatMap(({ tasks }) => tasks);
   const written = subtasks.flatMap(({ fileList = [] }): TaskFileEntry[] => fileList);

@@ -38,13 +38,13 @@ type AnyFold = (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask
 /** The task after the step; the same one when nothing has changed. */
 export function foldStep(task: ChatTask, step: RunStep): ChatTask {
   if (task.status === 'finished' && !STEPS_AFTER_END.includes(step.step)) return task;
-  // A step that this page doesn't know is shown by what it says.
+  // An unknown kind of step is shown as its text.
   const known = Object.hasOwn(folds, step.step);
   const fold = (known ? folds[step.step] : showStep) as AnyFold;
   try {
     return withProgress(task, fold(task, asRecord(step.data), step));
   } catch (error) {
-    // One that can't be read never takes the others along.
+    // A step that can't be read must not affect the others.
     console.error(`Could not read step ${step.key}:`, error);
     return task;
   }

@@ -2,7 +2,7 @@ import { agentMessage, failureMessage, userMessage } from '../../chat/task/task.
 import type { ChatMessage } from '../../chat/task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 
-/** Messages are known by the step that brought them, also when the task is built anew. */
+/** A message is named after the step that brought it, so its id stays the same when the task is rebuilt. */
 
 export function saidBy(step: RunStep, content: string, more: Partial<ChatMessage> = {}) {
   return agentMessage(content, { ...more, id: step.key });

@@ -62,7 +62,7 @@ export function hasNotes({ messages }: ChatTask): boolean {
   return messages.some(({ step }) => step === 'notice_card');
 }
 
-/** The user, or time, has started the plan as it stood then. */
+/** Starts the plan as it is now, or as the user has edited it. */
 export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Partial<ChatTask> {
   const plan = (edited ?? task.taskInfo).filter(({ content }) => content !== '');
   return {
@@ -74,7 +74,7 @@ export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Parti
   };
 }
 
-/** Agents at work tell that the plan was started, wherever that was done. */
+/** Once agents are at work, the plan must have been started, here or elsewhere. */
 export function beginWork(task: ChatTask, at: number): Partial<ChatTask> {
   if (findPlan(task)?.isConfirm === false) return startPlan(task, at);
   if (task.status !== 'pending') return {};

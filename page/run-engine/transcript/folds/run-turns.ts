@@ -18,7 +18,7 @@ export interface FoundFiles {
 export const runFolds: {
   [Turn in RunTurn]: (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask>;
 } = {
-  /** Taken up again after it was cut off: what the agents asked and planned then is void. */
+  /** Resumed after an interruption, which makes earlier questions and plans void. */
   'attempt:begun'(task) {
     const kept = findPlan(task)?.isConfirm === false ? withoutPlan(task) : task.messages;
     return {
@@ -35,7 +35,7 @@ export const runFolds: {
 
   'attempt:ended'(task, data, { at }) {
     const { status: durableRunStatus } = data as { status: DurableRunStatus };
-    // The answer that it gave waits for the user's next word.
+    // The run has answered, and waits for the user's next message.
     if (task.hasWaitConfirm && durableRunStatus === 'completed') return {};
     if (task.status === 'finished') return { durableRunStatus };
     return { ...closeTask(task, at), durableRunStatus };
