@@ -3,7 +3,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { answersOn } from './devtools.ts';
 
-const START_LIMIT_MS = 5000;
+/** The first start with a new profile is slow, and slower on a busy computer. */
+const START_LIMIT_MS = 30_000;
 const CHECK_MS = 100;
 
 export const LAUNCH_FAILURES = {

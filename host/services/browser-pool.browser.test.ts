@@ -44,6 +44,7 @@ beforeEach(async () => {
   pool = service.operations as typeof pool;
 });
 afterEach(async () => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
@@ -74,7 +75,9 @@ test.skipIf(process.platform === 'win32')(
       const version = await fetch(`http://127.0.0.1:${port}/json/version`);
       expect(await version.json()).toHaveProperty('webSocketDebuggerUrl');
       await pool['remove-cdp-browser'](data.id);
-      await expect(fetch(`http://127.0.0.1:${port}/json/version`)).rejects.toThrow();
+      await vi.waitFor(() =>
+        expect(fetch(`http://127.0.0.1:${port}/json/version`)).rejects.toThrow(),
+      );
     }
   },
 );
@@ -84,11 +87,17 @@ test.skipIf(process.platform === 'win32')('a browser that stays silent is ended'
   await useBrowser(`echo $$ > '${marker}'; exec sleep 60`);
   // Another program may take the port meanwhile, and answer.
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Nobody listens'));
-  expect(await pool['launch-cdp-browser']()).toEqual({
+  const launching = pool['launch-cdp-browser']();
+  const processId = await vi.waitFor(async () => {
+    const text = await readFile(marker, 'utf8');
+    expect(text).toMatch(/\n$/);
+    return Number(text);
+  });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30_000 });
+  expect(await launching).toEqual({
     success: false,
     error: expect.stringMatching(/^The browser did not answer on port 92\d\d$/),
   });
-  const processId = Number(await readFile(marker, 'utf8'));
   await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow());
   expect(await pool['get-cdp-browsers']()).toEqual([]);
 });

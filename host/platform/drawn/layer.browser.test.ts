@@ -206,7 +206,7 @@ describe('folder dialogs', () => {
         multiple: true,
       });
     const clicked = chooseFiles();
-    await drawn('report.pdf').setTimeout(10_000).click({ count: 2 });
+    await drawn('report.pdf').click({ count: 2 });
     expect(await clicked).toEqual([join(home, 'report.pdf')]);
 
     const several = chooseFiles();

@@ -23,7 +23,7 @@ beforeEach(async () => {
   return () => page.close();
 });
 
-const eventually = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const eventually = (check: () => Promise<void>) => vi.waitFor(check);
 const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
 const click = async (selector: string) => (await page.waitForSelector(selector))?.click();
 const TAKE = '[aria-label^="Take Control"]';
