@@ -176,7 +176,7 @@ test('a server of the user’s shows its tools, serves a task, is changed, and g
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await connectors.expectNotListed('Tea');
   models.close();
-  await rm(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 /** The agents ask this model from now on. */

@@ -200,7 +200,7 @@ export const test = base.extend<
       await use(JSON.parse(line));
       server.kill('SIGTERM');
       await gone;
-      await rm(data, { recursive: true, force: true });
+      await rm(data, { recursive: true, force: true, maxRetries: 10 });
     },
     { scope: 'worker' },
   ],

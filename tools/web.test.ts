@@ -39,7 +39,7 @@ afterAll(async () => {
   const gone = once(server, 'exit');
   server.kill('SIGTERM');
   expect(await gone).toEqual([0, null]);
-  await rm(data, { recursive: true });
+  await rm(data, { recursive: true, maxRetries: 10 });
 });
 
 async function ask(asked: RequestOptions): Promise<IncomingMessage> {

@@ -42,7 +42,7 @@ export class OwnBackend {
 
   async end(): Promise<void> {
     await this.stop();
-    await rm(this.folder, { recursive: true, force: true });
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }
 
   /** For each run that it has begun, the first one first, how often it did. */

@@ -95,7 +95,7 @@ afterAll(async () => {
   await agents?.disconnect();
   await Promise.all([automation?.close(), windowBrowser?.close()]);
   site?.close();
-  await rm(folder, { recursive: true, force: true });
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
 async function freePort(): Promise<number> {

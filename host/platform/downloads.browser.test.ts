@@ -11,7 +11,7 @@ let home: string;
 let browser: Browser;
 afterEach(async () => {
   await browser?.close();
-  await rm(home, { recursive: true, force: true });
+  await rm(home, { recursive: true, force: true, maxRetries: 10 });
 });
 
 test('a downloaded file goes where the user says, or nowhere', async () => {

@@ -35,12 +35,12 @@ beforeAll(async () => {
     outfile: join(built, 'program.mjs'),
   });
 });
-afterAll(() => rmSync(built, { recursive: true }));
+afterAll(() => rmSync(built, { recursive: true, maxRetries: 10 }));
 
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'keyring-'));
 });
-afterEach(() => rmSync(home, { recursive: true }));
+afterEach(() => rmSync(home, { recursive: true, maxRetries: 10 }));
 
 const unlock = 'echo -n password | gnome-keyring-daemon --unlock --components=secrets >&2';
 

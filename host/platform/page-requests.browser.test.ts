@@ -54,7 +54,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser?.close();
-  await rm(profile, { recursive: true, force: true });
+  await rm(profile, { recursive: true, force: true, maxRetries: 10 });
   for (const server of [fileServer, otherServer]) server?.closeAllConnections();
   for (const server of [fileServer, otherServer]) server?.close();
 });

@@ -90,7 +90,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser?.stop();
   server?.close();
-  await rm(folder, { recursive: true, force: true });
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
 const stands = (expected: Partial<PreviewViewState>) =>

@@ -16,7 +16,7 @@ let proxy: Server;
 afterEach(async () => {
   await browser?.close();
   proxy?.close();
-  await rm(profile, { recursive: true, force: true });
+  await rm(profile, { recursive: true, force: true, maxRetries: 10 });
 });
 
 test('every page uses a proxy that requires credentials, except for this computer', async () => {

@@ -12,7 +12,7 @@ let home: string;
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-cloud-'));
 });
-afterEach(() => rm(home, { recursive: true }));
+afterEach(() => rm(home, { recursive: true, maxRetries: 10 }));
 
 const findTestFolders = () => findFolders({ platform: 'linux', env: {}, home, temporary: home });
 

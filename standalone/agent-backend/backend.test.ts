@@ -26,7 +26,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   stop();
-  await rm(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function start(): Promise<void> {

@@ -46,7 +46,7 @@ beforeEach(async () => {
   log = [];
   notify.mockClear();
 });
-afterEach(() => rm(home, { recursive: true, force: true }));
+afterEach(() => rm(home, { recursive: true, force: true, maxRetries: 10 }));
 
 function findTestFolders() {
   return findFolders({ platform: 'linux', env: {}, home, temporary: home });

@@ -43,7 +43,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await host.stop();
   vi.unstubAllEnvs();
-  await rm(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 /** Makes the script the user's shell. */

@@ -48,7 +48,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser?.close();
-  await rm(profile, { recursive: true, force: true });
+  await rm(profile, { recursive: true, force: true, maxRetries: 10 });
   socket?.close();
   server?.closeAllConnections();
   server?.close();
@@ -149,7 +149,7 @@ describe('in a plain browser', () => {
   afterAll(async () => {
     await plainBrowser?.close();
     served?.close();
-    await rm(plainProfile, { recursive: true, force: true });
+    await rm(plainProfile, { recursive: true, force: true, maxRetries: 10 });
   });
 
   test.each([

@@ -33,7 +33,7 @@ export function prepareTrialSpace(): void {
   afterEach(async () => {
     vi.unstubAllEnvs();
     records.close();
-    await rm(place, { recursive: true, force: true });
+    await rm(place, { recursive: true, force: true, maxRetries: 10 });
   });
 }
 
