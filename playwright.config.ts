@@ -1,4 +1,8 @@
 import { defineConfig } from '@playwright/test';
+import { findBrowserPath } from './host/platform/browser-places.mjs';
+
+/** They begin first, so that no processor idles at the end. */
+const LONG = /(mirror|preview|profiles|review|workforce)\.test\.ts/;
 
 export default defineConfig({
   testDir: 'e2e',
@@ -9,9 +13,20 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
+  use: {
+    launchOptions: {
+      executablePath: findBrowserPath(process) ?? '',
+      chromiumSandbox: process.getuid?.() !== 0,
+      // Else every page gets three hidden ones: a spare, and two for the lists below an address bar.
+      args: [
+        '--disable-features=SpareRendererForSitePerProcess,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+      ],
+    },
+    // Motion is drawn by the processor where there is no graphics card.
+    contextOptions: { reducedMotion: 'reduce' },
+  },
   projects: [
-    // Takes longest, so it begins first.
-    { name: 'mirror', testMatch: 'mirror.test.ts' },
-    { name: 'journeys', testIgnore: 'mirror.test.ts' },
+    { name: 'long', testMatch: LONG },
+    { name: 'others', testIgnore: LONG },
   ],
 });

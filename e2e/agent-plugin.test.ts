@@ -1,8 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
-import { SignIn } from './sign-in.ts';
 
 test('a plugin becomes a Space of its own, after a look at it', async ({ quelix }) => {
   const plugin = join(quelix.home, 'kitchen');
@@ -13,9 +11,8 @@ test('a plugin becomes a Space of its own, after a look at it', async ({ quelix 
     '---\nname: Tea\ndescription: Makes tea\n---\nBoil water',
   );
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
 
   await page.getByRole('button', { name: 'Current Space' }).click();
   await page.getByRole('button', { name: 'Create new space' }).click();

@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session, scriptNextRun, sentTo } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
 /** The automations of a session, as the user deals with them. */
@@ -86,8 +84,7 @@ test('a call from outside starts a task, which a reload neither stops nor repeat
   quelix,
   addresses,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const order = await openShop(quelix.page, addresses.backend);
   const automations = new Automations(quelix.page);
   await scriptNextRun(addresses.backend, [{ ...END, afterMs: 3000 }]);
@@ -111,8 +108,7 @@ test('a call from outside starts a task, which a reload neither stops nor repeat
 
 inWindow('so it does in the desktop window, also after a restart', async ({ quelix }) => {
   await quelix.start();
-  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(quelix.page).pass();
+  await quelix.enter();
   const order = await openShop(quelix.page, await quelix.backend());
   await quelix.quit();
   await quelix.start();
@@ -127,8 +123,7 @@ inWindow('so it does in the desktop window, also after a restart', async ({ quel
 test('a daily time is typed, and is there again when the user comes back to it', async ({
   quelix,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await new Session(quelix.page).begin();
   await new Session(quelix.page).say('Hello');
   const automations = new Automations(quelix.page);

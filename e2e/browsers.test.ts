@@ -11,7 +11,6 @@ import { test as base, type DesktopApplication, expect } from './desktop-applica
 import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
 import { SettingsScreen } from './settings-screen.ts';
-import { SignIn } from './sign-in.ts';
 
 interface Site {
   address: string;
@@ -38,10 +37,9 @@ const test = base.extend<{ site: Site }>({
   },
 });
 
-async function openSettings({ page }: DesktopApplication, section: string) {
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
-  const screen = new SettingsScreen(page);
+async function openSettings(quelix: DesktopApplication, section: string) {
+  await quelix.enter();
+  const screen = new SettingsScreen(quelix.page);
   await screen.open();
   await screen.openSection(section);
   return screen;

@@ -11,9 +11,7 @@ import type { Page } from '@playwright/test';
 import { startModelServer } from '../standalone/agent-backend/tasks/model/model-server.ts';
 import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
 import { test as inWindow } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { expect, test, type WebApplication } from './web-application.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
@@ -117,12 +115,6 @@ class Connectors {
   }
 }
 
-async function enter({ page }: { page: Page }): Promise<Connectors> {
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
-  return new Connectors(page);
-}
-
 test('a server of the user’s shows its tools, serves a task, is changed, and goes without a trace', async ({
   quelix,
   addresses,
@@ -139,7 +131,8 @@ test('a server of the user’s shows its tools, serves a task, is changed, and g
     }
   };
   const models = await startModelServer();
-  const connectors = await enter(quelix);
+  await quelix.enter();
+  const connectors = new Connectors(quelix.page);
   const { page } = quelix;
 
   await connectors.open();
@@ -205,7 +198,8 @@ async function useModel(quelix: WebApplication, cloud: string, endpoint: string)
 
 test('a server elsewhere is added by its address', async ({ quelix }) => {
   const coffee = await startCoffeeServer();
-  const connectors = await enter(quelix);
+  await quelix.enter();
+  const connectors = new Connectors(quelix.page);
   await connectors.open();
   await connectors.addRemote('coffee', coffee.address);
   await connectors.expectDetail('Coffee', coffee.address, 'brew_coffee');
@@ -214,7 +208,8 @@ test('a server elsewhere is added by its address', async ({ quelix }) => {
 
 test('agents search with the keys that the user gave', async ({ quelix, addresses, outside }) => {
   const models = await startModelServer();
-  const connectors = await enter(quelix);
+  await quelix.enter();
+  const connectors = new Connectors(quelix.page);
   const { page } = quelix;
   await connectors.open();
   await connectors.expectListed('Web search', 'Not connected');
@@ -247,7 +242,8 @@ test('agents search with the keys that the user gave', async ({ quelix, addresse
 });
 
 test('a service is connected on a page of its own, and disconnected', async ({ quelix }) => {
-  const connectors = await enter(quelix);
+  await quelix.enter();
+  const connectors = new Connectors(quelix.page);
   const { page } = quelix;
   await connectors.open();
   await page.getByRole('button', { name: 'Notebook' }).click();
@@ -263,7 +259,8 @@ test('a service is connected on a page of its own, and disconnected', async ({ q
 
 inWindow('from the desktop window it is connected in the system’s browser', async ({ quelix }) => {
   await quelix.start();
-  const connectors = await enter(quelix);
+  await quelix.enter();
+  const connectors = new Connectors(quelix.page);
   await connectors.open();
   await quelix.page.getByRole('button', { name: 'Notebook' }).click();
   await connectors.install();

@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { test as base, chromium, expect, type Page } from '@playwright/test';
 import { freePort } from '../tools/services.mjs';
+import { rememberAnn } from './ann.ts';
+import { FirstRun } from './first-run.ts';
 
 const run = promisify(execFile);
 const HOST = join(import.meta.dirname, '../dist/host/main.js');
@@ -56,6 +58,19 @@ export class DesktopApplication {
     await this.connect();
   }
 
+  /** Lets Ann in, who knows the application. */
+  async enter(): Promise<void> {
+    await this.openEmptyPage();
+    await rememberAnn(this.page, `http://127.0.0.1:${this.cloudPort}`);
+    await this.page.goto(new URL('/', this.page.url()).href);
+    await new FirstRun(this.page).expectOver();
+  }
+
+  /** With the host's script and none of the application, which would answer before the test does. */
+  async openEmptyPage(): Promise<void> {
+    await this.page.goto(new URL('/stopped', this.page.url()).href);
+  }
+
   /** Waits until one application has ended and the next one shows its page. */
   async restartBy(action: () => Promise<unknown>): Promise<void> {
     await rm(this.portFile, { force: true });
@@ -90,6 +105,7 @@ export class DesktopApplication {
     const [page] = browser.contexts().flatMap((context) => context.pages());
     if (!page) throw new Error('The application shows no page');
     this.page = page;
+    await page.emulateMedia({ reducedMotion: 'reduce' });
     // Without a listener the test runner would answer the window's veto itself.
     page.on('dialog', () => {});
   }

@@ -2,9 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session, scriptNextRun } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
 const FILES = {
@@ -18,15 +16,13 @@ const FILES = {
 };
 
 test('a user looks at the files that the agents left', async ({ quelix, addresses }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await lookAtFiles(quelix.page, addresses.backend);
 });
 
 inWindow('so they do in the desktop window', async ({ quelix }) => {
   await quelix.start();
-  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(quelix.page).pass();
+  await quelix.enter();
   await lookAtFiles(quelix.page, await quelix.backend());
 });
 

@@ -6,6 +6,7 @@ import { expect, test } from './web-application.ts';
 
 test('a new user comes in by keyboard alone, and finds everything again', async ({ quelix }) => {
   const { keyboard } = quelix.page;
+  await quelix.open();
   await quelix.reach('Sign up');
   await keyboard.press('Enter');
   await quelix.reach('Email');
@@ -38,6 +39,7 @@ test('a new user comes in by keyboard alone, and finds everything again', async 
 });
 
 test('a slow cloud takes longer and loses nothing', async ({ quelix }) => {
+  await quelix.open();
   await quelix.cloudIs('slow');
   await quelix.signUp('ann@example.test');
   await expect(quelix.page.getByRole('button', { name: 'Signing up...' })).toBeVisible();
@@ -51,6 +53,7 @@ test('a slow cloud takes longer and loses nothing', async ({ quelix }) => {
 for (const cloud of ['refusing', 'away'] as const) {
   test(`when the cloud is ${cloud}, words say so and the next try succeeds`, async ({ quelix }) => {
     const { page } = quelix;
+    await quelix.open();
     await quelix.cloudIs(cloud);
     await quelix.signUp('ann@example.test');
     await new SignIn(page).expectComplaint('Sign up failed, please try again');
@@ -78,6 +81,7 @@ for (const cloud of ['refusing', 'away'] as const) {
 
 test('an account whose answer got lost can be used', async ({ quelix }) => {
   const signIn = new SignIn(quelix.page);
+  await quelix.open();
   await quelix.cloudIs('cut off');
   await quelix.signUp('ann@example.test');
   await signIn.expectComplaint('Sign up failed, please try again');
@@ -90,8 +94,7 @@ test('an account whose answer got lost can be used', async ({ quelix }) => {
 });
 
 test('the next user of the computer sees nothing of the last one', async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await quelix.renameSpace('Plans of Ann');
 
   // The answer to Ann's page comes when Bob has signed in.
@@ -110,8 +113,7 @@ test('the next user of the computer sees nothing of the last one', async ({ quel
 
 test('each Space shows its own sessions, however it is opened', async ({ quelix, addresses }) => {
   const { page } = quelix;
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await quelix.renameSpace('Plans');
   const session = new Session(page);
   await scriptNextRun(addresses.backend, [
@@ -149,8 +151,7 @@ test('each Space shows its own sessions, however it is opened', async ({ quelix,
 
 test('the keyboard never loses its place, nor a word', async ({ quelix, addresses }) => {
   const { page } = quelix;
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const ask = { agent: 'developer', run_id: '', version: 1 };
   await scriptNextRun(addresses.backend, [
     { step: 'confirmed', data: { question: 'Buy tea' } },
@@ -215,8 +216,7 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
 });
 
 test('whoever signs out in one tab is signed out in all', async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const tab = await quelix.page.context().newPage();
   await tab.goto(quelix.page.url());
   await new FirstRun(tab).expectOver();
@@ -227,8 +227,7 @@ test('whoever signs out in one tab is signed out in all', async ({ quelix }) => 
 });
 
 test('damaged records never keep the application from starting', async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await quelix.renameSpace('Plans');
 
   // The application doesn't write every record anew at once, and each damage needs a whole one.

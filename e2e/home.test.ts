@@ -8,8 +8,7 @@ const DAY = '2026-01-01T00:00:00.000Z';
 
 /** Ann comes back to three Spaces. In "Garden" are two sessions, "Tea" with two tasks. */
 async function comeBack(quelix: WebApplication, { cloud, page }: Addresses): Promise<Home> {
-  await quelix.signUp(EMAIL);
-  await quelix.passFirstRun();
+  await quelix.enter();
   const shared = { user_id: 1, status: 'active', description: null, metadata: {} };
   const dates = { created_at: DAY, updated_at: DAY };
   const seed = {
@@ -110,8 +109,7 @@ test('what the cloud refuses stays as it was, and words say so', async ({ quelix
 /** In the Space "Plans". */
 async function finishTask(quelix: WebApplication): Promise<Session> {
   const session = new Session(quelix.page);
-  await quelix.signUp(EMAIL);
-  await quelix.passFirstRun();
+  await quelix.enter();
   await session.begin();
   await session.say('Run `echo hello`');
   await session.approve();

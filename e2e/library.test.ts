@@ -2,8 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './web-application.ts';
 
 test.beforeEach(async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
 });
 
 const tea = (description: string) => ({

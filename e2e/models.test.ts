@@ -9,10 +9,8 @@ import {
 } from '../standalone/agent-backend/tasks/model/model-server.ts';
 import { call, refused, say } from '../standalone/agent-backend/tasks/model/recording.ts';
 import { expect, test as inWindow } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { ModelSettings } from './model-settings.ts';
 import { Session, sentTo } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
 let models: ModelServer;
@@ -28,8 +26,7 @@ const answering = (text: string) => (sent: Conversation) =>
 inWindow('a task that lacks a model leads to one on this computer', async ({ quelix }) => {
   const endpoint = models.play('kitchen', [answering('Green, then black.')]);
   await quelix.start();
-  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(quelix.page).pass();
+  await quelix.enter();
   const session = new Session(quelix.page);
   await session.begin();
   await session.say('Which tea comes first?');
@@ -71,8 +68,7 @@ test('a provider and a remote agent are tried out, saved and used', async ({
     (sent) => say(`It is ${sent.result}.`),
   ]);
   const remote = await startRemoteAgents();
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const settings = new ModelSettings(quelix.page);
   await settings.open('Models');
   await settings.choosePanel('OpenAI Compatible');

@@ -1,15 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { openSpaceMenu, turnOnVersions } from './space-menu.ts';
 
 test('a user works on with what an agent wrote, and keeps a version of it', async ({ quelix }) => {
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
   const session = new Session(page);
   await session.begin();
   await session.say('Run `echo green > tea.txt`');

@@ -27,9 +27,8 @@ inWindow('what one user publishes, another installs and works by', async ({ quel
   const recipes = join(quelix.home, 'recipes');
   await mkdir(recipes);
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
   const handle = await publishKitchen(page);
   await page.getByRole('button', { name: 'Account', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Log out' }).click();
@@ -148,8 +147,7 @@ async function filesWith(folder: string, text: string): Promise<string[]> {
 
 inWindow('what was typed last is saved before the window closes', async ({ quelix }) => {
   await quelix.start();
-  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(quelix.page).pass();
+  await quelix.enter();
   await new SpaceProfile(quelix.page).open();
   await new SpaceProfile(quelix.page).rename('Kitchen');
   await quelix.clickClose();
@@ -163,8 +161,7 @@ test('edits outlast the way back, a reload, and a backend that refuses them', as
   quelix,
   addresses,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await quelix.renameSpace('Garden');
   const profile = new SpaceProfile(quelix.page);
   await profile.open();

@@ -5,7 +5,6 @@ import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
 import { SettingsScreen } from './settings-screen.ts';
-import { SignIn } from './sign-in.ts';
 
 test('after a restart everything that leaves this computer takes the saved proxy', async ({
   quelix,
@@ -24,8 +23,7 @@ test('after a restart everything that leaves this computer takes the saved proxy
   const address = `127.0.0.1:${(proxy.address() as AddressInfo).port}`;
 
   await quelix.start();
-  await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(quelix.page).pass();
+  await quelix.enter();
   const screen = new SettingsScreen(quelix.page);
   await screen.open();
   await screen.fill('Network Proxy', address);

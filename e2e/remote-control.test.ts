@@ -1,5 +1,4 @@
-import { type Browser, chromium, type Page } from '@playwright/test';
-import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import type { Page } from '@playwright/test';
 import { Session, scriptNextRun } from './session.ts';
 import { test as base, expect } from './web-application.ts';
 
@@ -15,21 +14,7 @@ const ASK = {
 
 /** Somebody else's device, which knows nothing but the link. */
 class Phone {
-  private constructor(
-    private readonly browser: Browser,
-    readonly page: Page,
-  ) {}
-
-  static async open(link: string): Promise<Phone> {
-    const browser = await chromium.launch({
-      executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
-      chromiumSandbox: process.getuid?.() !== 0,
-    });
-    const screen = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
-    const page = await (await browser.newContext(screen)).newPage();
-    await page.goto(link);
-    return new Phone(browser, page);
-  }
+  constructor(readonly page: Page) {}
 
   async expectToSee(text: string): Promise<void> {
     await expect(this.page.getByText(text).last()).toBeVisible();
@@ -48,32 +33,23 @@ class Phone {
   async confirm(action: string): Promise<void> {
     await this.page.getByRole('alertdialog').getByRole('button', { name: action }).tap();
   }
-
-  close(): Promise<void> {
-    return this.browser.close();
-  }
 }
 
-const test = base.extend<{ openPhone: (link: string) => Promise<Phone> }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
-  openPhone: async ({}, use) => {
-    const phones: Phone[] = [];
-    await use(async (link) => {
-      const phone = await Phone.open(link);
-      phones.push(phone);
-      return phone;
-    });
-    for (const phone of phones) await phone.close();
+const test = base.extend<{ phone: Phone }>({
+  phone: async ({ browser }, use) => {
+    const screen = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+    const page = await browser.newPage(screen);
+    await use(new Phone(page));
+    await page.close();
   },
 });
 
 test('a phone follows a session by its link, answers, stops and goes on, until the link is revoked', async ({
   quelix,
   addresses,
-  openPhone,
+  phone,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await scriptNextRun(addresses.backend, [
     { step: 'confirmed', data: { question: 'Write about tea' } },
     { step: 'create_agent', data: { ...WORKER, tools: [] } },
@@ -94,7 +70,7 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   const notice = quelix.page.getByText(/\/remote-control\//);
   const link = (await notice.first().textContent()) ?? '';
 
-  const phone = await openPhone(link);
+  await phone.page.goto(link);
   await phone.expectToSee('Write about tea');
   await phone.expectToSee('I look for books on tea.');
   await phone.say('Green');

@@ -1,15 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session, sentTo } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { turnOnVersions } from './space-menu.ts';
 
 test('a user reviews what a run changed, and sends comments once', async ({ quelix }) => {
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
   const session = new Session(page);
   await session.begin();
   await session.say('Run `seq 1 60 > numbers.txt; echo tea > old.txt`');

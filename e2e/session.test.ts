@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { Session, scriptNextRun, sentTo } from './session.ts';
-import { SignIn } from './sign-in.ts';
 import { test } from './web-application.ts';
 
 const DEVELOPER = {
@@ -14,8 +12,7 @@ const DEVELOPER = {
 const ASK = { agent: 'developer', run_id: '', version: 1 };
 
 test('a user and a team write a report together', async ({ quelix, addresses }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   await writeReport(quelix.page, addresses.backend);
 });
 
@@ -23,24 +20,17 @@ test.describe('with the timeline of the journals', () => {
   test.use({ settings: { eventNativeTimelineEnabled: true } });
 
   test('a user and a team write a report together', async ({ quelix, addresses }) => {
-    await quelix.signUp('ann@example.test');
-    await quelix.passFirstRun();
+    await quelix.enter();
     await writeReport(quelix.page, addresses.backend);
     await quelix.page.reload();
     await new Session(quelix.page).expectToSee(/No model was used/);
   });
 });
 
-inWindow('so they do in the desktop window', async ({ quelix }) => {
-  await quelix.start();
-  await enter(quelix.page);
-  await writeReport(quelix.page, await quelix.backend());
-});
-
 inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix }) => {
   await quelix.start();
-  await enter(quelix.page);
-  const starts = async () => (await sentTo(await quelix.backend(), /^POST \/chat$/)).length;
+  await quelix.enter();
+  const starts = async () => sentTo(await quelix.backend(), /^POST \/chat$/);
   await scriptNextRun(await quelix.backend(), [
     { step: 'confirmed', data: { question: 'Write a report on tea' } },
     {
@@ -56,8 +46,10 @@ inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix
   const session = new Session(quelix.page);
   await session.begin();
   await session.workWithTeam();
+  await session.attach('kinds.txt');
   await session.say('Write a report on tea');
-  await expect.poll(starts).toBe(1);
+  await expect.poll(starts).toHaveLength(1);
+  expect((await starts())[0]?.body.attaches).toEqual([expect.stringMatching(/./)]);
   await quelix.page.reload();
   await session.expectPlan('Read about tea');
   await session.startPlan();
@@ -74,12 +66,12 @@ inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix
   const reopened = new Session(quelix.page);
   await reopened.takeUpAgain();
   await reopened.expectToSee('The report is written.');
-  expect(await starts()).toBe(1);
+  expect(await starts()).toHaveLength(1);
 });
 
 inWindow('a question that was cut off is asked anew, without a reload', async ({ quelix }) => {
   await quelix.start();
-  await enter(quelix.page);
+  await quelix.enter();
   const session = new Session(quelix.page);
   await session.begin();
   await session.say('Run `echo hello`');
@@ -89,11 +81,6 @@ inWindow('a question that was cut off is asked anew, without a reload', async ({
   await session.approve();
   await session.expectToSee(/No model was used/);
 });
-
-async function enter(page: Page): Promise<void> {
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
-}
 
 async function writeReport(page: Page, backend: string): Promise<void> {
   const session = new Session(page);

@@ -4,8 +4,7 @@ import { expect, test } from './web-application.ts';
 test('the look changes at once, and is there from the first frame of the next start', async ({
   quelix,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const screen = new SettingsScreen(quelix.page);
   const background = () =>
     quelix.page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor);
@@ -38,8 +37,7 @@ test('the look changes at once, and is there from the first frame of the next st
 });
 
 test('a refused choice is taken back', async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const screen = new SettingsScreen(quelix.page);
   await screen.open();
   const choice = quelix.page.getByRole('switch', { name: 'Help Improve Quelix' });
@@ -57,8 +55,7 @@ test('a refused choice is taken back', async ({ quelix }) => {
 test('another language is there at once, mirrored where it is read from the right, and stays', async ({
   quelix,
 }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
   const { page } = quelix;
   await new SettingsScreen(page).open();
   await page.evaluate(() => document.body.setAttribute('data-not-reloaded', ''));

@@ -12,8 +12,7 @@ const WORK_UNTIL_STOPPED: Script['steps'] = [
 ];
 
 test.beforeEach(async ({ quelix }) => {
-  await quelix.signUp('ann@example.test');
-  await quelix.passFirstRun();
+  await quelix.enter();
 });
 
 interface SentRequest {

@@ -6,20 +6,13 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import {
-  type BrowserContext,
-  test as base,
-  chromium,
-  expect,
-  type Page,
-  type Route,
-} from '@playwright/test';
-import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { type BrowserContext, test as base, expect, type Page, type Route } from '@playwright/test';
 import type { PageSettings } from '../page/foundation/settings.ts';
 import {
   type OutsideStandIn,
   startOutsideServices,
 } from '../standalone/agent-backend/tasks/outside-stand-in.ts';
+import { rememberAnn } from './ann.ts';
 import { FirstRun } from './first-run.ts';
 import { Home } from './home.ts';
 import { SignIn } from './sign-in.ts';
@@ -56,6 +49,14 @@ export class WebApplication {
 
   async open(path = '/'): Promise<void> {
     await this.page.goto(this.addresses.page + path);
+  }
+
+  /** Opens the application for Ann, who knows it. */
+  async enter(): Promise<void> {
+    await this.openEmptyPage();
+    await rememberAnn(this.page, this.addresses.cloud);
+    await this.open();
+    await new FirstRun(this.page).expectOver();
   }
 
   /** Closes the page and opens it again, as on the next day. */
@@ -129,14 +130,20 @@ export class WebApplication {
 
   /** Changes what the application keeps on the computer. */
   async changeRecords(change: (text: string, name: string) => string): Promise<void> {
-    // From a page without the application, which writes its records once more when it goes.
-    await this.page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html' }));
-    await this.open('/empty');
+    await this.openEmptyPage();
     const records = await this.page.evaluate(() => Object.entries<string>({ ...localStorage }));
     const changed = records.map(([name, text]) => [name, change(text, name)] as const);
     await this.page.evaluate((all) => {
       for (const [name, text] of all) localStorage.setItem(name, text);
     }, changed);
+  }
+
+  /** Without the application, which writes its records once more when it goes. */
+  private async openEmptyPage(): Promise<void> {
+    const answer = { contentType: 'text/html' };
+    // Once: while any answer is prepared, the browser can't use its cache.
+    await this.page.route('**/empty', (route) => route.fulfill(answer), { times: 1 });
+    await this.open('/empty');
   }
 
   /** Until it is well again. */
@@ -166,7 +173,7 @@ export async function changeSettings(context: BrowserContext, own: object): Prom
   }, own);
 }
 
-/** One server for the tests of a worker; each test begins with empty services and a new browser. */
+/** One server for the tests of a worker; each test begins with empty services and a new profile. */
 export const test = base.extend<
   { quelix: WebApplication; settings: Partial<PageSettings> },
   { outside: OutsideStandIn; addresses: Addresses }
@@ -204,20 +211,12 @@ export const test = base.extend<
     },
     { scope: 'worker' },
   ],
-  quelix: async ({ addresses, settings }, use) => {
-    const browser = await chromium.launch({
-      executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
-      chromiumSandbox: process.getuid?.() !== 0,
-    });
-    const context = await browser.newContext();
+  quelix: async ({ context, page, addresses, settings }, use) => {
     await changeSettings(context, settings);
-    const application = new WebApplication(await context.newPage(), context, addresses);
     for (const service of [addresses.cloud, addresses.backend]) {
       await fetch(`${service}/__control/reset`, { method: 'POST' });
     }
-    await application.open();
-    await use(application);
-    await browser.close();
+    await use(new WebApplication(page, context, addresses));
   },
 });
 

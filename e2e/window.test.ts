@@ -1,15 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { AT_WORK, Session, scriptNextRun } from './session.ts';
-import { SignIn } from './sign-in.ts';
-
-/** With the host's script and none of the application, which would answer before the test does. */
-async function openEmptyPage(page: Page): Promise<void> {
-  await page.goto(new URL('/stopped', page.url()).href);
-}
 
 test('what the page stores is there after a restart', async ({ quelix }) => {
   await quelix.start();
@@ -33,7 +25,7 @@ test('what the page stores is there after a restart', async ({ quelix }) => {
 
 test('a page that listens decides whether the window closes', async ({ quelix }) => {
   await quelix.start();
-  await openEmptyPage(quelix.page);
+  await quelix.openEmptyPage();
   await quelix.page.evaluate(() => {
     const { desktopApi } = window;
     desktopApi.onAppCommand(() => {});
@@ -60,7 +52,7 @@ test('the application runs without a screen too', async ({ quelix }) => {
 
 test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
   await quelix.start();
-  await openEmptyPage(quelix.page);
+  await quelix.openEmptyPage();
   await quelix.page.evaluate(() => {
     window.desktopApi.onAppCommand(() => {});
     window.desktopApi.onCloseRequest(() => {});
@@ -206,9 +198,8 @@ test('the page can restart the application', async ({ quelix }) => {
 
 test('a restart interrupts no task unasked', async ({ quelix }) => {
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
   await scriptNextRun(await quelix.backend(), [
     { step: 'confirmed', data: { question: 'Wait' } },
     ...AT_WORK,

@@ -8,11 +8,9 @@ import {
 } from '../standalone/agent-backend/tasks/model/model-server.ts';
 import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
 import { test as base, expect } from './desktop-application.ts';
-import { FirstRun } from './first-run.ts';
 import { ModelSettings } from './model-settings.ts';
 import { Session } from './session.ts';
 import { SettingsScreen } from './settings-screen.ts';
-import { SignIn } from './sign-in.ts';
 
 const DESK = `<title>Desk</title>
   <textarea aria-label="Order" style="position: fixed; inset: 0; font-size: 40px"></textarea>`;
@@ -92,9 +90,8 @@ test("a user works in an agent's browser, and adds a worker to the team", async 
   desk,
 }) => {
   await quelix.start();
+  await quelix.enter();
   const { page } = quelix;
-  await new SignIn(page).signUp('ann@example.test', 'long enough');
-  await new FirstRun(page).pass();
   const cloud = `http://127.0.0.1:${quelix.cloudPort}/api/v1`;
   await store(page, `${cloud}/provider`, {
     provider_name: 'vllm',

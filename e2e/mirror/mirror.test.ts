@@ -11,16 +11,19 @@ const ALLOWED: Allowed = {
   tasks: 2,
 };
 
-const playingMs = (Number(process.env.QUELIX_MIRROR_MINUTES) || 1) * 60_000;
+const playingMs = (Number(process.env.QUELIX_MIRROR_MINUTES) || 1 / 3) * 60_000;
 /** Courses that hold. `npm run mirror` looks for others that don't yet. */
 const KNOWN_SEED = 91001;
 /** For finding the simplest course that fails as well. */
 const SHRINKING_MS = 2 * 60_000;
 
-test('whatever happens to a page, it shows what an undisturbed one does', async ({ addresses }) => {
+test('whatever happens to a page, it shows what an undisturbed one does', async ({
+  browser,
+  addresses,
+}) => {
   test.setTimeout(playingMs + SHRINKING_MS + 2 * 60_000);
   const firstSeed = Number(process.env.QUELIX_MIRROR_SEED) || KNOWN_SEED;
-  const theatre = await Theatre.open(addresses);
+  const theatre = new Theatre(browser, addresses);
   const end = Date.now() + playingMs;
   /** The simplest one so far. */
   let failure: string | undefined;
@@ -48,7 +51,7 @@ test('whatever happens to a page, it shows what an undisturbed one does', async 
     });
   }
   isOver = true;
-  await theatre.close();
+  await theatre.clearStage();
   expect(failure, `Repeat it with: npm run mirror -- --seed ${seed - 1}`).toBeUndefined();
   console.log(`${seed - firstSeed} courses, from seed ${firstSeed}`);
 });

@@ -1,5 +1,4 @@
-import { type Browser, type BrowserContext, chromium } from '@playwright/test';
-import { findBrowserPath } from '../../host/platform/browser-places.mjs';
+import type { Browser, BrowserContext } from '@playwright/test';
 import type { Addresses } from '../web-application.ts';
 import { OwnBackend } from './own-backend.ts';
 import type { Stage } from './play.ts';
@@ -13,18 +12,10 @@ export class Theatre {
   private connections: WeakConnection[] = [];
   private backends: OwnBackend[] = [];
 
-  private constructor(
+  constructor(
     private readonly browser: Browser,
     private readonly addresses: Addresses,
   ) {}
-
-  static async open(addresses: Addresses): Promise<Theatre> {
-    const browser = await chromium.launch({
-      executablePath: findBrowserPath({ env: process.env, platform: process.platform }) ?? '',
-      chromiumSandbox: process.getuid?.() !== 0,
-    });
-    return new Theatre(browser, addresses);
-  }
 
   async currentStage(): Promise<Stage> {
     this.stage ??= await this.setStage();
@@ -36,11 +27,6 @@ export class Theatre {
     for (const connection of this.connections.splice(0)) connection.end();
     for (const context of this.contexts.splice(0)) await context.close();
     for (const backend of this.backends.splice(0)) await backend.end();
-  }
-
-  async close(): Promise<void> {
-    await this.clearStage();
-    await this.browser.close();
   }
 
   private async setStage(): Promise<Stage> {
