@@ -2,32 +2,48 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
+/** Packages with programs of their own. */
+const NATIVE = ['@lydell/node-pty', '@napi-rs/keyring'];
+
+/** Some packages are still written for `require`. */
+const PROVIDE_REQUIRE = `import { createRequire as requireFrom } from 'node:module';
+const require = requireFrom(import.meta.url);`;
+
 /**
- * The host and the standalone services that it starts, each in one file (packages stay outside), and beside
- * them the scripts that the host puts into the page.
+ * The host and the standalone services that it starts, each in one file, and beside them the scripts that
+ * the host puts into the page.
  * @param {string} folder
  * @returns {import('esbuild').BuildOptions[]}
  */
 export function hostBundles(folder) {
   /** @type {import('esbuild').BuildOptions} */
   const shared = { absWorkingDir: root, bundle: true, logLevel: 'warning' };
+  /** @type {import('esbuild').BuildOptions} */
+  const program = {
+    ...shared,
+    outdir: folder,
+    platform: 'node',
+    format: 'esm',
+    target: 'node20',
+    sourcemap: true,
+  };
   return [
     {
-      ...shared,
+      ...program,
+      // The window waits for these two. With their packages inside they start in half the time.
+      entryPoints: { main: 'host/main.ts', cloud: 'standalone/cloud/main.ts' },
+      external: NATIVE,
+      banner: { js: PROVIDE_REQUIRE },
+    },
+    {
+      ...program,
       entryPoints: {
-        main: 'host/main.ts',
         'agent-backend': 'standalone/agent-backend/main.ts',
-        cloud: 'standalone/cloud/main.ts',
         'connection-owner': 'disk/connection-owner.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
       },
-      outdir: folder,
-      platform: 'node',
-      format: 'esm',
-      target: 'node20',
       packages: 'external',
-      sourcemap: true,
     },
     {
       ...shared,
