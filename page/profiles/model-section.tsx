@@ -69,7 +69,7 @@ const ModelRow = memo(function ModelRow({ name, profile, editing }: ModelRowProp
     editing.change((document) => changeModelProfile(document, name, changed));
   return (
     <SettingsRow
-      title={<bdi>{humanizeReference(name)}</bdi>}
+      title={<bdi>{isDefault ? t('layout.default') : humanizeReference(name)}</bdi>}
       description={t(
         `layout.workspace-configuration-model-profile-${isDefault ? 'inherited' : 'assignable'}`,
       )}

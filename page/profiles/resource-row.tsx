@@ -12,6 +12,7 @@ import {
   type Resources,
   referenceVersionLabel,
 } from './document.ts';
+import { DEFAULT_PROFILE } from './model-profiles.ts';
 import type { ProfileEditing } from './profile-editing.ts';
 import { COLLECTIONS } from './sections.ts';
 
@@ -161,7 +162,10 @@ function describeResource(
         title: humanizeReference(id),
         subtitle: t('layout.workspace-configuration-agent-model-summary', {
           role: humanizeReference(role),
-          model: humanizeReference(modelProfile),
+          model:
+            modelProfile === DEFAULT_PROFILE
+              ? t('layout.default')
+              : humanizeReference(modelProfile),
         }),
         meta: t('layout.workspace-configuration-assigned-count', { count: assignedCount }),
         name: id,

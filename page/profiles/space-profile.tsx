@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
 import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/placeholders.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -27,7 +28,12 @@ export default function SpaceProfile({ spaceId }: { spaceId: string }) {
   if (name === undefined)
     return <Notice>{t('layout.workspace-configuration-select-space')}</Notice>;
   if (!email) return <Notice>{t('layout.workspace-configuration-sign-in')}</Notice>;
-  return <ProfileEditor key={`${spaceId} ${email}`} {...{ spaceId, name, email }} />;
+  return (
+    <ProfileEditor
+      key={`${spaceId} ${email}`}
+      {...{ spaceId, name: spaceDisplayName(name, t), email }}
+    />
+  );
 }
 
 function Notice({ children }: { children: string }) {

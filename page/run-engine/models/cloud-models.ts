@@ -3,6 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import { asRecord } from '../json-value.ts';
 import {
   buildIfNoneMatchHeader,
@@ -31,6 +32,8 @@ export interface CloudModelStore extends CloudModelCatalogue {
   getEffectiveModelId(id?: string | null): string | null;
 }
 
+/** The cloud's names of its models are in the language that it was asked in. */
+let askedLanguage = '';
 let cloudModelsFetchInFlight: Promise<CloudModel[]> | undefined;
 
 export const cloudModelStore = createStore<CloudModelStore>()(
@@ -43,7 +46,10 @@ export const cloudModelStore = createStore<CloudModelStore>()(
       async fetchCloudModels(force = false) {
         const { models, source, lastFetchedAt } = get();
         if (!force && models.length > 0 && lastFetchedAt > 0) {
-          const isFresh = source === 'server' && Date.now() - lastFetchedAt < CLOUD_MODELS_FRESH_MS;
+          const isFresh =
+            source === 'server' &&
+            Date.now() - lastFetchedAt < CLOUD_MODELS_FRESH_MS &&
+            askedLanguage === languageOfTexts();
           // Use the old list until the new one arrives.
           if (!isFresh) void get().fetchCloudModels(true);
           return models;
@@ -84,6 +90,7 @@ export function useCloudModelStore<Selected>(select: (state: CloudModelStore) =>
 
 async function updateCatalogue(): Promise<CloudModel[]> {
   const { setState: set, getState: get } = cloudModelStore;
+  askedLanguage = languageOfTexts();
   set({ error: null, ...(get().models.length === 0 && { status: 'loading' }) });
   try {
     const answer: unknown = await cloudGet(
