@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../account/auth-store.ts';
+import { i18n } from '../texts/translation.ts';
+import { cloudGet } from './cloud.ts';
 import { getConnectionConfig, setConnectionConfig } from './connection.ts';
 import { localEventStream } from './event-stream.ts';
 import { localDelete, localGet, localPost } from './local-backend.ts';
@@ -49,6 +51,15 @@ test('each request says who asks, and learns the session from the answer', async
     'X-Channel': 'other',
     'Content-Type': 'application/json',
   });
+});
+
+test('both services are asked in the language of the page', async () => {
+  await i18n.changeLanguage('de');
+  await localGet('/runs');
+  await cloudGet('/api/v1/mcp/users');
+  await i18n.changeLanguage('en-US');
+  await cloudGet('/api/v1/mcp/users');
+  expect(asked.map(({ headers }) => headers['Accept-Language'])).toEqual(['de', 'de', 'en-US']);
 });
 
 test('an id stays one part of the path', async () => {
