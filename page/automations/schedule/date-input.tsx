@@ -1,7 +1,10 @@
 import { CalendarDays } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input, type InputProps } from '#page/kit/components/input.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
+import { Calendar, focusDay } from './calendar.tsx';
 import { readDate, writeDate } from './written-date.ts';
 
 interface DateInputProps
@@ -18,46 +21,50 @@ export function DateInput({ value, min, onChange, state, ...field }: DateInputPr
   /** What is being typed, or can't be understood. */
   const [draft, setDraft] = useState<string | null>(null);
   const [isTyping, setIsTyping] = useState(false);
-  const calendar = useRef<HTMLInputElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
   const isInvalid = Boolean(draft) && !isTyping;
 
   function choose(date: string): void {
     setDraft(null);
+    setIsOpen(false);
     onChange(date);
   }
 
   return (
-    <div className="relative">
-      <Input
-        {...field}
-        state={isInvalid ? 'error' : state}
-        inputMode="numeric"
-        autoComplete="off"
-        placeholder={writeDate(min)}
-        value={draft ?? writeDate(value)}
-        onChange={({ target }) => {
-          setDraft(target.value);
-          onChange(readDate(target.value));
-        }}
-        onFocus={() => setIsTyping(true)}
-        onBlur={() => {
-          setIsTyping(false);
-          if (value || !draft?.trim()) setDraft(null);
-        }}
-        backIcon={<CalendarDays aria-hidden />}
-        backIconAriaLabel={t('triggers.open-calendar')}
-        onBackIconClick={() => calendar.current?.showPicker()}
-      />
-      <input
-        ref={calendar}
-        type="date"
-        aria-hidden
-        tabIndex={-1}
-        className="pointer-events-none absolute end-0 bottom-0 size-px opacity-0"
-        min={min}
-        value={value}
-        onChange={({ target }) => choose(target.value)}
-      />
-    </div>
+    <Input
+      {...field}
+      state={isInvalid ? 'error' : state}
+      autoComplete="off"
+      placeholder={writeDate(min)}
+      value={draft ?? writeDate(value)}
+      onChange={({ target }) => {
+        setDraft(target.value);
+        onChange(readDate(target.value));
+      }}
+      onFocus={() => setIsTyping(true)}
+      onBlur={() => {
+        setIsTyping(false);
+        if (value || !draft?.trim()) setDraft(null);
+      }}
+      trailingButton={
+        <Popover open={isOpen} onOpenChange={setIsOpen}>
+          <PopoverTrigger asChild>
+            <IconButton label={t('triggers.open-calendar')} buttonRadius="full">
+              <CalendarDays aria-hidden />
+            </IconButton>
+          </PopoverTrigger>
+          <PopoverContent
+            align="end"
+            className="w-fit"
+            onOpenAutoFocus={(event) => {
+              event.preventDefault();
+              focusDay(event.currentTarget as HTMLElement);
+            }}
+          >
+            <Calendar value={value} min={min} onChoose={choose} />
+          </PopoverContent>
+        </Popover>
+      }
+    />
   );
 }
