@@ -37,6 +37,15 @@ export interface Sources {
   queue(record: TaskRecord): void;
 }
 
+/** A session whose tasks are being loaded. */
+interface LoadingSession {
+  chat: ChatStore;
+  /** By task; null while the backend can't be reached. */
+  runs: Map<string, RunRecord> | null;
+  /** The tasks that couldn't be loaded. */
+  failed: Set<string>;
+}
+
 /**
  * Shows every task of a session: first what this computer knows, then what only the cloud has. Returns
  * whether that is all of them.
@@ -49,70 +58,95 @@ export async function loadSessionTasks(
   const all = await loadTaskRecords(projectId);
   const records = all.filter(({ isWaiting }) => !isWaiting);
   for (const record of all) if (record.isWaiting) sources.queue(record);
-  // Asked only now, so that it isn't older than the records.
+  // Requested only now, so that it isn't older than the records.
   const listing = sources.history();
   const runs = await sources.runs();
-  const runOf = (taskId: string) => runs?.find(({ run_id }) => run_id === taskId);
-  const failed: string[] = [];
-
-  async function show(record: TaskRecord, load: () => Promise<void>): Promise<void> {
-    try {
-      await load();
-    } catch (error) {
-      console.error(`Failed to load task ${record.taskId}:`, error);
-      failed.push(record.taskId);
-    }
-  }
-  const showRun = (record: TaskRecord, run: RunRecord) =>
-    show(record, () => loadFromJournal(chat, record, run));
-
-  // Set before the task arrives, because screens look for the active one.
-  const newest = records.findLast(({ taskId }) => runOf(taskId));
-  if (newest && !chat.getState().activeTaskId) chat.getState().setActiveTaskId(newest.taskId);
-  await Promise.all(
-    records.map((record) => {
-      const run = runOf(record.taskId);
-      if (findRecorded(record.taskId)?.chat === chat) return undefined;
-      if (run) return showRun(record, run);
-      // The backend doesn't know it, or can't be reached.
-      return record.notice && void showRecorded(chat, record);
-    }),
-  );
+  const session: LoadingSession = {
+    chat,
+    runs: runs && new Map(runs.map((run) => [run.run_id, run])),
+    failed: new Set(),
+  };
+  await showKnownTasks(session, records);
 
   const history = await listing;
   if (history) await settleWithCloud(chat, records, history.tasks ?? []);
   const listed = history ? recordsOf(projectId, history) : recordsOfRuns(projectId, runs ?? []);
+  await showListedTasks(session, listed);
+
+  beginLostTasks(session, records);
+  for (const taskId of session.failed) showUnavailable(chat, taskId, listed);
+  return runs !== null && history !== null && session.failed.size === 0;
+}
+
+/** Shows the tasks that this computer has records and journals of. */
+async function showKnownTasks(session: LoadingSession, records: TaskRecord[]): Promise<void> {
+  const { chat, runs } = session;
+  const { activeTaskId, setActiveTaskId } = chat.getState();
+  // Set before the task arrives, because screens look for the active one.
+  const newest = records.findLast(({ taskId }) => runs?.has(taskId));
+  if (newest && !activeTaskId) setActiveTaskId(newest.taskId);
   await Promise.all(
-    listed.map(({ record, task }) => {
-      if (findRecorded(record.taskId)?.chat === chat) return undefined;
-      const run = runOf(record.taskId);
-      if (run) return showRun(record, run);
-      if (runs && !record.done?.includes('end') && mayStillBegin(record)) return undefined;
-      const status = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY)
-        ? 'stopped'
-        : 'completed';
-      return show(record, () => loadFromCloud(chat, record, status));
+    records.map((record) => {
+      if (isShown(chat, record)) return undefined;
+      const run = runs?.get(record.taskId);
+      if (run) return load(session, record, () => loadFromJournal(chat, record, run));
+      // The backend doesn't know it, or can't be reached.
+      return record.notice && void showRecorded(chat, record);
     }),
   );
+}
 
+/** Shows the other tasks of the list: from their journals if there are any, or else from the cloud. */
+async function showListedTasks(session: LoadingSession, listed: ListedTask[]): Promise<void> {
+  const { chat, runs } = session;
+  await Promise.all(
+    listed.map(({ record, task }) => {
+      if (isShown(chat, record)) return undefined;
+      const run = runs?.get(record.taskId);
+      if (run) return load(session, record, () => loadFromJournal(chat, record, run));
+      // It hasn't reached the backend yet.
+      if (runs && !record.done?.includes('end') && mayStillBegin(record)) return undefined;
+      const isStopped = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
+      const status = isStopped ? 'stopped' : 'completed';
+      return load(session, record, () => loadFromCloud(chat, record, status));
+    }),
+  );
+}
+
+/** Begins tasks that never reached the backend because the page was closed, unless that is long ago. */
+function beginLostTasks({ chat, runs, failed }: LoadingSession, records: TaskRecord[]): void {
+  if (!runs) return;
   for (const record of records) {
     const { taskId } = record;
-    const isKnown = findRecorded(taskId)?.chat === chat || isTaskDeleted(taskId);
-    // The page was closed before the task reached the backend.
-    if (!isKnown && runs && !hasTaskStream(taskId) && !failed.includes(taskId)) {
-      if (mayStillBegin(record)) {
-        showRecorded(chat, record);
-        beginUnsent(chat, record).catch((error) =>
-          console.error(`Failed to begin task ${taskId} after all:`, error),
-        );
-        continue;
-      }
+    const isKnown = isShown(chat, record) || isTaskDeleted(taskId);
+    if (isKnown || hasTaskStream(taskId) || failed.has(taskId)) continue;
+    if (mayStillBegin(record)) {
+      showRecorded(chat, record);
+      beginUnsent(chat, record).catch((error) =>
+        console.error(`Failed to begin task ${taskId} after all:`, error),
+      );
+    } else {
       const notice = { text: translate('chat.run-no-final-response'), isFailure: true };
       showRecorded(chat, { ...record, notice });
     }
   }
-  for (const taskId of failed) showUnavailable(chat, taskId, listed);
-  return runs !== null && history !== null && failed.length === 0;
+}
+
+function isShown(chat: ChatStore, { taskId }: TaskRecord): boolean {
+  return findRecorded(taskId)?.chat === chat;
+}
+
+async function load(
+  { failed }: LoadingSession,
+  { taskId }: TaskRecord,
+  read: () => Promise<void>,
+): Promise<void> {
+  try {
+    await read();
+  } catch (error) {
+    console.error(`Failed to load task ${taskId}:`, error);
+    failed.add(taskId);
+  }
 }
 
 async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunRecord): Promise<void> {
