@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredHistory } from '#api/cloud.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
 import { findRecorded } from '../chat/task/recorded-tasks.ts';
+import { runProjectionStore } from '../events/index.ts';
+import { deleteTask } from './delete-task.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 
 let services: RunServices;
@@ -41,6 +44,23 @@ test('the latest run that was cut off is offered, unless it belongs elsewhere', 
   runs = [interrupted('cloud', { updated_at: 3000, origin: 'cloud_restore' })];
   await refreshRuns(PROJECT);
   expect(findInterruptedRun(PROJECT)).toBeNull();
+});
+
+test('a run whose task was deleted is not offered', async () => {
+  await services.begin();
+  const taskId = services.chat.getState().activeTaskId ?? '';
+  runs = [interrupted(taskId, { updated_at: 3500 })];
+  expect((await offered()).runId).toBe(taskId);
+  const told = vi.fn();
+  const stop = runProjectionStore.subscribeProject(PROJECT, told);
+  await deleteTask({ task_id: taskId, project_id: PROJECT } as StoredHistory);
+  stop();
+  expect(told).toHaveBeenCalled();
+  expect(findInterruptedRun(PROJECT)?.runId).not.toBe(taskId);
+  // As after a reload, when only the record of the deletion is left.
+  runs = [interrupted(taskId, { updated_at: 3500, version: 9 })];
+  await refreshRuns(PROJECT);
+  expect(findInterruptedRun(PROJECT)?.runId).not.toBe(taskId);
 });
 
 test('a run is resumed in its own task, and offered again when that fails', async () => {

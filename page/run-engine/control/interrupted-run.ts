@@ -5,13 +5,16 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import { changeTaskRecord } from '../transcript/task-records.ts';
+import { changeTaskRecord, isTaskDeleted } from '../transcript/task-records.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 
 /** The session's latest run that was cut off, when it can be taken up again on this computer. */
 export function findInterruptedRun(projectId: string): RunSummary | null {
-  const run = runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'interrupted');
+  const run = runProjectionStore.getLatestRun(
+    projectId,
+    ({ runId, status }) => status === 'interrupted' && !isTaskDeleted(runId),
+  );
   return run?.latestAttempt && run.origin !== 'cloud_restore' ? run : null;
 }
 

@@ -1,5 +1,6 @@
 import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { runProjectionStore } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
 // Shows on this page what the cloud has taken, whichever tab has asked for it.
@@ -47,6 +48,8 @@ export function forgetTask(
       return tasks.length > 0 ? { ...session, tasks, task_count: tasks.length, total_tokens } : [];
     }),
   );
+  // If it was interrupted, it must not be offered for resuming any more.
+  runProjectionStore.expectStatus(projectId, taskId, 'cancelled');
   const chat = get().getActiveChatStore(projectId)?.getState();
   if (!chat?.tasks[taskId]) return;
   chat.removeTask(taskId);
