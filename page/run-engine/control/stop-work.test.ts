@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
-import { continueTask, pauseTask, stopSession, stopTask } from './stop-work.ts';
+import { continueTask, forceStop, pauseTask, stopSession, stopTask } from './stop-work.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
@@ -60,6 +60,20 @@ test('a failed pause is undone, unless the task has ended meanwhile', async () =
   await services.lastStream().send('end', 'Done');
   await refused;
   expect(services.task().status).toBe('finished');
+});
+
+test('a session is stopped while the user looks at an earlier task', async () => {
+  const { create, updateTask } = services.chat.getState();
+  updateTask(create('earlier'), { status: 'finished' });
+  await stopSession(PROJECT);
+  expect(services.requestsTo(REQUEST).map(({ body }) => body?.action)).toEqual(['stop']);
+  expect(services.task(taskId).status).toBe('finished');
+
+  await services.begin();
+  const laterId = services.chat.getState().activeTaskId ?? '';
+  services.chat.getState().setActiveTaskId('earlier');
+  await forceStop(PROJECT);
+  expect(services.task(laterId).status).toBe('finished');
 });
 
 test('a task that is still being prepared never reaches the backend', async () => {

@@ -43,28 +43,38 @@ function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
 /** Ends all that works in the session. Fails when the backend can't be told, and then the agents go on. */
 export async function stopSession(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
-  const task = activeTaskOf(chat);
-  const isAtWork = task
-    ? task.status === 'running' || task.status === 'pause' || task.isPending
-    : await isBackendAtWork(projectId);
+  const taskId = findTask(
+    chat,
+    ({ status, isPending }) => status === 'running' || status === 'pause' || isPending,
+  );
+  const isAtWork = taskId || (!activeTaskOf(chat) && (await isBackendAtWork(projectId)));
   if (!isAtWork) return;
-  const { activeTaskId, endTask } = chat?.getState() ?? {};
-  const isPrepared = activeTaskId && isBeingSent(activeTaskId, task);
-  if (isPrepared) endTask?.(activeTaskId);
+  const { tasks, endTask } = chat?.getState() ?? {};
+  const isPrepared = taskId && isBeingSent(taskId, tasks?.[taskId]);
+  if (isPrepared) endTask?.(taskId);
   try {
     await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
   } catch (error) {
     if (!isPrepared || !isNotFound(error)) throw error;
   }
-  if (activeTaskId && !isPrepared) endTask?.(activeTaskId);
+  if (taskId && !isPrepared) endTask?.(taskId);
+}
+
+/** Finds the task that is at work, which needn't be the one that the user looks at. */
+function findTask(
+  chat: ChatStore | null,
+  isAtWork: (task: ChatTask) => boolean,
+): string | undefined {
+  const tasks = Object.entries(chat?.getState().tasks ?? {});
+  return tasks.find(([, task]) => !task.type && isAtWork(task))?.[0];
 }
 
 /** Ends the session's task even if its agents don't respond. The next message starts afresh. */
 export async function forceStop(projectId: string): Promise<void> {
   await localDelete(at('/chat/{projectId}', { projectId }));
   const chat = getProjectStore().getActiveChatStore(projectId);
-  const { activeTaskId, endTask } = chat?.getState() ?? {};
-  if (activeTaskId && isTaskBusy(activeTaskOf(chat))) endTask?.(activeTaskId);
+  const taskId = findTask(chat, isTaskBusy);
+  if (taskId) chat?.getState().endTask(taskId);
 }
 
 /** Its run may have been started before this page was loaded. */
