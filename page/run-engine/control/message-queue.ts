@@ -15,7 +15,7 @@ import { executionTaskId, isBegun, withdrawExecution } from './execution-message
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './skip-task.ts';
-import { isTaskBusy } from './task-state.ts';
+import { findTaskAtWork } from './task-state.ts';
 
 /** From then on it is sent after a reload too. The backend keeps only the paths of its files. */
 export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<void> {
@@ -88,14 +88,12 @@ const stoppedTaskIds = new Set<string>();
 /** Sends the message before the others, and ends the running task for it. Returns whether there was one. */
 export async function sendQueuedNow(projectId: string, requestId: string): Promise<boolean> {
   const chat = getProjectStore().getActiveChatStore(projectId);
-  const taskId = chat?.getState().activeTaskId ?? '';
-  const isInTheWay = () => isTaskBusy(chat?.getState().tasks[taskId]);
-  const wasInTheWay = isInTheWay();
+  const taskId = findTaskAtWork(chat);
   try {
     await prioritizeFollowUpRequest(projectId, requestId);
     getProjectStore().prioritizeQueuedMessage(projectId, requestId);
     reopenSession(projectId);
-    if (!wasInTheWay || !isInTheWay() || stoppedTaskIds.has(taskId)) return false;
+    if (!taskId || findTaskAtWork(chat) !== taskId || stoppedTaskIds.has(taskId)) return false;
     stoppedTaskIds.add(taskId);
     await skipTask(projectId).catch((error) => {
       stoppedTaskIds.delete(taskId);

@@ -195,6 +195,18 @@ test('"Send now" ends the running task once, however often it is clicked', async
   expect(waiting()).toEqual(['One']);
 });
 
+test('"Send now" ends the running task while the user looks at an earlier one', async () => {
+  changeShown({ status: 'running', messages: [userMessage('Write a report')] });
+  const { create, updateTask } = services.chat.getState();
+  updateTask(create('earlier'), FINISHED);
+  const taskId = queue('One');
+  services.answer(`POST /projects/${PROJECT}/follow-ups/${taskId}/send-now`, () =>
+    Response.json({ request_id: taskId, content: 'One' }),
+  );
+  expect(await sendQueuedNow(PROJECT, taskId)).toBe(true);
+  expect(services.requestsTo(`POST ${SKIP}`)).toHaveLength(1);
+});
+
 test('a removed message is cancelled where it came from, and stays when that fails', async () => {
   reportExecutionsToCloud();
   changeShown({ status: 'running' });

@@ -9,7 +9,7 @@ import { getProjectStore } from '../projects/project-store.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { skipTask } from './skip-task.ts';
-import { isTaskBusy } from './task-state.ts';
+import { findTaskAtWork } from './task-state.ts';
 
 /** A task of the session that the user looks at. */
 export interface ShownTask {
@@ -43,7 +43,7 @@ function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
 /** Ends all that works in the session. Fails when the backend can't be told, and then the agents go on. */
 export async function stopSession(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
-  const taskId = findTask(
+  const taskId = findTaskAtWork(
     chat,
     ({ status, isPending }) => status === 'running' || status === 'pause' || isPending,
   );
@@ -60,20 +60,11 @@ export async function stopSession(projectId: string): Promise<void> {
   if (taskId && !isPrepared) endTask?.(taskId);
 }
 
-/** Finds the task that is at work, which needn't be the one that the user looks at. */
-function findTask(
-  chat: ChatStore | null,
-  isAtWork: (task: ChatTask) => boolean,
-): string | undefined {
-  const tasks = Object.entries(chat?.getState().tasks ?? {});
-  return tasks.find(([, task]) => !task.type && isAtWork(task))?.[0];
-}
-
 /** Ends the session's task even if its agents don't respond. The next message starts afresh. */
 export async function forceStop(projectId: string): Promise<void> {
   await localDelete(at('/chat/{projectId}', { projectId }));
   const chat = getProjectStore().getActiveChatStore(projectId);
-  const taskId = findTask(chat, isTaskBusy);
+  const taskId = findTaskAtWork(chat);
   if (taskId) chat?.getState().endTask(taskId);
 }
 

@@ -1,3 +1,4 @@
+import type { ChatStore } from '../chat/chat-state.ts';
 import { hasTaskFailed, hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
 import type { ChatMessage, ChatTask } from '../chat/task/task-types.ts';
 import { runProjectionStore } from '../events/index.ts';
@@ -20,8 +21,16 @@ export function isSessionBusy(projectId: string): boolean {
   const isAtWork = () =>
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;
   if (historyLoadingProjectIds[projectId] && isAtWork()) return true;
-  const tasks = Object.values(getActiveChatStore(projectId)?.getState().tasks ?? {});
-  return tasks.some((task) => isTaskBusy(task) && !task.type);
+  return findTaskAtWork(getActiveChatStore(projectId)) !== undefined;
+}
+
+/** Returns the id of the session's busy task, which needn't be the one that the user looks at. */
+export function findTaskAtWork(
+  chat: ChatStore | null,
+  isAtWork: (task: ChatTask) => boolean = isTaskBusy,
+): string | undefined {
+  const tasks = Object.entries(chat?.getState().tasks ?? {});
+  return tasks.find(([, task]) => isAtWork(task) && !task.type)?.[0];
 }
 
 /** The question that the task shows, and whose answer it is waiting for. */
