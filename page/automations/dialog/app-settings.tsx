@@ -53,7 +53,7 @@ export function AppSettings({ form, onChange, onFaults, trigger, isSaving }: App
     <div className="flex flex-col gap-ds-16">
       <div className="flex items-center gap-ds-8 font-semibold text-ds-text-base">
         {app.icon}
-        {app.name} {t('triggers.dynamic.configuration')}
+        {t('triggers.dynamic.app-configuration', { app: app.name })}
         {!trigger && (
           <Button
             type="button"

@@ -90,6 +90,7 @@ export function InputSelect({
             aria-expanded={isOpen}
             aria-controls={isOpen ? listId : undefined}
             aria-activedescendant={isOpen && active >= 0 ? `${listId}-${active}` : undefined}
+            inputMode="numeric"
             autoComplete="off"
             value={draft ?? options.find((option) => option.value === value)?.label ?? value}
             onChange={({ target }) => {

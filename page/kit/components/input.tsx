@@ -49,6 +49,7 @@ export function Input({
   const id = useId();
   const noteId = `${id}-note`;
   const fieldId = attributes.id ?? id;
+  const isNumeric = attributes.type === 'number' || attributes.inputMode === 'numeric';
   const drawnState = disabled ? 'disabled' : state;
   const look = resolveInputStateStyles(drawnState);
   const { placeholderClass, compositionHandlers } = useCompositionPlaceholder({
@@ -76,7 +77,8 @@ export function Input({
           </span>
         )}
         <input
-          dir="auto"
+          // A number alone has no direction: it stands where the page's texts begin.
+          dir={isNumeric ? undefined : 'auto'}
           aria-invalid={state === 'error' || undefined}
           aria-required={required || undefined}
           aria-describedby={note ? noteId : undefined}
