@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { MemoryScopeSummary } from '#api/memory.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -186,17 +187,21 @@ function useDirectory(scopeType: DirectoryType) {
     };
   }, [scopeType, ids]);
 
+  const { t } = useTranslation();
   const rows = useMemo(() => {
     const summaryOf = new Map(found?.summaries?.map((one) => [one.scope_id, one]));
     return scopes.map((scope): DirectoryRow => {
       const { entry_count = 0, scope_state } = summaryOf.get(scope.scopeId) ?? {};
+      const { name, parentName } = scope;
       return {
         ...scope,
+        name: scopeType === 'space' ? spaceDisplayName(name, t) : name,
+        ...(parentName && { parentName: spaceDisplayName(parentName, t) }),
         noteCount: entry_count,
         tokens: scope_state?.current_token_count ?? 0,
         limit: scope_state?.token_limit ?? 0,
       };
     });
-  }, [scopes, found]);
+  }, [scopes, found, scopeType, t]);
   return { rows, loading: !found, hasFailed: found?.summaries === null };
 }

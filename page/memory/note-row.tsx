@@ -40,12 +40,13 @@ export const NoteRow = memo(function NoteRow({
 }: NoteRowProps) {
   const { t } = useTranslation();
   const { memory_id: id, content, created_by, confirmed_by_user, pinned_by_user } = entry;
+  const creator = created_by === 'user' ? t('setting.memory-source-user') : created_by;
   const isArchived = Boolean(entry.deleted_at);
   const isEdited = editedText !== undefined;
   const facts = [
     kindLabel(entry.kind, t),
     t(confirmed_by_user ? 'setting.memory-confirmed-by-you' : 'setting.memory-unconfirmed'),
-    t('setting.memory-source', { source: created_by }),
+    t('setting.memory-source', { source: creator }),
     ...(isArchived ? [t('setting.memory-archived')] : []),
   ];
   const act = (change: (note: MemoryEntry) => Promise<unknown>) =>
@@ -77,7 +78,7 @@ export const NoteRow = memo(function NoteRow({
         <p
           title={t('setting.memory-entry-source-title', {
             trust: trustLabel(entry, t),
-            creator: created_by,
+            creator,
           })}
           className="truncate text-ds-ink-muted-default text-ds-text-meta"
         >

@@ -93,7 +93,7 @@ export function Input({
           className={joinClassNames(
             // Covers the padding of the box too, so that a click anywhere in it focuses the field.
             '-ms-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent ps-3 outline-none disabled:cursor-not-allowed',
-            'text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
+            'placeholder-shown:text-ellipsis text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
             leadingIcon && 'ps-9',
             !backIcon && !trailingButton && '-me-3 pe-3',
             placeholderClass,

@@ -1,6 +1,7 @@
 import { Blocks } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
@@ -40,7 +41,10 @@ export default function SkillListSidebar({
     >
       <SidebarList items={listed} idOf={({ id }) => id}>
         {(entry) => {
-          const name = entry.kind === 'space' ? `${entry.name} · ${entry.spaceName}` : entry.name;
+          const name =
+            entry.kind === 'space'
+              ? `${entry.name} · ${spaceDisplayName(entry.spaceName, t)}`
+              : entry.name;
           const isSelected = entry.id === selectedSkillId;
           return (
             <SidebarNavItem

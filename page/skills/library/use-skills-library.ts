@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -71,7 +72,7 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
       ...spaceFailures.map((failure) =>
         failure === 'signed-out'
           ? t('agents.library-sign-in')
-          : t('agents.library-space-load-failed', { name: failure.spaceName }),
+          : t('agents.library-space-load-failed', { name: spaceDisplayName(failure.spaceName, t) }),
       ),
     ],
     [hasGlobalFailure, spaceFailures, t],

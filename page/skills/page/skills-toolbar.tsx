@@ -1,6 +1,7 @@
 import { Bell, Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
@@ -78,7 +79,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
           onChange={(value) => filter.set('skillSpace', value)}
           options={[
             { id: 'all', label: t('agents.library-all-spaces') },
-            ...spaces.map(({ id, name }) => ({ id, label: name })),
+            ...spaces.map(({ id, name }) => ({ id, label: spaceDisplayName(name, t) })),
           ]}
         />
       )}
