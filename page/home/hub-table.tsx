@@ -11,7 +11,7 @@ import {
 import { ItemMenu, isOnItem, type MenuAction, useItemMenu } from './item-menu.tsx';
 
 const ROW_HEIGHT = 44;
-const MINOR_CLASS = '@max-[780px]:hidden';
+const ROOM_CLASSES = { wide: '@max-[780px]:hidden', narrow: '@min-[780px]:hidden' };
 
 /** A column beside the name, which takes the space that is left. */
 export interface HubColumn<Item> {
@@ -20,8 +20,8 @@ export interface HubColumn<Item> {
   width: number;
   /** Figures and times stand at the end of their column. */
   isAtEnd?: boolean;
-  /** Left out in narrow windows, which show the rest whole. */
-  isMinor?: boolean;
+  /** Left out in windows of the other kind. Narrow ones show the rest whole. */
+  onlyIn?: keyof typeof ROOM_CLASSES;
   /** Whether only screen readers get the header. */
   isHeaderHidden?: boolean;
   show: (item: Item) => ReactNode;
@@ -64,12 +64,14 @@ export function HubTable<Item>({
     >
       <colgroup>
         <col />
-        {columns.map(({ header, width, isMinor, isHeaderHidden }) => (
+        {columns.map(({ header, width, onlyIn, isHeaderHidden }) => (
           <col
             key={header}
-            className={isMinor ? MINOR_CLASS : undefined}
+            className={onlyIn && ROOM_CLASSES[onlyIn]}
             // Some languages need more room for the header than for what stands below it.
-            style={{ width: isHeaderHidden ? width : `max(${width}px, ${header.length + 2}ch)` }}
+            style={{
+              width: isHeaderHidden ? width : `max(${width}px, ${widthInDigits(header) + 2}ch)`,
+            }}
           />
         ))}
       </colgroup>
@@ -78,14 +80,14 @@ export function HubTable<Item>({
           <TableHead scope="col" className="truncate ps-3 text-ds-text-meta">
             {t('layout.home-list-name')}
           </TableHead>
-          {columns.map(({ header, isAtEnd, isMinor, isHeaderHidden }) => (
+          {columns.map(({ header, isAtEnd, onlyIn, isHeaderHidden }) => (
             <TableHead
               key={header}
               scope="col"
               className={joinClassNames(
                 'truncate text-ds-text-meta',
                 isAtEnd && 'text-end',
-                isMinor && MINOR_CLASS,
+                onlyIn && ROOM_CLASSES[onlyIn],
               )}
             >
               <span className={isHeaderHidden ? 'sr-only' : undefined}>{header}</span>
@@ -98,6 +100,11 @@ export function HubTable<Item>({
       </WindowedTableBody>
     </Table>
   );
+}
+
+/** Chinese, Japanese and Korean characters are as wide as two digits. */
+function widthInDigits(text: string): number {
+  return text.replace(/[\u1100-\uffff]/g, '00').length;
 }
 
 interface HubRowProps<Item>
@@ -150,13 +157,13 @@ function HubRow<Item>({
           />
         </div>
       </TableCell>
-      {columns.map(({ header, isAtEnd, isMinor, show }) => (
+      {columns.map(({ header, isAtEnd, onlyIn, show }) => (
         <TableCell
           key={header}
           className={joinClassNames(
             'truncate py-0 text-ds-ink-muted-default text-ds-text-base',
             isAtEnd && 'text-end tabular-nums',
-            isMinor && MINOR_CLASS,
+            onlyIn && ROOM_CLASSES[onlyIn],
           )}
         >
           {show(item)}

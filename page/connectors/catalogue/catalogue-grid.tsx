@@ -162,10 +162,10 @@ function Card({ icon, name, marks, description, isConnected, onChoose }: CardPro
     >
       {icon}
       <span className="flex min-w-0 flex-1 flex-col gap-0.5">
-        <span className="flex items-center gap-ds-6">
+        <span className="flex flex-wrap items-center gap-x-ds-6">
           <span
             dir="auto"
-            className="truncate font-semibold text-ds-ink-default-default text-ds-text-base"
+            className="max-w-full truncate font-semibold text-ds-ink-default-default text-ds-text-base"
           >
             {name}
           </span>

@@ -51,7 +51,8 @@ export function formatTimeUnit(count: number, unit: TimeUnit, minimumIntegerDigi
   return formatNumber(count, {
     style: 'unit',
     unit,
-    unitDisplay: 'narrow',
+    // The narrow units of Japanese are English letters.
+    unitDisplay: languageOfTexts() === 'ja' ? 'short' : 'narrow',
     minimumIntegerDigits,
     maximumFractionDigits: 1,
   });

@@ -1,7 +1,8 @@
-import { LayoutGrid } from 'lucide-react';
+import { ArrowRight, LayoutGrid } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { spaceTagLabel } from '#page/foundation/spaces/space-kinds.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
@@ -19,7 +20,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     {
       header: t('layout.home-list-type'),
       width: 112,
-      isMinor: true,
+      onlyIn: 'wide',
       show: ({ space }) => spaceTagLabel(space, t),
     },
     {
@@ -38,7 +39,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       header: t('layout.triggers'),
       width: 104,
       isAtEnd: true,
-      isMinor: true,
+      onlyIn: 'wide',
       show: ({ figures }) => (figures ? formatCompactCount(figures.automations) : '—'),
     },
     {
@@ -52,10 +53,23 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       width: 172,
       isAtEnd: true,
       isHeaderHidden: true,
+      onlyIn: 'wide',
       show: ({ space }) => (
         <Button variant="ghost" size="sm" onClick={() => openWorkspace(space.id)}>
           {t('layout.open-workspace')}
         </Button>
+      ),
+    },
+    {
+      header: t('layout.open-workspace'),
+      width: 48,
+      isAtEnd: true,
+      isHeaderHidden: true,
+      onlyIn: 'narrow',
+      show: ({ space }) => (
+        <TooltipButton label={t('layout.open-workspace')} onClick={() => openWorkspace(space.id)}>
+          <ArrowRight aria-hidden className="rtl:-scale-x-100" />
+        </TooltipButton>
       ),
     },
   ];
