@@ -95,9 +95,6 @@ function Box({ text = '', files = [], inputProps, ...props }: BoxProps) {
       inputProps={{
         ...{ value, onChange, onFilesChange, textareaRef },
         files: attached,
-        allowDragDrop: true,
-        onAddFile: () =>
-          onFilesChange([...attached, ...FILES.slice(attached.length, attached.length + 1)]),
         onSend: () => onChange(''),
         onPauseTask() {},
         onResumeTask() {},

@@ -6,10 +6,8 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusIfFree } from '#page/kit/focus-at-end.ts';
-import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
-import { chooseFiles } from '../chat/composer/attachments/choose-files.ts';
 import { BottomBox } from '../chat/composer/bottom-box.tsx';
 import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
 import { useSkillPrompt } from '../chat/link-parameters.ts';
@@ -76,14 +74,9 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
             onChange: (changed) => changeStartDraft({ text: changed }),
             onSend: () => void startSession(mode),
             files,
-            onFilesChange: (changed) => changeStartDraft({ files: changed }),
-            onAddFile: async () => {
-              const chosen = await chooseFiles();
-              changeStartDraft({ files: mergeAttachments(getStartDraft().files, chosen) });
-            },
+            onFilesChange: (change) => changeStartDraft({ files: change(getStartDraft().files) }),
             disabled: !hasModel || isStarting || isReadOnly,
             textareaRef: field,
-            allowDragDrop: true,
             placeholder: t(
               isReadOnly ? 'layout.spaces-legacy-readonly-hint' : 'layout.project-task-placeholder',
             ),

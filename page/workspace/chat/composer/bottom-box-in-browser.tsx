@@ -16,14 +16,6 @@ import { BottomBox } from './bottom-box.tsx';
 const sent: string[] = [];
 Object.assign(window, { sent, openSpace });
 
-const APPROVAL: ApprovalVariant = {
-  kind: 'approval',
-  header: { title: 'May I pay?' },
-  options: [],
-  onApprove() {},
-  onReject() {},
-};
-
 function openSpace(activeSpaceId: string): void {
   spaceStore.setState({ activeSpaceId });
 }
@@ -35,7 +27,14 @@ function Screen() {
   const [files, onFilesChange] = useState<ChatAttachment[]>([]);
   const textareaRef = useRef<HTMLDivElement>(null);
   const [variant, setVariant] = useState<ApprovalVariant>();
-  Object.assign(window, { files, ask: () => setVariant(APPROVAL) });
+  const approval: ApprovalVariant = {
+    kind: 'approval',
+    header: { title: 'May I pay?' },
+    options: [],
+    onApprove() {},
+    onReject: () => setVariant(undefined),
+  };
+  Object.assign(window, { files, ask: () => setVariant(approval) });
   return (
     <div className="mx-auto mt-[500px] max-w-[600px]">
       <BottomBox
@@ -44,7 +43,6 @@ function Screen() {
         sessionModeSelectInteractive
         inputProps={{
           ...{ value, onChange, files, onFilesChange, textareaRef },
-          allowDragDrop: true,
           onSend() {
             sent.push(value);
             onChange('');

@@ -114,7 +114,8 @@ test('connectors can be added to the text and removed by keyboard alone', async 
     ],
   };
   await page.keyboard.type('Ask');
-  for (const key of ['Tab', 'Enter'] as const) await page.keyboard.press(key);
+  // The first button attaches files.
+  for (const key of ['Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key);
   const row = '[role=dialog] button[aria-pressed]';
   await page.waitForSelector(row);
   const names = await page.$$eval(row, (rows) => rows.map((one) => one.textContent));
@@ -146,6 +147,37 @@ test('files dropped at the same time are all attached', async () => {
   await page.waitForFunction('files.length === 2');
   await press('Remove file: file 1.txt');
   expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
+});
+
+test('a file that arrives after an approval joins those that were attached since', async () => {
+  answers['POST /files'] = { file_id: 'late', filename: 'late.txt' };
+  // The upload takes until the test lets it go on.
+  await page.evaluate(() => {
+    const { fetch } = window;
+    window.fetch = async (...request) => {
+      window.fetch = fetch;
+      await new Promise((resolve) => Object.assign(window, { goOn: resolve }));
+      return fetch(...request);
+    };
+  });
+  const drop = () =>
+    page.$eval(FIELD, (field) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(['x'], 'any.txt'));
+      field.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    });
+  await drop();
+  await page.waitForFunction('window.goOn');
+  await page.evaluate('ask()');
+  await press('Reject');
+  await page.waitForSelector('::-p-aria(Add files or photos)');
+  answers['POST /files'] = { file_id: 'quick', filename: 'quick.txt' };
+  await drop();
+  await page.waitForFunction('files.length === 1');
+  answers['POST /files'] = { file_id: 'late', filename: 'late.txt' };
+  await page.evaluate('goOn()');
+  await page.waitForFunction('files.some(({ filePath }) => filePath === "late")');
+  expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['quick', 'late']);
 });
 
 test('a message waits for the file that was dropped just before', async () => {

@@ -7,7 +7,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
-import { useAttaching } from './attachments/use-attaching.ts';
+import { type ChangeFiles, useAttaching } from './attachments/use-attaching.ts';
 import { useFileDrop } from './attachments/use-file-drop.ts';
 import { BottomBoxHeader, type BottomBoxHeaderProps } from './bottom-box-header.tsx';
 import { ComposerToolButton } from './composer-tool-button.tsx';
@@ -30,14 +30,12 @@ export interface ComposerInputProps {
   taskControlLoading?: boolean;
   files?: ChatAttachment[];
   header?: BottomBoxHeaderProps;
-  onFilesChange?(files: ChatAttachment[]): void;
-  onAddFile?(): void;
+  onFilesChange?: ChangeFiles;
   placeholder?: string;
   /** Neither accepts text nor sends it. */
   disabled?: boolean;
   /** Receives the editable element. */
   textareaRef?: RefObject<HTMLDivElement | null>;
-  allowDragDrop?: boolean;
   connectorPanelOpen?: boolean;
   skillPanelOpen?: boolean;
   /** The button is hidden without its handler. */
@@ -57,11 +55,9 @@ export function ComposerInput({
   files = NO_FILES,
   header,
   onFilesChange,
-  onAddFile,
   placeholder,
   disabled = false,
   textareaRef,
-  allowDragDrop = false,
   connectorPanelOpen = false,
   skillPanelOpen = false,
   onToggleConnectorPanel,
@@ -71,8 +67,8 @@ export function ComposerInput({
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const { attachDropped, attachPasted, onceAttached } = useAttaching(files, onFilesChange);
-  const { isDragging, dropHandlers } = useFileDrop(allowDragDrop ? attachDropped : undefined);
+  const { attachChosen, attachDropped, attachPasted, onceAttached } = useAttaching(onFilesChange);
+  const { isDragging, dropHandlers } = useFileDrop(attachDropped);
   const hasContent = value.trim() !== '' || files.length > 0;
 
   function submit() {
@@ -116,7 +112,9 @@ export function ComposerInput({
       )}
       <AttachmentChips
         files={files}
-        onRemove={(path) => onFilesChange?.(files.filter(({ filePath }) => filePath !== path))}
+        onRemove={(path) =>
+          onFilesChange?.((attached) => attached.filter(({ filePath }) => filePath !== path))
+        }
       />
       <RichChatInput
         ref={field}
@@ -133,8 +131,8 @@ export function ComposerInput({
           icon={Paperclip}
           tooltip={t('chat.input-attach')}
           label={t('chat.input-attach-add-files-or-photos')}
-          disabled={disabled || !onAddFile}
-          onClick={onAddFile}
+          disabled={disabled}
+          onClick={() => void attachChosen()}
         />
         {onToggleConnectorPanel && (
           <ComposerToolButton

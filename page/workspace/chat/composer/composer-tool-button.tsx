@@ -8,7 +8,7 @@ interface Props {
   disabled: boolean;
   /** Whether the picker that this button opens is open. */
   isOpen?: boolean;
-  onClick: (() => void) | undefined;
+  onClick: () => void;
 }
 
 export function ComposerToolButton({ icon: Icon, tooltip, isOpen, ...button }: Props) {

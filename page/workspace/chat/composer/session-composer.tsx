@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
-import { mergeAttachments, type ShownTask } from '#page/run-engine/control/index.ts';
+import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
@@ -15,7 +15,7 @@ import {
   buildLegacyApprovalVariant,
   type ControlVariant,
 } from './approval/control-variant.ts';
-import { chooseFiles } from './attachments/choose-files.ts';
+import type { ChangeFiles } from './attachments/use-attaching.ts';
 import { BottomBox } from './bottom-box.tsx';
 import {
   findLiveAsk,
@@ -83,14 +83,9 @@ export function SessionComposer(props: Props) {
         onResumeTask: () => control('resume'),
         taskControlLoading: taskAction.isRunning,
         files: attaches,
-        onFilesChange: (files) => changeFiles(projectId, () => files),
-        onAddFile: async () => {
-          const chosen = await chooseFiles();
-          changeFiles(projectId, (files) => mergeAttachments(files, chosen));
-        },
+        onFilesChange: (change) => changeFiles(projectId, change),
         disabled: isDisabled,
         textareaRef: fieldRef,
-        allowDragDrop: true,
         placeholder: hasMessages ? t('chat.follow-up-placeholder') : undefined,
       }}
     />
@@ -115,12 +110,10 @@ function useOvertakenDraft(projectId: string): () => boolean {
   };
 }
 
-type Files = Parameters<typeof mergeAttachments>[0];
-
 /** Files belong to the next message, regardless of which task is shown by then. */
-function changeFiles(projectId: string, change: (files: Files) => Files): void {
+function changeFiles(projectId: string, change: Parameters<ChangeFiles>[0]): void {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  chat?.updateTask(chat.activeTaskId ?? '', (task) => ({ attaches: [...change(task.attaches)] }));
+  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches }) => ({ attaches: change(attaches) }));
 }
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {

@@ -1,24 +1,26 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
+import { chooseFiles } from './choose-files.ts';
 
-/** Attaches dropped and pasted files, and tells the user how it went. */
-export function useAttaching(
-  files: ChatAttachment[],
-  onFilesChange?: (files: ChatAttachment[]) => void,
-) {
+/**
+ * Changes the files of the next message. Takes a function, because uploads take a while, and other files
+ * may have been added or removed by then.
+ */
+export type ChangeFiles = (change: (files: ChatAttachment[]) => ChatAttachment[]) => void;
+
+/** Attaches files however the user gives them, and tells how it went. */
+export function useAttaching(onFilesChange?: ChangeFiles) {
   const { t } = useTranslation();
   const host = useHost();
-  const latest = useRef({ files, onFilesChange });
-  useLayoutEffect(() => {
-    latest.current = { files, onFilesChange };
-  }, [files, onFilesChange]);
+  const [pending] = useState(() => new Set<Promise<void>>());
 
-  const pending = useRef(new Set<Promise<void>>()).current;
+  const add = (attached: ChatAttachment[]) =>
+    onFilesChange?.((files) => mergeAttachments(files, attached));
 
   function attach(given: File[], how: Attach): Promise<void> {
     const attaching = attachNow(given, how).finally(() => pending.delete(attaching));
@@ -32,10 +34,7 @@ export function useAttaching(
       toast.error(result.error);
       return;
     }
-    // Other files may have been added or removed in the meantime.
-    const merged = mergeAttachments(latest.current.files, result.attached);
-    latest.current.files = merged;
-    latest.current.onFilesChange?.(merged);
+    add(result.attached);
     toast.success(t('chat.files-added', { count: result.attached.length }));
   }
 
@@ -45,6 +44,7 @@ export function useAttaching(
       if (pending.size > 0) await Promise.allSettled(pending);
       act();
     },
+    attachChosen: async () => add(await chooseFiles()),
     attachDropped: (given: File[]) =>
       attach(given, attachDroppedFiles).catch((error) => {
         console.error('[Drag-Drop] Error:', error);

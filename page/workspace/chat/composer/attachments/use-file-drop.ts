@@ -1,13 +1,13 @@
 import { type DragEvent, useRef, useState } from 'react';
 
 /** Accepts files dropped on an element and ignores everything else. */
-export function useFileDrop(onDrop: ((files: File[]) => void) | undefined) {
+export function useFileDrop(onDrop: (files: File[]) => void) {
   const [isDragging, setIsDragging] = useState(false);
   // The pointer enters a child before it leaves its parent.
   const depth = useRef(0);
 
   function handle(event: DragEvent, nextDepth: number) {
-    if (!onDrop || !event.dataTransfer.types.includes('Files')) return;
+    if (!event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
     depth.current = Math.max(0, nextDepth);
@@ -26,7 +26,7 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | undefined) {
         depth.current = 0;
         setIsDragging(false);
         const files = [...event.dataTransfer.files];
-        if (files.length > 0) onDrop?.(files);
+        if (files.length > 0) onDrop(files);
       },
     },
   };
