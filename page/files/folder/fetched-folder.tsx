@@ -1,5 +1,5 @@
 import { Download, TriangleAlert } from 'lucide-react';
-import { use, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { use, useEffect, useId, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { choosePreviewMode } from '#bridge/preview-limits.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -45,7 +45,7 @@ export default function FetchedFolder({
   const [isSourceOf, setIsSourceOf] = useState<PreviewFile | null>(null);
   const [isRailOpen, setIsRailOpen] = useState(true);
   const [closedFolders, setClosedFolders] = useState<ReadonlySet<string>>(new Set());
-  const links = useLinks(files, selected, setSelected, readFile);
+  const links = useLinks(files, setSelected, readFile);
 
   const isSource = isSourceOf === selected;
   const shown = useMemo(() => {
@@ -62,13 +62,13 @@ export default function FetchedFolder({
     [files, closedFolders],
   );
 
-  const [hasDownloadFailed, setHasDownloadFailed] = useState(false);
+  const [failedDownload, setFailedDownload] = useState<PreviewFile | null>(null);
   async function download(): Promise<void> {
     const blob = await readFile(selected).catch(() => null);
-    setHasDownloadFailed(!blob);
+    setFailedDownload(blob ? null : selected);
     if (blob) saveBlob(blob, selected.name);
   }
-  const isUnreadable = hasFailed || hasDownloadFailed;
+  const isUnreadable = hasFailed || failedDownload === selected;
 
   return (
     <div className="flex min-h-0 min-w-0 flex-1">
@@ -95,7 +95,7 @@ export default function FetchedFolder({
                 variant="secondary"
                 size="sm"
                 onClick={() => {
-                  setHasDownloadFailed(false);
+                  setFailedDownload(null);
                   retry();
                 }}
               >
@@ -121,7 +121,7 @@ export default function FetchedFolder({
           }
           onSelectFile={(file) => {
             if (file.isFolder) return;
-            setHasDownloadFailed(false);
+            setFailedDownload(null);
             setSelected(file);
           }}
         />
@@ -189,27 +189,23 @@ function blockedFile(file: PreviewFile): LoadedFile | null {
 /** What links and pictures in a text lead to: the folder's other files. */
 function useLinks(
   files: PreviewFile[],
-  selected: PreviewFile,
   select: (file: PreviewFile) => void,
   readFile: FetchedFolderProps['readFile'],
 ) {
   const surroundings = use(MarkdownContext);
-  const current = useRef(selected);
-  current.current = selected;
-  const find = useCallback(
-    (path: string) => files.find(({ relativePath }) => `/${relativePath}` === path),
-    [files],
-  );
-  return useMemo(
-    () => ({
+  return useMemo(() => {
+    const find = (path: string) => files.find(({ relativePath }) => `/${relativePath}` === path);
+    return {
       ...surroundings,
-      openFile: (path: string) => select(find(path) ?? current.current),
+      openFile(path: string) {
+        const file = find(path);
+        if (file) select(file);
+      },
       async readImage(path: string) {
         const file = find(path);
         if (!file) throw new Error(`There is no file ${path}`);
         return toDataUrl(await readFile(file));
       },
-    }),
-    [surroundings, find, select, readFile],
-  );
+    };
+  }, [surroundings, files, select, readFile]);
 }

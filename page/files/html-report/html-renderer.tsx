@@ -5,6 +5,7 @@ import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { Notice } from '../viewers/notice.tsx';
+import { UnshowableNotice } from '../viewers/unshowable-notice.tsx';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { collectExternalOrigins } from './outside-origins.ts';
 import { hasForbiddenContent, prepareReport } from './prepare-report.ts';
@@ -39,13 +40,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
     };
   }, [file, isForbidden, mustAsk, hasConsent, desktopApi]);
 
-  if (isForbidden) {
-    return (
-      <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
-        {t('folder.preview-type-unsupported')}
-      </Notice>
-    );
-  }
+  if (isForbidden) return <UnshowableNotice />;
   if (mustAsk) {
     return (
       <Notice icon={TriangleAlert} title={t('folder.html-external-content-title')}>

@@ -1,8 +1,9 @@
-import { FileImage, TriangleAlert } from 'lucide-react';
+import { FileImage } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { Notice } from './notice.tsx';
+import { UnshowableNotice } from './unshowable-notice.tsx';
 
 interface Props {
   file: LoadedFile;
@@ -12,14 +13,9 @@ const CENTRED_CLASS = 'flex min-h-0 flex-1 flex-col items-center justify-center 
 
 /** Says so when the browser can't show a file, which it only finds out by trying. */
 function useFailure(kind: string) {
-  const { t } = useTranslation();
   const [hasFailed, setHasFailed] = useState(false);
   return {
-    notice: hasFailed && (
-      <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
-        {t('folder.preview-type-unsupported')}
-      </Notice>
-    ),
+    notice: hasFailed && <UnshowableNotice />,
     onError(event: unknown) {
       console.warn(`${kind} load error:`, event);
       setHasFailed(true);

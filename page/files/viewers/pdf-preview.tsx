@@ -4,24 +4,31 @@ import { isWebMode } from '#page/foundation/host.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { Notice } from './notice.tsx';
+import { UnshowableNotice } from './unshowable-notice.tsx';
 
 export function PdfPreview({ file }: { file: LoadedFile }) {
   const { name, content = '' } = file;
   // No frame of the window may go to an outside address, so the page fetches the file.
   const mustFetch = isRemoteFile(file) && !isWebMode();
-  const [fetched, setFetched] = useState<string>();
+  /** The address of the fetched bytes; null if there are none. */
+  const [fetched, setFetched] = useState<string | null>();
   useEffect(() => {
     if (!mustFetch) return;
     const loading = new AbortController();
     let address: string | undefined;
     fetch(content, { signal: loading.signal })
       .then(async (response) => {
+        if (!response.ok) throw new Error(`HTTP ${response.status}`);
         const bytes = await response.arrayBuffer();
         if (loading.signal.aborted) return;
         address = URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' }));
         setFetched(address);
       })
-      .catch((error) => !loading.signal.aborted && console.error('Failed to load a PDF:', error));
+      .catch((error) => {
+        if (loading.signal.aborted) return;
+        console.error('Failed to load a PDF:', error);
+        setFetched(null);
+      });
     return () => {
       loading.abort();
       if (address) URL.revokeObjectURL(address);
@@ -29,6 +36,7 @@ export function PdfPreview({ file }: { file: LoadedFile }) {
   }, [mustFetch, content]);
 
   const address = mustFetch ? fetched : content;
+  if (address === null) return <UnshowableNotice />;
   if (!address) return <Notice icon={LoaderCircle} isSpinning role="status" />;
   return <iframe src={address} title={name} className="size-full min-h-0 flex-1" />;
 }
