@@ -1,4 +1,6 @@
 export { listFiles } from './folder/list-files.ts';
+export type { LineCounts } from './review/line-counts.ts';
+export { LineTotals } from './review/line-totals.tsx';
 export { useSaveEntry } from './versions/save-entry.ts';
 export type { WorkspaceSavePoint } from './versions/space-save-point.ts';
 export { SpaceVersionDialogs } from './versions/space-version-dialogs.tsx';

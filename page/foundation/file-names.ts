@@ -8,3 +8,10 @@ export function extensionOf(name: string): string {
   const [, extension = ''] = /[^.]\.([^.]+)$/.exec(name) ?? [];
   return extension.toLowerCase();
 }
+
+/** Joins them as the system does that the folder is on. `relativePath` has slashes. */
+export function joinPath(folder: string, relativePath: string): string {
+  const isWindows = folder.includes('\\') && !folder.includes('/');
+  const separator = isWindows ? '\\' : '/';
+  return folder.replace(/[\\/]+$/, '') + separator + relativePath.replaceAll('/', separator);
+}

@@ -6,7 +6,7 @@ import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SIDE_PANEL_WIDTH_CLASS } from '#page/kit/components/shell-layout.ts';
 import { buildFileTree, filterFileTree, type TreeRow, treeRows } from './file-tree.ts';
-import { FileTreeView, rowKey } from './file-tree-view.tsx';
+import { FileTreeView, treeKey } from './file-tree-view.tsx';
 
 interface Props {
   id: string;
@@ -40,12 +40,6 @@ export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Pr
     tree.onSelectFile({ name, path, relativePath: path, type: 'folder', isFolder: true });
     tree.onToggleFolder(path);
   }
-  const selectedRow = selectedFile && {
-    level: 1,
-    ...(selectedFile.isFolder
-      ? { folder: { ...selectedFile, folders: [], files: [] }, isExpanded: false }
-      : { file: selectedFile }),
-  };
 
   return (
     <aside
@@ -70,7 +64,7 @@ export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Pr
         {rows.length > 0 ? (
           <FileTreeView
             rows={rows}
-            selectedKey={selectedRow && rowKey(selectedRow)}
+            selectedKey={selectedFile && treeKey(selectedFile)}
             onToggleFolder={tree.onToggleFolder}
             onSelect={select}
           />

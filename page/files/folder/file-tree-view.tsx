@@ -21,7 +21,7 @@ const INDENT = 14;
 
 interface Props {
   rows: TreeRow[];
-  /** By `rowKey`. */
+  /** Made by `treeKey`. */
   selectedKey: string | null;
   onToggleFolder: (path: string) => void;
   onSelect: (row: TreeRow) => void;
@@ -29,8 +29,12 @@ interface Props {
   marksOf?: (file: PreviewFile) => ReactNode;
 }
 
-export function rowKey(row: TreeRow): string {
-  return 'folder' in row ? `folder:${row.folder.path}` : `file:${row.file.path}`;
+export function treeKey({ path, isFolder }: Pick<PreviewFile, 'path' | 'isFolder'>): string {
+  return `${isFolder ? 'folder' : 'file'}:${path}`;
+}
+
+function rowKey(row: TreeRow): string {
+  return treeKey('folder' in row ? { path: row.folder.path, isFolder: true } : row.file);
 }
 
 /** Draws only the rows in view, because a folder may hold tens of thousands of files. */

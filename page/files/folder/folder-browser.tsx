@@ -1,13 +1,12 @@
 import { use, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { useHost } from '#page/foundation/host.tsx';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { type PreviewFile, previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
+import { useWorkFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { fileTreePath, findMatchingFile } from './file-identity.ts';
 import { ancestorFolderPaths } from './file-tree.ts';
@@ -28,7 +27,9 @@ function Browser({ place }: { place: FolderPlace }) {
   const { t } = useTranslation();
   const railId = useId();
   const { files, isListing } = useListing(place);
-  const folderPath = useFolderPath(place);
+  const folderPath = useWorkFolder(place.space?.rootPath, place.projectId) ?? null;
+  // Previews may then read the files in it.
+  useEffect(() => (folderPath ? holdPreviewRoot(folderPath) : undefined), [folderPath]);
   const { showFile, selectedFile, ...viewer } = useFilePreview();
   const [isRailOpen, setIsRailOpen] = useState(true);
   const [expandedFolders, setExpandedFolders] = useState<ReadonlySet<string>>(new Set());
@@ -133,20 +134,4 @@ function rememberInTask(taskId: string, file: PreviewFile): void {
   const { type = '', ...rest } = file;
   const selectedFile = { ...rest, type, assetRef: undefined };
   getProjectStore().getActiveChatStore()?.getState().updateTask(taskId, { selectedFile });
-}
-
-/** The folder in which the files lie on this computer, where previews may then read them. */
-function useFolderPath({ space, projectId }: FolderPlace): string | null {
-  const { desktopApi } = useHost();
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
-  const [projectFolder, setProjectFolder] = useState<string | null>(null);
-  const rootPath = space?.rootPath;
-  useEffect(() => {
-    if (rootPath || !projectId || !email || !desktopApi) return;
-    desktopApi.getProjectFolderPath(email, projectId, userId).then(setProjectFolder, console.warn);
-  }, [rootPath, projectId, email, userId, desktopApi]);
-  const path = rootPath ?? projectFolder;
-  useEffect(() => (path ? holdPreviewRoot(path) : undefined), [path]);
-  return path;
 }

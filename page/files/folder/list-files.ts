@@ -1,6 +1,6 @@
 import type { ProjectFile } from '#api/backend.ts';
 import type { DesktopIpc } from '#bridge/contract.ts';
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, joinPath, lastSegment } from '#page/foundation/file-names.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -77,10 +77,4 @@ async function listTarget(
 function sharedFields({ filename, relativePath, size, modifiedAt }: ProjectFile) {
   const name = filename || lastSegment(relativePath);
   return { name, type: extensionOf(name), relativePath: relativePath || name, size, modifiedAt };
-}
-
-export function joinPath(root: string, relativePath: string): string {
-  const isWindows = root.includes('\\') && !root.includes('/');
-  const separator = isWindows ? '\\' : '/';
-  return root.replace(/[\\/]+$/, '') + separator + relativePath.replaceAll('/', separator);
 }

@@ -1,6 +1,7 @@
 import { FolderOpen, Globe } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { joinPath } from '#page/foundation/file-names.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { CURSOR_ICON, VSCODE_ICON } from '#page/kit/icons.ts';
@@ -10,7 +11,6 @@ import type { LoadedFile } from '../preview/loaded-file.ts';
 import { openAddress } from '../preview/open-address.ts';
 import type { OpenInAction } from '../viewers/panel-props.ts';
 import { downloadFile } from './download-file.ts';
-import { joinPath } from './list-files.ts';
 
 const FILE_MANAGERS = {
   darwin: { folder: 'folder.open-in-finder', file: 'folder.show-in-finder' },

@@ -11,9 +11,9 @@ import { fileTreePath } from '../folder/file-identity.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import { openAddress } from '../preview/open-address.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
+import { useSessionFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { Notice } from '../viewers/notice.tsx';
-import { useSessionFolder } from './session-folder.ts';
 
 interface Props {
   file: FileTab['file'];

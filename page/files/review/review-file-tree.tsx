@@ -13,7 +13,7 @@ import {
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { buildFileTree, type TreeRow, treeRows } from '../folder/file-tree.ts';
-import { FileTreeView } from '../folder/file-tree-view.tsx';
+import { FileTreeView, treeKey } from '../folder/file-tree-view.tsx';
 import type { ReviewFile } from './review-file.ts';
 import { STATUSES, StatusLetter } from './status-letter.tsx';
 
@@ -128,7 +128,7 @@ export function ReviewFileTree({
         {rows.length > 0 ? (
           <FileTreeView
             rows={rows}
-            selectedKey={selectedId ? `file:${selectedId}` : null}
+            selectedKey={selectedId ? treeKey({ path: selectedId }) : null}
             onToggleFolder={toggleFolder}
             onSelect={select}
             marksOf={({ path }) => (

@@ -1,16 +1,11 @@
-import { useMemo, useSyncExternalStore } from 'react';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { shallow } from 'zustand/shallow';
+import { type Tasks, usePreviewedTasks } from '../previewed-tasks.ts';
 import { collectVisibleTaskFiles } from '../task-files.ts';
 import { collectTaskFilePaths } from './local-changes.ts';
 
-type Tasks = Record<string, ChatTask>;
-const NO_TASKS: Tasks = {};
-
 /** The newest run of the session whose preview is shown; empty when there is none. */
 export function useLatestTaskId(): string {
-  return useTasks(findLatestTaskId);
+  return usePreviewedTasks(findLatestTaskId);
 }
 
 function findLatestTaskId(tasks: Tasks): string {
@@ -22,18 +17,10 @@ function findLatestTaskId(tasks: Tasks): string {
   );
 }
 
-/** The local files that a run has listed. The same list stays the same object. */
+/** The local files that a run has listed. */
 export function useTaskFilePaths(runId: string): string[] {
-  const paths = useTasks((tasks) =>
-    JSON.stringify(collectTaskFilePaths(collectVisibleTaskFiles(tasks[runId]))),
+  return usePreviewedTasks(
+    (tasks) => collectTaskFilePaths(collectVisibleTaskFiles(tasks[runId])),
+    shallow,
   );
-  return useMemo(() => JSON.parse(paths), [paths]);
-}
-
-/** Reads a text from the session's tasks. */
-function useTasks(read: (tasks: Tasks) => string): string {
-  const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
-  const chat = useProjectStore((state) => state.projects[projectId ?? '']?.chat);
-  const subscribe = useMemo(() => chat?.subscribe ?? (() => () => {}), [chat]);
-  return useSyncExternalStore(subscribe, () => read(chat?.getState().tasks ?? NO_TASKS));
 }

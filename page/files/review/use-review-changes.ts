@@ -14,7 +14,7 @@ import {
   reviewTargetKey,
 } from '#page/foundation/tabs/preview-tabs.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { useSessionFolder } from '../panel/session-folder.ts';
+import { useSessionFolder } from '../session-folder.ts';
 import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { readLocalSides } from './read-sides.ts';
 import type { ReviewFile } from './review-file.ts';

@@ -1,10 +1,7 @@
-import { useMemo, useSyncExternalStore } from 'react';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { SINGLE_AGENT_NAME } from '#page/run-engine/transcript/folds/agent-names.ts';
+import { type Tasks, usePreviewedTasks } from '../previewed-tasks.ts';
 
 /** What one agent's commands wrote while it worked on one subtask. */
 export interface AgentTerminalStream {
@@ -16,9 +13,7 @@ export interface AgentTerminalStream {
 }
 
 /** The oldest task first, each in the order of its plan. */
-export function collectAgentTerminalStreams(
-  tasks: Record<string, ChatTask>,
-): AgentTerminalStream[] {
+export function collectAgentTerminalStreams(tasks: Tasks): AgentTerminalStream[] {
   return Object.entries(tasks).flatMap(([taskId, { taskAssigning }]) =>
     taskAssigning.flatMap((agent) =>
       agent.tasks.flatMap(({ id, content, status, terminal: lines }) =>
@@ -49,22 +44,9 @@ interface StreamsOptions {
 
 /** The streams of the session whose preview is shown. */
 export function useAgentTerminalStreams({ trackOutput = true }: StreamsOptions = {}) {
-  const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
-  const chat = useProjectStore((state) => state.projects[projectId ?? '']?.chat ?? null);
-  const followed = useMemo(() => follow(chat, trackOutput), [chat, trackOutput]);
-  return useSyncExternalStore(followed.subscribe, followed.get);
-}
-
-function follow(chat: ChatStore | null, trackOutput: boolean) {
-  let streams: AgentTerminalStream[] = [];
-  return {
-    get(): AgentTerminalStream[] {
-      const current = collectAgentTerminalStreams(chat?.getState().tasks ?? {});
-      if (!sameAgentTerminalStreams(streams, current, trackOutput)) streams = current;
-      return streams;
-    },
-    subscribe: (listener: () => void) => chat?.subscribe(listener) ?? (() => {}),
-  };
+  return usePreviewedTasks(collectAgentTerminalStreams, (before, now) =>
+    sameAgentTerminalStreams(before, now, trackOutput),
+  );
 }
 
 function sameAgentTerminalStreams(

@@ -6,7 +6,7 @@ import type { TerminalTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { useCopying } from '#page/kit/copying.ts';
-import { useSessionFolder } from '../panel/session-folder.ts';
+import { useSessionFolder } from '../session-folder.ts';
 import { Notice } from '../viewers/notice.tsx';
 import { AgentStreamTerminal } from './agent-stream-terminal.tsx';
 import { type AgentTerminalStream, useAgentTerminalStreams } from './agent-streams.ts';

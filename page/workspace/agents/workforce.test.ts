@@ -40,7 +40,10 @@ test('each copy of a worker gets a unique name', () => {
   const copies = duplicateWorker(duplicateWorker([own], own), own).slice(1);
   expect(copies).toMatchObject(
     ['Scout copy', 'Scout copy 2'].map((name) => ({
-      ...{ agent_id: name, name, type: name, tasks: [] },
+      agent_id: name,
+      name,
+      type: name,
+      tasks: [],
       workerInfo: { name },
     })),
   );

@@ -33,6 +33,11 @@ export function findOwnWorker(workers: OwnWorker[], { type }: TaskAgent): OwnWor
   return findAgentType(type) ? undefined : workers.find((worker) => worker.type === type);
 }
 
+/** A worker as it is stored, with the lists that a run's agents have too. */
+export function newWorker(name: string) {
+  return { agent_id: name, name, type: name, tasks: [], log: [], activeWebviewIds: [] };
+}
+
 /** Adds a copy of one worker under a name that is still free. */
 export function duplicateWorker(workers: OwnWorker[], worker: OwnWorker): OwnWorker[] {
   const taken = new Set(workers.flatMap(({ agent_id, name }) => [agent_id, name]));
@@ -44,8 +49,7 @@ export function duplicateWorker(workers: OwnWorker[], worker: OwnWorker): OwnWor
     ...workers,
     {
       ...copy,
-      ...{ agent_id: name, name, type: name },
-      ...{ tasks: [], log: [], activeWebviewIds: [] },
+      ...newWorker(name),
       ...(workerInfo && { workerInfo: { ...workerInfo, name } }),
     },
   ];

@@ -111,8 +111,10 @@ function openTasks(): OpenTask[] {
   return Object.values(getProjectStore().projects).flatMap(({ id: projectId, chat }) =>
     chat
       ? Object.entries(chat.getState().tasks).map(([taskId, task]) => ({
-          ...{ projectId, chat },
-          ...{ taskId, task },
+          projectId,
+          chat,
+          taskId,
+          task,
         }))
       : [],
   );

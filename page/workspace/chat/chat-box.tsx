@@ -62,7 +62,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const canStop = useActiveTask(
     (task) => task?.status === 'running' || (task?.status === 'pending' && task.isPending),
   );
-  const taskAction = useTaskAction(projectId);
+  const taskAction = useTaskAction();
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);

@@ -1,4 +1,3 @@
-import type { ChatState } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
 
@@ -6,9 +5,5 @@ import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
 export function useActiveTask<Selected>(
   select: (task: ChatTask | undefined) => Selected,
 ): Selected {
-  return useActiveChat((chat) => select(activeTaskOf(chat)));
-}
-
-function activeTaskOf(chat: ChatState | null): ChatTask | undefined {
-  return chat?.tasks[chat.activeTaskId ?? ''];
+  return useActiveChat((chat) => select(chat?.tasks[chat.activeTaskId ?? '']));
 }

@@ -15,9 +15,7 @@ import { showError } from '../show-error.ts';
 
 const NAME_MAX = 120;
 
-/**
- * Starts a session with what the user has written. The text is kept until the task has been sent.
- */
+/** Starts a session with what the user has written. */
 export async function startSession(mode: SessionMode): Promise<void> {
   const { text, files, isStarting } = getStartDraft();
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
@@ -54,26 +52,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
     });
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    changeStartDraft({ projectId });
-    const { text, files } = getStartDraft();
-    const showSession = () => {
-      if (!getStartDraft().projectId) return;
-      changeStartDraft({ text: '', files: [], projectId: undefined });
-      getPageTabStore().setActiveWorkspaceTab('project');
-    };
-    // From then on the session has the words, and begins after a reload too.
-    const stop = onTaskKept((record) => {
-      if (record.projectId === projectId) showSession();
-    });
-    await startFirstTask(projectId, question, mode)
-      .finally(stop)
-      .catch(async (error) => {
-        changeStartDraft({ text, files, projectId: undefined });
-        // Nothing has run in it, and the next try begins another. Kept, it says what happened.
-        await deleteSession(projectId).catch(() => {});
-        throw error;
-      });
-    showSession();
+    await handOverDraft(projectId, question, mode);
   } catch (error) {
     console.error('Failed to start task:', error);
     getPageTabStore().setActiveWorkspaceTab('workforce');
@@ -83,15 +62,31 @@ export async function startSession(mode: SessionMode): Promise<void> {
   }
 }
 
-async function startFirstTask(projectId: string, question: string, sessionMode: SessionMode) {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  if (!chat?.activeTaskId) throw new Error('No active Project chat available');
-  // A new session comes with an unused task.
-  await chat.startTask(chat.activeTaskId, {
-    preserveTaskId: true,
-    question,
-    attaches: structuredClone(getStartDraft().files),
-    projectId,
-    sessionMode,
+/** Starts the session's first task. The draft stays until the session itself keeps the message. */
+async function handOverDraft(projectId: string, question: string, mode: SessionMode) {
+  changeStartDraft({ projectId });
+  const { text, files } = getStartDraft();
+  const showSession = () => {
+    if (!getStartDraft().projectId) return;
+    changeStartDraft({ text: '', files: [], projectId: undefined });
+    getPageTabStore().setActiveWorkspaceTab('project');
+  };
+  // A task that is kept also starts after a reload.
+  const stop = onTaskKept((record) => {
+    if (record.projectId === projectId) showSession();
   });
+  try {
+    const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+    if (!chat?.activeTaskId) throw new Error('No active Project chat available');
+    // A new session comes with an unused task.
+    const start = { preserveTaskId: true, question, projectId, sessionMode: mode };
+    const attaches = structuredClone(files);
+    await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
+  } catch (error) {
+    changeStartDraft({ text, files, projectId: undefined });
+    // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
+    await deleteSession(projectId).catch(() => {});
+    throw error;
+  }
+  showSession();
 }

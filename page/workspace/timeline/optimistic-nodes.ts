@@ -32,7 +32,9 @@ export function optimisticNodes(
   const base = (name: string, runSequence: number) => ({
     id: `optimistic-${name}`,
     eventId: `optimistic-${name}`,
-    ...{ projectId, runId: taskId, runSequence },
+    projectId,
+    runId: taskId,
+    runSequence,
     createdAt: createdAt ? new Date(createdAt).toISOString() : '',
     cloudCursor: null,
     legacyStep: null,
@@ -69,7 +71,8 @@ function toMessage({ role, content, attaches }: ChatMessage, purpose: MessageNod
   return {
     kind: 'message' as const,
     role: role === 'user' ? ('user' as const) : ('assistant' as const),
-    ...{ content, purpose },
+    content,
+    purpose,
     status: 'complete' as const,
     attachments: attaches,
   };

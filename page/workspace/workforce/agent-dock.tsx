@@ -12,8 +12,8 @@ import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName, listOthers } from '../agents/workforce.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
+import { useShownTask } from '../chat/use-shown-task.ts';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
-import { useShownTask } from './use-shown-task.ts';
 import { hasWorkspace } from './workspaces.ts';
 
 const NO_AGENTS: TaskAgent[] = [];

@@ -3,10 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { getHost } from '#page/foundation/host.tsx';
 import { Dialog, DialogContent, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { StackingLevelProvider } from '#page/kit/components/surfaces.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useShownTask } from '../chat/use-shown-task.ts';
 import { AgentDock } from './agent-dock.tsx';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
-import { useShownTask } from './use-shown-task.ts';
 import { WorkspaceSwitcher } from './workspace-switcher.tsx';
 import './workforce.css';
 
@@ -22,7 +21,6 @@ interface Props {
 export default function WorkforceOverlay({ open, onClose }: Props) {
   const { t } = useTranslation();
   const task = useShownTask();
-  const taskId = useActiveChat((chat) => chat?.activeTaskId);
   const [panActions, setPanActions] = useState<PanActions | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only each opening begins with the whole team.
@@ -48,7 +46,7 @@ export default function WorkforceOverlay({ open, onClose }: Props) {
           className="workforce-panel inset-8 m-0 h-auto max-h-none w-auto max-w-none"
         >
           <DialogHeader title={t('layout.aiWorkforce')} />
-          <div key={taskId} className="workforce-body flex min-h-0 flex-1 flex-col px-4 pb-4">
+          <div key={task?.taskId} className="workforce-body flex min-h-0 flex-1 flex-col px-4 pb-4">
             <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
             <AgentDock panActions={panActions} />
           </div>

@@ -2,10 +2,10 @@ import { lazy, type ReactNode, Suspense } from 'react';
 import { loadFolderBrowser } from '#page/files/index.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
+import { useShownTask } from '../chat/use-shown-task.ts';
 import { BrowserAgentWorkspace } from './browser/browser-agent-workspace.tsx';
 import WorkforceCanvas, { type PanActions } from './canvas/workforce-canvas.tsx';
 import { DeveloperAgentWorkspace } from './terminal/developer-agent-workspace.tsx';
-import { useShownTask } from './use-shown-task.ts';
 import { AgentTitle, WorkspaceHeader } from './workspace-header.tsx';
 import { workspaceOf } from './workspaces.ts';
 

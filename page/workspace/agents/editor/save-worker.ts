@@ -8,6 +8,7 @@ import { AGENT_TYPE_OPTIONS } from '#page/kit/components/agent-catalogue.tsx';
 import { activeTaskOf } from '#page/run-engine/projects/project-chats.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { HIDDEN_AGENTS } from '#page/run-engine/transcript/folds/agents.ts';
+import { newWorker } from '../workforce.ts';
 import { displayName } from './tool-selection.ts';
 
 /** What the user says about a worker. */
@@ -50,9 +51,8 @@ export async function saveWorker(draft: WorkerDraft, edited?: OwnWorker): Promis
     selectedTools: structuredClone(tools),
     ...(providerId !== undefined && { model_provider_id: providerId }),
   };
-  const worker: OwnWorker & { tasks: []; log: []; activeWebviewIds: [] } = {
-    ...{ agent_id: name, name, type: name },
-    ...{ tasks: [], log: [], activeWebviewIds: [] },
+  const worker: OwnWorker = {
+    ...newWorker(name),
     tools: tools.map(displayName),
     workerInfo,
   };

@@ -52,7 +52,9 @@ export function draftOf(
   const { option } = shownModel(form, options, edited);
   const savedId = model ? undefined : edited?.workerInfo?.model_provider_id;
   return {
-    ...{ name, description, tools },
+    name,
+    description,
+    tools,
     providerId: option?.providerId ?? savedId,
     model: option?.config,
   };

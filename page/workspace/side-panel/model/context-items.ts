@@ -26,7 +26,11 @@ export function deriveContextItems(
         const { createdAt, isCurrent } = run;
         const { updatedAt } = call;
         items.set(id, {
-          ...{ id, createdAt, updatedAt, historical: !isCurrent, calls: [call] },
+          id,
+          createdAt,
+          updatedAt,
+          historical: !isCurrent,
+          calls: [call],
           ...used,
         });
         continue;

@@ -34,7 +34,9 @@ export function deriveSessionFiles(runs: readonly SessionRun[]): SessionFileItem
       files.set(key, {
         id: key,
         file: {
-          ...{ name, type: extensionOf(name), path: '' },
+          name,
+          type: extensionOf(name),
+          path: '',
           relativePath: relativePath ?? known?.file.relativePath,
           artifactId: artifactId ?? known?.file.artifactId,
           artifactChange: change,
@@ -67,7 +69,10 @@ function eventsOf(run: SessionRun): FileEvent[] {
     ];
   });
   const found = run.artifacts.map(({ artifactId, relativePath, name, changeType, modifiedAt }) => ({
-    ...{ artifactId, relativePath, name, change: changeType },
+    artifactId,
+    relativePath,
+    name,
+    change: changeType,
     time: modifiedAt ?? run.updatedAt,
   }));
   return [...told, ...found];

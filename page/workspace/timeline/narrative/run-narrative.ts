@@ -109,7 +109,11 @@ function toAuthoredSegment(told: StepNode[]): TimelineSegment {
     narration: summary?.trim() || title,
     label: translate(`chat.timeline-${STEP_LABELS[status]}`),
     calls: [],
-    ...{ status, agentId, agentName, stepId, parentStepId },
+    status,
+    agentId,
+    agentName,
+    stepId,
+    parentStepId,
   };
 }
 

@@ -60,7 +60,15 @@ function toolInvocationToCall({ nodes, ...invocation }: ToolInvocation): Timelin
 function activityToCall(id: string, node: ActivityNode): TimelineCall {
   const { status, input, output, detail, durationMs, agentId, agentName, taskId, stepId } = node;
   return {
-    ...{ id, status, input, detail, durationMs, agentId, agentName, taskId, stepId },
+    id,
+    status,
+    input,
+    detail,
+    durationMs,
+    agentId,
+    agentName,
+    taskId,
+    stepId,
     executor: 'toolkit',
     title: node.title,
     actionKind: classifyActionKind([node]),
@@ -81,7 +89,10 @@ function interactionToCall(id: string, node: InteractionNode): TimelineCall {
   const { status, prompt, response, agentName, stepId } = node;
   const interactionFamily = classifyInteractionIntent(node);
   return {
-    ...{ id, agentName, stepId, interactionFamily },
+    id,
+    agentName,
+    stepId,
+    interactionFamily,
     executor: 'human',
     title: getInteractionCallTitle(node),
     actionKind: 'message',

@@ -22,7 +22,8 @@ export function mergeAgentActivities(nodes: RunNodes): RunNodes {
     const { status, phase } = node;
     changes.set(begun, {
       ...begun,
-      ...{ status, phase },
+      status,
+      phase,
       ...toldBy(node, 'detail', 'output', 'durationMs'),
     });
     changes.set(node, null);

@@ -74,7 +74,9 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
     const { eventType, role, purpose } = completed ?? first;
     changes.set(first, {
       ...first,
-      ...{ eventType, role, purpose },
+      eventType,
+      role,
+      purpose,
       content: completed?.content || written.map(({ content }) => content).join(''),
       status: completed ? 'complete' : 'streaming',
     });

@@ -31,7 +31,9 @@ function exchangesIn(nodes: RunNodes): Iterable<Exchange> {
     const isReply = node.kind === 'message' && node.role === 'user' && node.interactionResponse;
     if ((node.kind !== 'interaction' && !isReply) || !node.interactionId) continue;
     const exchange = exchanges.get(node.interactionId) ?? {
-      ...{ requests: [], resolutions: [], replies: [] },
+      requests: [],
+      resolutions: [],
+      replies: [],
     };
     exchanges.set(node.interactionId, exchange);
     if (node.kind === 'message') exchange.replies.push(node);

@@ -40,7 +40,10 @@ export function buildTimelineRun(events: RunNodes, summary?: RunSummary): Timeli
   return {
     projectId: first.projectId,
     runId: first.runId,
-    ...{ nodes, traceRows, finalAssistantResponse, runStatus },
+    nodes,
+    traceRows,
+    finalAssistantResponse,
+    runStatus,
     userQuery: nodes.find(isUserQuery),
     artifacts: nodes.filter((node) => node.kind === 'artifact'),
     status: known ?? runStatus?.status ?? deriveRunStatus(nodes, traceRows, finalAssistantResponse),

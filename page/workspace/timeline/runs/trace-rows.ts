@@ -63,7 +63,9 @@ function joinFragments(one: TimelineNode, next: TimelineNode): TimelineNode {
   const { status, phase, detail = one.detail } = next;
   const joined: ActivityNode = {
     ...one,
-    ...{ status, phase, detail },
+    status,
+    phase,
+    detail,
     title: joinTextFragments(one.title, next.title, isExact),
     streamFragmentMode: isExact ? 'exact' : 'normalized',
   };

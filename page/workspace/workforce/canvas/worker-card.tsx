@@ -18,7 +18,7 @@ import {
 } from '../../chat/messages/task-list/subtask-states.ts';
 import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter.tsx';
 import { useActiveTask } from '../../chat/use-active-task.ts';
-import { useShownTask } from '../use-shown-task.ts';
+import { useShownTask } from '../../chat/use-shown-task.ts';
 import { SubtaskDetail } from './subtask-detail.tsx';
 import { SubtaskItem } from './subtask-item.tsx';
 import { useFollowedSubtask } from './use-followed-subtask.ts';

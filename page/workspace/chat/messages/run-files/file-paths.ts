@@ -1,4 +1,4 @@
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { joinPath, lastSegment } from '#page/foundation/file-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 
@@ -36,10 +36,8 @@ export function resolveLocalFilePath(
 ): string {
   const folder = (root ?? '').trim();
   const relative = normalizeRelativePath(path);
-  if (!folder || !relative || (SCHEME.test(folder) && !/^[a-z]:[\\/]/i.test(folder))) return '';
-  const isWindows = folder.includes('\\') && !folder.includes('/');
-  const below = isWindows ? relative.replaceAll('/', '\\') : relative;
-  return folder.replace(/[\\/]+$/, '') + (isWindows ? '\\' : '/') + below;
+  const isAddress = SCHEME.test(folder) && !/^[a-z]:[\\/]/i.test(folder);
+  return folder && relative && !isAddress ? joinPath(folder, relative) : '';
 }
 
 export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): string {

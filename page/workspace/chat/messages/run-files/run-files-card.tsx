@@ -1,13 +1,13 @@
 import { ChevronDown, FileText, TriangleAlert } from 'lucide-react';
 import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { type LineCounts, LineTotals } from '#page/files/index.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { fileDisplayPath, runFileKey } from './file-paths.ts';
-import type { LineChangeCounts } from './run-line-changes.ts';
 
 const FIRST_FILES = 3;
 
@@ -16,8 +16,8 @@ interface Props {
   onOpen(file: TaskFileEntry): void;
   onViewChanges: () => void;
   canOpenFile?: (file: TaskFileEntry) => boolean;
-  lineChangesForFile?: (file: TaskFileEntry) => LineChangeCounts | undefined;
-  totals?: LineChangeCounts;
+  lineChangesForFile?: (file: TaskFileEntry) => LineCounts | undefined;
+  totals?: LineCounts;
   scanStatus?: string;
   truncated?: boolean;
 }
@@ -50,7 +50,7 @@ export function RunFilesCard({
           <h4 className="font-medium text-ds-ink-default-default text-ds-text-base">
             {t('chat.files-edited', { count: files.length })}
           </h4>
-          {totals && <LineCounts {...totals} />}
+          {totals && <LineTotals {...totals} />}
         </div>
         {files.length > 0 && (
           <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
@@ -124,7 +124,7 @@ const KINDS = { generated: 'chat.file-generated', changed: 'chat.file-changed' }
 
 interface FileRowProps {
   file: TaskFileEntry;
-  counts?: LineChangeCounts;
+  counts?: LineCounts;
   onOpen?: (file: TaskFileEntry) => void;
 }
 
@@ -143,7 +143,7 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
         <span className="max-w-full shrink-0 truncate">{path.slice(nameAt)}</span>
       </span>
       {counts ? (
-        <LineCounts {...counts} />
+        <LineTotals {...counts} />
       ) : (
         <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
       )}
@@ -176,14 +176,5 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
     >
       {content}
     </button>
-  );
-}
-
-function LineCounts({ added, removed }: LineChangeCounts) {
-  return (
-    <span className="flex shrink-0 gap-1.5 text-ds-text-meta tabular-nums">
-      <span className="text-ds-success-text">+{added}</span>
-      <span className="text-ds-error-text">−{removed}</span>
-    </span>
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import type { LineCounts } from '#page/files/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { fetchRunChanges, type GitUser } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
@@ -6,13 +7,8 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { isUnfinishedRun, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 
-export interface LineChangeCounts {
-  added: number;
-  removed: number;
-}
-
 /** By the file's path in the Space. */
-type RunLineChanges = Map<string, LineChangeCounts>;
+type RunLineChanges = Map<string, LineCounts>;
 
 /** Keyed by Space and run, so that all cards of a run share one request. */
 const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();

@@ -6,31 +6,39 @@ import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /**
- * Where the session works: in the Space's folder, or else in one for its own files. Undefined until it
- * is known, and null when there is none.
+ * Where the session whose preview is shown works. Undefined until it is known, and null when there is no
+ * such folder.
  */
 export function useSessionFolder(): string | null | undefined {
-  const { desktopApi } = useHost();
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
   const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
   const projectSpaceId = useProjectStore((state) => state.getProjectById(projectId)?.spaceId);
   const root = useSpaceStore(
     ({ spaces, activeSpaceId }) => spaces[projectSpaceId ?? activeSpaceId ?? '']?.rootPath,
   );
-  const [outputFolder, setOutputFolder] = useState<string | null>();
+  return useWorkFolder(root, projectId);
+}
+
+/** The Space's folder, or else the one in which the application keeps the session's own files. */
+export function useWorkFolder(
+  root: string | null | undefined,
+  projectId: string | null,
+): string | null | undefined {
+  const { desktopApi } = useHost();
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  const [ownFolder, setOwnFolder] = useState<string | null>();
   useEffect(() => {
     if (root) return;
-    if (!desktopApi || !email || !projectId) return setOutputFolder(null);
+    if (!desktopApi || !email || !projectId) return setOwnFolder(null);
     let isCurrent = true;
-    setOutputFolder(undefined);
+    setOwnFolder(undefined);
     desktopApi
       .getProjectFolderPath(email, projectId, userId ?? undefined)
       .catch(() => null)
-      .then((folder) => isCurrent && setOutputFolder(folder || null));
+      .then((folder) => isCurrent && setOwnFolder(folder || null));
     return () => {
       isCurrent = false;
     };
   }, [root, desktopApi, email, projectId, userId]);
-  return root || outputFolder;
+  return root || ownFolder;
 }

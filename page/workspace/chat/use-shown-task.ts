@@ -6,7 +6,7 @@ import { useActiveChat, useProjectStore } from '#page/run-engine/projects/projec
 export function useShownTask(): ShownTask | null {
   const projectId = useProjectStore((state) => state.activeProjectId);
   const chat = useProjectStore((state) => state.getActiveChatStore());
-  const taskId = useActiveChat((state) => (state?.activeTaskId ? state.activeTaskId : null));
+  const taskId = useActiveChat((state) => state?.activeTaskId);
   return useMemo(
     () => (projectId && chat && taskId ? { projectId, taskId, chat } : null),
     [projectId, chat, taskId],
