@@ -6,7 +6,8 @@ import { openPrivateDesktop } from './private-desktop.mjs';
 import { setUp } from './setup.mjs';
 
 /**
- * What a benchmark gets: each is a file `bench/{area}.ts` or `.mjs` that exports `measure(bench)`.
+ * What a benchmark gets. Each one is a file `bench/{area}.ts` or `.mjs` that exports
+ * `measure(bench)`.
  * @typedef {object} Bench
  * @property {NodeJS.ProcessEnv} env For the programs that it starts: a desktop and a home of their own.
  * @property {(figure: Figure) => void} figure Prints a value beside its limit.
@@ -55,7 +56,7 @@ process.exitCode = short ? 1 : 0;
  */
 async function load(area, file) {
   if (file.endsWith('.mjs')) return import(new URL(`bench/${file}`, import.meta.url).href);
-  // Bundled as the application is, so that the same code is measured.
+  // Bundled like the application, so that the same code is measured.
   const { build } = await import('esbuild');
   const bundle = new URL(`../dist/bench/${area}.js`, import.meta.url);
   await build({
@@ -85,6 +86,6 @@ async function median(times, measureOnce) {
   const values = [];
   for (let count = 0; count < times; count++) values.push(await measureOnce());
   values.sort((a, b) => a - b);
-  // Of an even number the upper one: no figure is made to look better than it was.
+  // With an even number of values, this is the higher of the two in the middle.
   return values[Math.floor(times / 2)] ?? NaN;
 }

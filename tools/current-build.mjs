@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** As old as the sources that the build was made from. */
+/** Its time is that of the build's sources. */
 export const buildStamp = join(root, 'dist/built');
 
 const sources = [
@@ -15,7 +15,10 @@ const sources = [
   ...['tools/build.mjs', 'tools/host-bundles.mjs', 'tools/used-variables.mjs'],
 ];
 
-/** Builds when a source is newer than the last build, in a process of its own: it takes much memory. */
+/**
+ * Builds the application if a source has changed. Uses a separate process, because building takes a
+ * lot of memory.
+ */
 export async function provideBuild() {
   if (await buildIsCurrent()) return;
   console.error('Building…');
@@ -35,7 +38,7 @@ export async function buildIsCurrent() {
 }
 
 /**
- * Folders count too: they tell of files that were removed.
+ * Also checks folders, whose time changes when a file is removed.
  * @param {string} place
  * @returns {Promise<number>}
  */

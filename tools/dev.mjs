@@ -10,14 +10,14 @@ import { hostBundles } from './host-bundles.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const hostFolder = join(root, 'dist/host');
 const pageHost = 'quelix.app.internal';
-/** How long the host may take to leave before it is ended by force. */
+/** How long the host may take to end before it is killed. */
 const patience = 10_000;
-/** The host's exit code when the page asked it to start anew. */
+/** The host's exit code when the page has asked for a restart. */
 const startAnew = 75;
 
 /**
- * The application on its sources: the page changes in place, the host starts anew. Ends when the user
- * closes the window.
+ * Runs the application from its sources. Changes to the page appear at once, and changes to the
+ * host restart it. Ends when the user closes the window.
  * @param {string[]} parameters The host's own.
  */
 export async function develop(parameters) {
@@ -48,7 +48,7 @@ export async function develop(parameters) {
     host = started;
     started.on('exit', (code) => {
       if (host !== started) return;
-      // Closed by the user. After a crash the next change of a source may mend it.
+      // The user has closed the window. After a crash, the next change may fix the problem.
       if (code === 0) process.exit(0);
       if (code === startAnew) {
         restart = restart.then(startHost);
@@ -82,7 +82,7 @@ export async function develop(parameters) {
               if (errors.length > 0) return;
               unfinished.delete(options);
               if (unfinished.size > 0) return;
-              // One change may touch both bundles.
+              // A change may affect several bundles.
               clearTimeout(soon);
               soon = setTimeout(() => {
                 restart = restart.then(startHost);
@@ -95,7 +95,7 @@ export async function develop(parameters) {
   }
 }
 
-/** The window keeps the page's own address; the host passes its requests on to this server. */
+/** The window keeps the page's usual address, and the host forwards its requests to this server. */
 async function servePage() {
   const server = createHttpServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -106,7 +106,7 @@ async function servePage() {
       middlewareMode: true,
       allowedHosts: [pageHost],
       cors: { origin: `https://${pageHost}` },
-      // A web socket can't be passed on: the page opens it directly.
+      // The host can't forward WebSockets, so the page connects directly.
       hmr: { server, protocol: 'ws', host: '127.0.0.1', clientPort: port },
     },
   });

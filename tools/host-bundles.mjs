@@ -10,8 +10,8 @@ const PROVIDE_REQUIRE = `import { createRequire as requireFrom } from 'node:modu
 const require = requireFrom(import.meta.url);`;
 
 /**
- * The host and the standalone services that it starts, each in one file, and beside them the scripts that
- * the host puts into the page.
+ * Returns the bundles of the host, of the standalone services that it starts, and of the scripts
+ * that it injects into the page.
  * @param {string} folder
  * @returns {import('esbuild').BuildOptions[]}
  */

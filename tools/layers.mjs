@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, sep } from 'node:path';
 
 /**
- * Each layer, and what it may import beside itself. A star stands for any one name; the first row that
- * a file fits is its layer.
+ * Each layer with what it may import, apart from itself. A star stands for any single name. A file
+ * belongs to the first layer that matches.
  */
 const LAYERS = {
   'page/shell': [
@@ -39,10 +39,10 @@ const LAYERS = {
   api: [],
 };
 
-/** What is shared, and by whom. */
+/** The shared folders, with those that may use them. */
 const SHARED = { api: ['page', 'host', 'standalone', 'browsers'], bridge: ['page', 'host'] };
 
-/** Packages that belong to some folders. */
+/** Packages that only some folders may use. */
 const PACKAGES = {
   'puppeteer-core': ['host/platform', 'standalone/agent-backend'],
   'radix-ui': ['page/kit'],
@@ -97,7 +97,7 @@ function checkFile(file, target) {
   const [layer, allowed] = Object.entries(LAYERS).find(([name]) => fits(file, name)) ?? [];
   if (!layer || !allowed) return 'tools/layers.mjs has no layer for this folder';
 
-  // Each feature is a layer by itself.
+  // Each feature is a layer of its own.
   const own = layer === 'page/*' ? folderOf(file) : layer;
   if (layer === 'page/*' && fits(path, 'page/*/index.ts') && folderOf(path) !== own) {
     usedFeatures.set(own, (usedFeatures.get(own) ?? new Set()).add(folderOf(path)));
@@ -121,7 +121,7 @@ function checkPackage(file, name) {
 }
 
 /**
- * Whether the path is what the pattern names, or lies in it.
+ * Whether the path is the one named by the pattern, or is inside it.
  * @param {string} path
  * @param {string} pattern
  */
@@ -131,7 +131,7 @@ function fits(path, pattern) {
 }
 
 /**
- * Whether the feature needs the other one, directly or through others.
+ * Whether a feature needs another one, directly or through others.
  * @param {string} feature
  * @param {string} other
  * @param {Set<string>} seen
@@ -145,7 +145,7 @@ function uses(feature, other, seen = new Set()) {
 }
 
 /**
- * The feature's folder, for example "page/skills".
+ * Returns the feature's folder, for example "page/skills".
  * @param {string} path
  */
 function folderOf(path) {

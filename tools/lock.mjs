@@ -3,15 +3,15 @@ import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-// Not TMPDIR: the tests have one of their own.
+// The tests set their own TMPDIR, but must use the same lock.
 const folder = process.platform === 'win32' ? tmpdir() : '/tmp';
 const place = join(folder, `quelix-setup-${userInfo().uid}.lock`);
 const beat = 1000;
 const givenUpAfter = 10 * beat;
 
 /**
- * Runs `work` while no other start, test or build of this user does the same. The lock's file is
- * touched every second, so that one left behind by a killed run is known by its age.
+ * Runs `work` once no other start, test or build of this user is holding the lock. The lock's file
+ * is touched every second, so an old one must be left over from a killed run.
  * @template T
  * @param {() => Promise<T>} work
  * @returns {Promise<T>}

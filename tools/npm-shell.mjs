@@ -1,6 +1,6 @@
 /**
- * npm runs scripts in a shell, and a shell that is told to end doesn't tell its program. Without this,
- * ending `npm start` would leave the application running.
+ * Ends this process when npm does. npm runs scripts in a shell, which doesn't pass on signals, so
+ * that the application would otherwise keep running.
  */
 export function endWithNpm() {
   if (!process.env.npm_lifecycle_event) return;

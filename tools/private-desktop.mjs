@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** Every process started on the desktop inherits it, and is found by it in the end. */
+/** All processes started on the desktop inherit this variable, which identifies them at the end. */
 const mark = 'QUELIX_PRIVATE_DESKTOP';
 
 /**
@@ -16,9 +16,9 @@ const mark = 'QUELIX_PRIVATE_DESKTOP';
  */
 
 /**
- * A screen, a window manager, a session bus, an open keyring and a home folder of its own: nothing
- * appears on the developer's screen, and neither the own keyring nor the own files are touched. Only
- * on Linux; elsewhere programs run on the desktop that is there.
+ * Opens a separate desktop with its own screen, window manager, session bus, keyring and home
+ * folder. So nothing appears on the developer's screen, and their keyring and files aren't touched.
+ * Only works on Linux. Elsewhere, programs run on the usual desktop.
  * @returns {Promise<PrivateDesktop>}
  */
 export async function openPrivateDesktop() {
@@ -36,7 +36,7 @@ export async function openPrivateDesktop() {
     XDG_DATA_HOME: join(home, '.local/share'),
     XDG_RUNTIME_DIR: join(home, 'run'),
     XDG_SESSION_TYPE: 'x11',
-    // In a home without its settings npm would look for a newer npm.
+    // Without its settings, npm would check for a newer version.
     npm_config_update_notifier: 'false',
   };
   mkdirSync(join(home, 'run'), { mode: 0o700 });
@@ -63,7 +63,7 @@ export async function openPrivateDesktop() {
 }
 
 /**
- * Starts a service of the desktop, which writes its address to file descriptor 3 once it answers.
+ * Starts a desktop service, which writes its address to file descriptor 3 once it is ready.
  * @param {string} command
  * @param {string[]} parameters
  * @param {NodeJS.ProcessEnv} env
@@ -75,7 +75,7 @@ async function start(command, parameters, env) {
   const service = spawn(command, parameters, {
     env,
     stdio: ['ignore', log, log, 'pipe'],
-    // Ctrl+C is for the tests: the desktop outlasts them.
+    // Ctrl+C should only reach the tests, because they still need the desktop to finish.
     detached: true,
   });
   closeSync(log);
@@ -92,7 +92,7 @@ async function start(command, parameters, env) {
 
 /** @param {NodeJS.ProcessEnv} env */
 async function openKeyring(env) {
-  // It goes on in the background once the keyring is open.
+  // This process ends once the keyring is open, but leaves another one running.
   const keyring = spawn('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
     env,
     stdio: ['pipe', 'ignore', 'ignore'],
@@ -112,7 +112,7 @@ async function endMarkedProcesses(home) {
       try {
         process.kill(id, attempt < 50 ? 'SIGTERM' : 'SIGKILL');
       } catch {
-        // Gone in the meantime.
+        // It has already ended.
       }
     }
     await sleep(50);
@@ -127,7 +127,7 @@ async function markedProcesses(home) {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
   const marked = await Promise.all(
     ids.map(async (id) => {
-      // Other users' processes can't be read, and are none of ours.
+      // Other users' processes can't be read, and don't belong to the desktop.
       const environment = await readFile(`/proc/${id}/environ`, 'latin1').catch(() => '');
       return environment.split('\0').includes(`${mark}=${home}`) ? [Number(id)] : [];
     }),

@@ -1,4 +1,4 @@
-// Written into it, the report keeps what this document may connect to.
+// The report is written into this document, because then the document's restrictions stay in force.
 const TAKE_REPORT = `<!doctype html><script>
 addEventListener('message', ({ source, data }) => {
   if (source !== parent) return;
@@ -9,9 +9,9 @@ addEventListener('message', ({ source, data }) => {
 </script>`;
 
 /**
- * The document in which a plain browser runs a report. A report's own policy stops its requests, but only
- * this header also stops connections that are prepared for them, and calls: even the name of a host can
- * carry text away.
+ * The document that runs a report in an ordinary browser. A report's own policy blocks its
+ * requests, but not the connections that browsers open in advance, whose host names could contain
+ * text. Only this header blocks them.
  * @param {URLSearchParams} query Its "allow" are the origins from which the user lets the report load.
  */
 export function reportFrame(query) {
@@ -24,7 +24,7 @@ export function reportFrame(query) {
     headers: {
       'Content-Type': 'text/html; charset=utf-8',
       'Connection-Allowlist': `(${allowed.join(' ')})`,
-      // Whatever is written into it has no origin, also when somebody opens it alone.
+      // Reports get no origin, even if someone opens this document on its own.
       'Content-Security-Policy':
         "sandbox allow-scripts allow-forms allow-downloads; frame-ancestors 'self'",
     },

@@ -17,7 +17,7 @@ const START_LIMIT_MS = 15_000;
  */
 
 /**
- * Starts both standalone services for a plain web page, and waits until they answer.
+ * Starts both standalone services for an ordinary web page, and waits until they answer.
  * @param {object} options
  * @param {string[]} options.origins Those of the page.
  * @param {number} options.firstPort The cloud's, which must stay the same; the backend has the next
@@ -76,12 +76,12 @@ export async function startServices({ origins, firstPort, folder }) {
  */
 function start(name, env, secrets = {}) {
   const file = fileURLToPath(new URL(`../dist/host/${name}.js`, import.meta.url));
-  // With the id of the process that they must not outlive.
+  // The services end when the process with this id does.
   const program = spawn(process.execPath, [file, String(process.pid)], {
     env,
     stdio: ['pipe', 'pipe', 'inherit'],
   });
-  // It may end before it has read anything.
+  // The program may end before it has read its input.
   program.stdin.on('error', () => {});
   program.stdin.end(JSON.stringify(secrets));
   return program;
@@ -94,7 +94,7 @@ async function ended(program) {
 }
 
 /**
- * Takes the program's own word for it: another one may answer on its port.
+ * Waits for the program's own message, because another program could answer on its port.
  * @param {import('node:child_process').ChildProcess} program
  */
 async function listens(program) {

@@ -6,12 +6,15 @@ import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { alone } from './lock.mjs';
 
-// Runs before any package is installed: nothing here may import one.
+// This runs before any package is installed, so it must not import any.
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const isDebian = process.platform === 'linux' && existsSync('/etc/debian_version');
 
-/** What the tests use beside a browser, as Debian's package and what shows that it is there. */
+/**
+ * The programs that the tests need in addition to a browser: Debian's package, and a command that
+ * shows whether it is installed.
+ */
 const testTools = [
   { debian: 'xvfb', command: 'Xvfb' },
   { debian: 'openbox', command: 'openbox' },
@@ -26,8 +29,8 @@ const testTools = [
 ];
 
 /**
- * Brings the machine to where `needs` can run, and costs next to nothing when it is there already.
- * What only the user can do is said in one sentence, and the process ends.
+ * Installs whatever `needs` requires, and returns quickly if everything is there. If the user has
+ * to install something, it says so and ends the process.
  * @param {'packages' | 'app' | 'tests'} needs
  */
 export async function setUp(needs) {
@@ -42,14 +45,14 @@ export async function setUp(needs) {
 }
 
 async function installPackages() {
-  // Another run may have done it while this one waited.
+  // Another run may have done this while this one was waiting.
   if (await packagesAreCurrent()) return;
   console.error('Installing packages…');
-  // `--include=dev`: the build needs them, whatever NODE_ENV says.
+  // The build needs development packages, whatever NODE_ENV says.
   await run('npm', ['ci', '--include=dev'], 'The packages could not be installed.');
 }
 
-/** npm keeps its own record of what it installed, also after a plain `npm install`. */
+/** npm keeps a record of the installed packages, which a plain `npm install` also updates. */
 async function packagesAreCurrent() {
   const [wanted, installed] = await Promise.all([
     readLock('package-lock.json'),
@@ -58,7 +61,7 @@ async function packagesAreCurrent() {
   if (!installed) return false;
   return Object.entries(wanted).every(([place, { version, integrity, optional }]) => {
     const present = installed[place];
-    // Optional ones are mostly other platforms' programs.
+    // Most optional packages are for other platforms.
     if (!present) return place === '' || optional;
     return present.version === version && present.integrity === integrity;
   });
@@ -110,7 +113,7 @@ async function missingTestTools() {
 }
 
 /**
- * Answers false where this user may not install anything.
+ * Returns false if this user can't install packages.
  * @param {() => string[] | Promise<string[]>} listMissing Asked again once no other run installs.
  */
 async function installFromDebian(listMissing) {
@@ -139,7 +142,7 @@ async function installFromDebian(listMissing) {
 }
 
 /**
- * Runs a command quietly; its output is shown only when it fails.
+ * Runs a command, and only shows its output if it fails.
  * @param {string} command
  * @param {string[]} parameters
  * @param {string} failure
@@ -147,7 +150,7 @@ async function installFromDebian(listMissing) {
  */
 function run(command, parameters, failure) {
   return new Promise((resolve, reject) => {
-    // On Windows npm is a script, which only a shell can run; no parameter comes from outside.
+    // On Windows, npm is a script that only a shell can run. No parameter comes from outside.
     const child = spawn(command, parameters, {
       cwd: root,
       shell: process.platform === 'win32',

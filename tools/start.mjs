@@ -11,7 +11,7 @@ if (process.argv[2] === '--dev') {
   await develop(process.argv.slice(3));
 } else {
   await provideBuild();
-  // This process becomes the host: its signals, output and exit code need no go-between.
+  // Loading the host into this process means that signals, output and exit code need no forwarding.
   const host = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
   process.argv[1] = host;
   await import(pathToFileURL(host).href);

@@ -5,8 +5,8 @@ import { fileURLToPath } from 'node:url';
 const page = fileURLToPath(new URL('../page', import.meta.url));
 
 /**
- * Tells the built page which variables of a theme it uses, so that it sets no others. There are thousands,
- * and the browser copies all that are set for each element that has a variable of its own.
+ * Tells the built page which of a theme's variables it uses, so that it doesn't set the others.
+ * There are thousands, and browsers copy all of them for each element that sets a variable itself.
  * @returns {import('vite').Plugin}
  */
 export function usedVariables() {
@@ -28,7 +28,7 @@ function findUsedVariables() {
 }
 
 /**
- * A colour is named by its variable or by a class, such as `bg-ds-accent-default-default`.
+ * Finds variables by their own names and by classes such as `bg-ds-accent-default-default`.
  * @param {string} source
  */
 export function variablesIn(source) {

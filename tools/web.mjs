@@ -15,7 +15,7 @@ import { setUp } from './setup.mjs';
 
 const pageFolder = fileURLToPath(new URL('../dist/page/', import.meta.url));
 
-/** Addresses of services: what they don't know must fail, not look like a page. */
+/** Unknown addresses of services must fail instead of returning the page. */
 const serviceAddress = /^\/(api|health|__control)(\/|$)/;
 
 const COOKIE_RULES = 'HttpOnly; SameSite=Lax; Path=/; Max-Age=31536000';
@@ -25,7 +25,7 @@ let port = options.port;
 endWithNpm();
 await setUp('packages');
 await provideBuild();
-// Before, on a new machine, it isn't installed.
+// Imported late, because on a new machine it has only just been installed.
 const { default: mime } = await import('mime');
 const connections = new URL('../dist/host/connection-owner.js', import.meta.url).href;
 /** @type {typeof import('../disk/connection-owner.ts')} */
@@ -34,7 +34,7 @@ const { isOwnProgram } = await import(connections);
 const secret = await keepSecret(join(options.data, 'page-secret'));
 
 const server = createServer((request, response) => {
-  // A build may be replacing the page's files.
+  // A build may be replacing the page's files at the moment.
   answer(request, response).catch(() => response.destroy());
 });
 server.on('error', (error) => {
@@ -74,7 +74,7 @@ async function answer(request, response) {
   /** @param {number} status */
   const refuse = (status) => response.writeHead(status, { 'Content-Length': 0 }).end();
 
-  // A foreign site whose name is made to lead here must not read the page's answers.
+  // A foreign site could make its own name point to this computer, and then read the answers.
   if (![`127.0.0.1:${port}`, `localhost:${port}`].includes(request.headers.host ?? '')) {
     return refuse(403);
   }
@@ -105,7 +105,7 @@ async function answer(request, response) {
   response.writeHead(200, {
     'Content-Type': type.startsWith('text/') ? `${type}; charset=utf-8` : type,
     'Content-Length': file.size,
-    // The names under assets/ change with their content.
+    // The names of files in assets/ change with their content.
     'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'X-Content-Type-Options': 'nosniff',
   });
@@ -116,9 +116,9 @@ async function answer(request, response) {
 }
 
 /**
- * The page may do on this computer what its user may, but every user of the computer can ask for it. It
- * is for whoever has read the printed address; the browser remembers that in a cookie. The secret stays,
- * so that a bookmark of the page does.
+ * The page can do anything on this computer that its user can, but other users can request it, too.
+ * So the printed address contains a secret, which the browser then keeps in a cookie. The secret
+ * never changes, so that bookmarks keep working.
  * @param {string} file
  */
 async function keepSecret(file) {
@@ -130,13 +130,13 @@ async function keepSecret(file) {
   return made;
 }
 
-/** Browsers send the cookies of one port to all others. */
+/** Browsers send cookies to all ports of a host, so the name contains the port. */
 function cookieName() {
   return `quelix-${port}`;
 }
 
 /**
- * Browsers send the cookie to other users' servers on this computer, too, who could send it on.
+ * Browsers also send the cookie to other users' servers on this computer, which could misuse it.
  * @param {import('node:http').IncomingMessage} request
  */
 async function isOwner({ headers, socket }) {
@@ -145,13 +145,13 @@ async function isOwner({ headers, socket }) {
 }
 
 /**
- * The page with the addresses of its services.
+ * Sends the page with the addresses of its services.
  * @param {import('node:http').IncomingMessage} request
  * @param {import('node:http').ServerResponse} response
  * @param {string} place
  */
 async function answerWithPage(request, response, place) {
-  // A tab that is still open may ask before they are there.
+  // A tab that is still open may request the page before the services are ready.
   const { backend, cloud, capability } = await starting;
   const settings = JSON.stringify({
     cloudBaseUrl: cloud,
@@ -168,14 +168,14 @@ async function answerWithPage(request, response, place) {
     'Content-Length': Buffer.byteLength(html),
     'Cache-Control': 'no-cache',
     'X-Content-Type-Options': 'nosniff',
-    // The host names of links tell what the user reads.
+    // The host names of links could reveal what the user is reading.
     'X-DNS-Prefetch-Control': 'off',
     'Content-Security-Policy': "frame-ancestors 'self'",
   });
   response.end(request.method === 'HEAD' ? undefined : html);
 }
 
-/** Port 0 takes any free one; the services have the next two. */
+/** Port 0 means any free port. The services use the next two. */
 function readOptions() {
   try {
     const { values } = parseArgs({
@@ -196,7 +196,7 @@ function readOptions() {
 }
 
 /**
- * The decoded path, or null when it names no file that could be served.
+ * Returns the decoded path, or null if it can't be the name of a file.
  * @param {string} address
  */
 function readPath(address) {
@@ -211,7 +211,7 @@ function readPath(address) {
 /** @param {string} path */
 async function findFile(path) {
   const place = join(pageFolder, path === '/' ? 'index.html' : path);
-  // An encoded ".." survives the address's own normalisation.
+  // An encoded ".." isn't removed when the address is parsed.
   if (!place.startsWith(pageFolder) || place.endsWith(sep)) return null;
   const file = await stat(place).catch(() => null);
   return file?.isFile() ? { place, size: file.size } : null;

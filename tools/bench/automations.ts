@@ -7,12 +7,12 @@ import type { Bench } from '../bench.mjs';
 
 const AUTOMATIONS = 500;
 const SESSIONS = 100;
-/** Each once a minute, in a session of its own. */
+/** Each runs once a minute, in its own session. */
 const CALLED = 20;
 const MINUTE = 60_000;
 const MEBIBYTE = 1024 * 1024;
 
-/** What an hour of automations leaves behind in the page. */
+/** What the page still needs after an hour of automations. */
 export async function measure({ figure }: Bench): Promise<void> {
   const code = await buildForWindows('page/automations/testing/page-in-window.ts');
   const time = passTime();
@@ -39,14 +39,14 @@ export async function measure({ figure }: Bench): Promise<void> {
     }
     await chain.wait(MINUTE);
   }
-  /** What the page asks the services while no automation runs. */
+  /** Counts the page's requests to the services while no automation runs. */
   async function countIdleRequests(): Promise<number> {
     const before = chain.requestCount();
     await chain.wait(10 * MINUTE, 1000);
     return chain.requestCount() - before;
   }
 
-  // The sessions fill up first.
+  // The sessions have to contain some runs first.
   await work(10);
   const idleBefore = await countIdleRequests();
   const memoryBefore = await pageMemory();
@@ -75,7 +75,7 @@ export async function measure({ figure }: Bench): Promise<void> {
   });
 }
 
-/** An hour passes in seconds, and says nothing meanwhile. */
+/** Lets time pass quickly, without printing anything. */
 function passTime() {
   const clock = install({
     now: Date.parse('2026-03-10T09:00:00Z'),
@@ -92,7 +92,7 @@ function passTime() {
   };
 }
 
-/** Only the window's own: cloud, backend and disk are in the same process. */
+/** Only counts the window's own memory, because cloud, backend and disk run in the same process. */
 async function pageMemory(): Promise<number> {
   const { other } = (await measureMemory({ mode: 'detailed', execution: 'eager' })) as unknown as {
     other: { jsMemoryEstimate: number }[];

@@ -14,7 +14,7 @@ const CHAPTER = `## Chapter\n\n${PARAGRAPH.repeat(4)}\n\n| Region | Change |\n| 
 const LONG_ANSWER = CHAPTER.repeat(5);
 const ANSWER_OF_200_KB = CHAPTER.repeat(Math.ceil(200_000 / CHAPTER.length)).slice(0, 200_000);
 
-/** What the user feels of a long session, and of agents that are hard at work in it. */
+/** How responsive a long session is, even while agents are working in it. */
 export async function measure({ figure, median }: Bench): Promise<void> {
   const screen = await startMeasuredScreen('../tools/bench/chat/session-page.tsx');
   const open = async () => {
@@ -77,7 +77,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
   }
 }
 
-/** What the page asks of its services; the run's own stream is in the page. */
+/** Answers the page's requests. The run's own stream is simulated in the page. */
 function answer(request: string): unknown {
   if (request === 'GET /api/v1/user/key') return { value: 'key', api_url: 'https://models.test' };
   if (request === 'POST /api/v1/chat/history') return { id: 1 };
@@ -85,7 +85,7 @@ function answer(request: string): unknown {
   return {};
 }
 
-/** Runs in the page: until the last turn stands there and has been painted. */
+/** Runs in the page. Resolves when the last turn has been painted. */
 async function openLongSession(turns: number, text: string): Promise<number> {
   session.add('filled', turns, text);
   await new Promise((resolve) => setTimeout(resolve, 300));
@@ -96,12 +96,15 @@ async function openLongSession(turns: number, text: string): Promise<number> {
       .at(-1)
       ?.textContent?.includes(`Question ${turns - 1}`);
   while (!isThere()) await new Promise((resolve) => requestAnimationFrame(resolve));
-  // The next frame begins when this one has been painted.
+  // The next frame starts when this one has been painted.
   await new Promise((resolve) => requestAnimationFrame(resolve));
   return performance.now() - start;
 }
 
-/** Runs in the page: up through the session, as fast as a wheel turns. Gives how many frames were late. */
+/**
+ * Runs in the page. Scrolls up through the session as fast as a wheel can, and returns the number
+ * of late frames.
+ */
 async function scrollThrough(): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -120,7 +123,9 @@ async function scrollThrough(): Promise<number> {
   return late;
 }
 
-/** 5,000 calls of tools and a long answer, while the user writes the next message. */
+/**
+ * The agents make 5,000 tool calls and write a long answer while the user types the next message.
+ */
 async function work(page: Page, mode: SessionMode) {
   await page.evaluate((wanted) => session.begin('short', wanted), mode);
   await page.click('[role=textbox]');
@@ -150,8 +155,8 @@ function watch(): void {
   };
   requestAnimationFrame(frame);
 
-  // From the key to the end of the frame that has its letter. The browser's own record goes on until
-  // the screen shows it, which without a screen is any time.
+  // Measured from the key press to the end of the frame with its letter. The browser's own event
+  // timing includes the time until the screen is updated, which is arbitrary without a screen.
   const keys: number[] = [];
   const noteFrame = () => {
     const now = performance.now();

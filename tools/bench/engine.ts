@@ -6,13 +6,13 @@ import type { Bench } from '../bench.mjs';
 const PROJECT = '1766600000000-12';
 const RUN = '1766600005000-345';
 const EVENTS = 10_000;
-/** As many as may come between two turns of the page. */
+/** The most that can arrive between two turns of the page. */
 const AT_ONCE = 100;
 const MEBIBYTE = 1024 * 1024;
 
-/** What a long run costs the page. */
+/** How much of the page's time a long run takes. */
 export async function measure({ figure, median }: Bench): Promise<void> {
-  // The page's modules find the settings of their build here.
+  // The page's modules read their build settings from here.
   Object.assign(import.meta, { env: {} });
   const { ProjectEventStore } = await import('#page/run-engine/events/project-event-store.ts');
   const { normalizeLocalRunEvent } = await import('#page/run-engine/events/run-event.ts');
@@ -50,7 +50,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
   });
   figure({
     name: 'fold an event, against reading its text',
-    // Side by side, so that both find the computer equally busy.
+    // Measured together, so that other load affects both equally.
     value: await median(25, () => fold().slices.reduce((sum, slice) => sum + slice) / parse()),
     unit: 'times',
     atMost: 8,
@@ -68,7 +68,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
   store.dispose();
 }
 
-/** An agent that searches, page after page. */
+/** An agent that searches page after page. */
 function runEvent(sequence: number): RunEvent {
   const page = Math.ceil(sequence / 3);
   const tool = {

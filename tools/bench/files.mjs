@@ -7,7 +7,7 @@ const FILES = 20_000;
 const LOG_BYTES = 2 * 1024 ** 3;
 
 /**
- * How long a user waits for the files of a large folder, the beginning of a huge one, and a large review.
+ * How long it takes to open a large folder, the start of a huge file, and a large review.
  * @param {import('../bench.mjs').Bench} bench
  */
 export async function measure(bench) {
@@ -44,7 +44,7 @@ export async function measure(bench) {
     figure({ name: `folder of ${FILES} files`, value: listing, unit: 's', atMost: 2 });
 
     const row = (/** @type {string} */ name) => `::-p-aria([name="${name}"][role="treeitem"])`;
-    // The first text loads the editor.
+    // The first text file loads the editor.
     await timeTo(row('first.txt'), 'Beginning');
     const log = await median(5, async () => {
       await timeTo(row('first.txt'), 'Beginning');

@@ -5,16 +5,15 @@ import { asWebUser, USER } from './web/web-user.mjs';
 const SPACES = 200;
 const SESSIONS = 2000;
 const TASKS = 10_000;
-/** The last changed one stands first in the list. */
+/** The Space that was changed last comes first in the list. */
 const NEWEST = `Space ${SPACES}`;
-/** Nothing that the start causes comes later. */
+/** After this long without a request, the start is complete. */
 const QUIET_MS = 1000;
 
 const page = new URL('../../dist/page/', import.meta.url);
 
 /**
- * How long a user with much in the cloud waits for the home page, and what the page asks for and loads
- * meanwhile.
+ * How long the home page takes for a user with many Spaces, and what it requests and loads.
  * @param {import('../bench.mjs').Bench} bench
  */
 export async function measure({ env, figure, median }) {
@@ -41,7 +40,7 @@ export async function measure({ env, figure, median }) {
       return time / 1000;
     };
     const name = `${SPACES} Spaces, ${SESSIONS} sessions, ${TASKS} tasks`;
-    // The first start after the seeding: this computer knows none of the Spaces yet.
+    // The first start after seeding, when this computer doesn't know any of the Spaces yet.
     figure({ name: `first home page, ${name}`, value: await start(), unit: 's', atMost: 1.5 });
     figure({ name: `home page, ${name}`, value: await median(5, start), unit: 's', atMost: 1 });
     const repeated = [...asked].filter(([, times]) => times > 1);
@@ -55,7 +54,9 @@ export async function measure({ env, figure, median }) {
   });
 }
 
-/** Those that the page's document names: the others wait until somebody needs them. */
+/**
+ * Finds the scripts named in the page's document. The others are only loaded when they are needed.
+ */
 async function firstScripts() {
   const html = await readFile(new URL('index.html', page), 'utf8');
   const places = [...html.matchAll(/(?:src|href)="\/([^"]+\.js)"/g)].map(([, place = '']) => place);
@@ -65,7 +66,7 @@ async function firstScripts() {
 }
 
 /**
- * Gives the new user much to come back to.
+ * Fills the new user's account.
  * @param {Record<'page' | 'cloud', string>} addresses
  */
 async function seedCloud({ page, cloud }) {
@@ -118,7 +119,7 @@ async function seedCloud({ page, cloud }) {
 }
 
 /**
- * Until the user can open the Space that was changed last.
+ * Returns the time until the user can open the Space that was changed last.
  * @param {import('puppeteer-core').Page} home
  * @param {string} address
  */
@@ -138,7 +139,7 @@ async function timeToHome(home, address) {
 }
 
 /**
- * Until the list shows what the last letter asks for, in milliseconds.
+ * Returns the time until the list matches the last letter typed, in milliseconds.
  * @param {import('puppeteer-core').Page} home
  * @param {string} name
  */

@@ -6,7 +6,7 @@ const SKILLS = 500;
 const NOTES = 5000;
 
 /**
- * How long a user waits for the lists of what the agents were taught, and for a search in them.
+ * How long the lists of skills and memories take to open and to search.
  * @param {import('../bench.mjs').Bench} bench
  */
 export async function measure({ env, figure, median }) {
@@ -18,7 +18,7 @@ export async function measure({ env, figure, median }) {
       ['Skills', SKILLS, 'skill', `skill ${SKILLS - 1}`],
       ['Memory', NOTES, 'note', `note ${NOTES - 1}`],
     ])) {
-      // The first opening loads the code of the section.
+      // Opening the section for the first time loads its code.
       await timeToOpen(page, section, `${item} 1`);
       const opening = await median(5, async () => {
         await timeToOpen(page, 'Settings', 'Language');
@@ -85,7 +85,7 @@ async function seedNotes(page, addresses) {
 }
 
 /**
- * From the click in the sidebar until the text is there, in milliseconds.
+ * Returns the time from the click in the sidebar until the text appears, in milliseconds.
  * @param {import('puppeteer-core').Page} page
  * @param {string} section
  * @param {string} text
@@ -111,7 +111,7 @@ async function timeToOpen(page, section, text) {
 }
 
 /**
- * Until only what the last letter asks for is left, in milliseconds.
+ * Returns the time until only the matches for the last letter are left, in milliseconds.
  * @param {import('puppeteer-core').Page} page
  * @param {string} text
  */
@@ -119,7 +119,7 @@ async function timeToFind(page, text) {
   const field = await page.waitForSelector('main input[enterkeyhint=search]');
   await field?.click({ count: 3 });
   await page.keyboard.type(text.slice(0, -1));
-  // It must be listening before the key is pressed.
+  // Listens before the key is pressed.
   const time = await page.evaluateHandle(() => ({
     found: new Promise((resolve) => {
       /** @param {number} since */

@@ -3,7 +3,8 @@ import { asWebUser } from './web/web-user.mjs';
 const ENTRIES = 300;
 
 /**
- * How long a user waits for the settings of a Space with very many entries, and for each letter in them.
+ * How long the settings of a Space with very many entries take to open, and to react to each letter
+ * typed.
  * @param {import('../bench.mjs').Bench} bench
  */
 export async function measure({ env, figure, median }) {
@@ -11,7 +12,7 @@ export async function measure({ env, figure, median }) {
     const spaceId = await makeSpace(page, addresses);
     const settings = `${addresses.page}/home?section=spaces&spaceId=${spaceId}&spaceTab=`;
     await page.goto(`${settings}projects`);
-    // The first opening loads the code of the tab.
+    // Opening the tab for the first time loads its code.
     await timeToOpen(page);
     const opening = await median(5, () => timeToOpen(page));
     figure({ name: `profile of ${ENTRIES} entries`, value: opening, unit: 'ms', atMost: 300 });
@@ -77,7 +78,7 @@ async function makeSpace(page, { backend, cloud }) {
 }
 
 /**
- * From the click on the tab until the last section is there, in milliseconds.
+ * Returns the time from the click on the tab until the last section appears, in milliseconds.
  * @param {import('puppeteer-core').Page} page
  */
 async function timeToOpen(page) {
@@ -100,11 +101,11 @@ async function timeToOpen(page) {
 }
 
 /**
- * From the press of a key until its letter is on the screen, in milliseconds.
+ * Returns the time from a key press until its letter is painted, in milliseconds.
  * @param {import('puppeteer-core').Page} page
  */
 async function timeLetter(page) {
-  // Waits for the key before it comes.
+  // Listens before the key is pressed.
   const painted = await page.evaluateHandle(() => ({
     time: new Promise((resolve) => {
       const measure = (/** @type {KeyboardEvent} */ { timeStamp }) =>

@@ -5,7 +5,7 @@ import { startServices } from '../services.mjs';
 
 const CAPABILITY_HEADER = 'X-Quelix-Local-Capability';
 const ORIGIN = 'http://page.test';
-/** What every request of the page says. */
+/** The headers of every request from the page. */
 const page = { Origin: ORIGIN, [CAPABILITY_HEADER]: '' };
 const STREAMS = 50;
 const REQUESTS = 5000;
@@ -68,7 +68,7 @@ async function signUp(cloud) {
 }
 
 /**
- * A run that waits for the user, followed by a page.
+ * Starts a run that waits for the user, and follows its stream.
  * @param {string} backend
  * @param {string} id
  */

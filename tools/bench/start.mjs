@@ -12,15 +12,15 @@ import { openWindow } from './start/user.mjs';
 const host = fileURLToPath(new URL('../../dist/host/main.js', import.meta.url));
 const emptyWindow = fileURLToPath(new URL('start/empty-window.mjs', import.meta.url));
 
-/** Stands in for the browser once. Only the application's own window has `--app`. */
+/** Takes the browser's place for one start. Only the application's own window has `--app`. */
 const recordSwitches = `#!/bin/sh
 case "$*" in *--app=*) printf '%s\\0' "$@" > "$RECORDED_SWITCHES" ;; esac
 exec "$RECORDED_BROWSER" "$@"
 `;
 
 /**
- * How long a user waits for the page, against the least that the same browser takes for any page; and
- * what the host keeps of the machine's memory while nothing happens.
+ * How long the page takes to appear, compared with an empty page in the same browser, and how much
+ * memory the idle host uses.
  * @param {import('../bench.mjs').Bench} bench
  */
 export async function measure({ env: desktop, figure, median }) {
@@ -29,7 +29,7 @@ export async function measure({ env: desktop, figure, median }) {
   /** @param {NodeJS.ProcessEnv} [more] */
   const startHost = (more) => start([host], { ...env, ...more }, '[info][WINDOW] Page painted');
 
-  // The first start makes the browser's profile, and tells how the host starts its browser.
+  // The first start creates the browser's profile, and shows which switches the host uses.
   const browser = findBrowserPath({ env, platform: process.platform }) ?? '';
   const switches = join(home, 'switches');
   const recorder = join(home, 'recorder');
@@ -46,7 +46,7 @@ export async function measure({ env: desktop, figure, median }) {
 
   figure({
     name: 'start to painted page, against an empty page',
-    // One right after the other, so that both meet the machine in the same mood.
+    // Measured alternately, so that other load affects both equally.
     value: await median(
       7,
       async () => (await timeOf(startHost)) / (await timeOf(startEmptyWindow)),

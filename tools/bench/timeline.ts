@@ -7,18 +7,18 @@ import type { BenchJournal } from './timeline/session-page.tsx';
 declare const session: BenchSession;
 declare const journal: BenchJournal;
 
-/** The last run is in its middle. */
+/** An amount at which the last run is half finished. */
 const EVENTS = 9_800;
 const FLUSHES = 10;
 const AT_ONCE = 20;
 
-/** What the side panel and the timeline of a session of 10,000 events cost. */
+/** How much of the page's time the side panel and timeline of a session with 10,000 events take. */
 export async function measure({ figure, median }: Bench): Promise<void> {
   for (const [name, isTimelineShown] of [
     ['side panel', false],
     ['side panel and timeline', true],
   ] as const) {
-    // It is a setting of the build.
+    // This is a setting of the page's build.
     process.env.VITE_QUELIX_EVENT_NATIVE_TIMELINE_ENABLED = String(isTimelineShown);
     const screen = await startMeasuredScreen('../tools/bench/timeline/session-page.tsx');
     const updates: number[] = [];
@@ -44,7 +44,8 @@ export async function measure({ figure, median }: Bench): Promise<void> {
             ...([EVENTS, FLUSHES, AT_ONCE] as const),
           ),
         );
-        // Each flush has one task that is longer than its others.
+        // Each flush causes one long task. In a list with the longest first, this is the median of
+        // them.
         updates.push(updated[FLUSHES / 2] ?? NaN);
         await page.close();
         return opened.reduce((sum, task) => sum + task, 0);
@@ -63,8 +64,8 @@ export async function measure({ figure, median }: Bench): Promise<void> {
 }
 
 /**
- * Returns the tasks of the page, the longest first, in milliseconds. Only its own time counts, whatever
- * else the computer does.
+ * Returns the page's tasks in milliseconds, longest first. Only counts processor time, so that
+ * other load on the computer doesn't matter.
  */
 async function traceTasks(page: Page, run: () => Promise<void>): Promise<number[]> {
   await page.tracing.start({ categories: ['disabled-by-default-devtools.timeline'] });
@@ -85,18 +86,18 @@ interface TraceEvent {
   name: string;
   pid: number;
   tid: number;
-  /** How long the processor worked on it, in microseconds. */
+  /** The processor time in microseconds. */
   tdur?: number;
   args: { name?: string };
 }
 
-/** Runs in the page: until what is asked for stands there and has been painted. */
+/** Runs in the page. Resolves when the requested part of the session has been painted. */
 async function openSession(isTimelineShown: boolean): Promise<void> {
   session.show('long');
   const isThere = () =>
     document.body.textContent?.includes('Environments') &&
     (!isTimelineShown || document.querySelector('[data-task-id="long-19"]'));
   while (!isThere()) await new Promise((resolve) => requestAnimationFrame(resolve));
-  // The next frame begins when this one has been painted.
+  // The next frame starts when this one has been painted.
   await new Promise((resolve) => requestAnimationFrame(resolve));
 }

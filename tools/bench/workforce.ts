@@ -7,7 +7,7 @@ declare const team: TestedTeam;
 const SUBTASKS = 1000;
 const AGENTS = ['developer_agent', 'browser_agent', 'document_agent', 'multi_modal_agent'];
 
-/** What the user feels of a large team at work. */
+/** How responsive the page is while a large team works. */
 export async function measure({ figure, median }: Bench): Promise<void> {
   const screen = await startMeasuredScreen('workspace/workforce/workforce-in-browser.tsx');
   const steps: { blocked: number; late: number }[] = [];
@@ -44,7 +44,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
   }
 }
 
-/** Runs in the page, as do the others: until the team has been painted. */
+/** Runs in the page, like the functions below. Resolves when the team has been painted. */
 async function openTeam(count: number, agents: string[]): Promise<number> {
   const ids = Array.from({ length: count }, (_, index) => String(index + 1));
   const sub_tasks = ids.map((id) => ({ id, content: `Compare the price of tea ${id}` }));
@@ -68,7 +68,7 @@ async function openTeam(count: number, agents: string[]): Promise<number> {
   return performance.now() - start;
 }
 
-/** Gives how many frames were late. */
+/** Returns the number of late frames. */
 async function moveAround(): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -88,7 +88,7 @@ async function moveAround(): Promise<number> {
   return late;
 }
 
-/** Gives the longest time without a frame, beyond what one usually takes. */
+/** Returns the longest time without a frame, minus the usual time between frames. */
 async function work(count: number, agents: string[]): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   let longest = 0;

@@ -46,7 +46,7 @@ const TOOLS = [
   ['Note Taking Toolkit', 'append note', 'The north has grown by 12 % since Monday'],
 ];
 
-/** Every call begins and ends. In a workforce the agents take turns of a hundred calls. */
+/** The start and end of each tool call. In a workforce, agents take turns after a hundred calls. */
 export function toolStep(index: number, mode: SessionMode): Step {
   const call = Math.floor(index / 2);
   const [toolkit_name, method_name, input] = TOOLS[call % TOOLS.length] ?? [];

@@ -4,7 +4,7 @@ const FILES = 500;
 const LINES = 2000;
 
 /**
- * How long a user waits to see what a run has changed, and how smoothly they read it.
+ * How long it takes to show a run's changes, and how smoothly they scroll.
  * @param {import('../../bench.mjs').Bench} bench
  */
 export async function measureReview({ env, figure, median }) {
@@ -15,7 +15,7 @@ export async function measureReview({ env, figure, median }) {
     /** @type {number[]} */
     const late = [];
     const opening = await median(3, async () => {
-      // Nothing of the review or its editor is loaded yet.
+      // After a reload, neither the review nor its editor is loaded.
       await page.reload();
       const time = await page.evaluate(openReview);
       late.push(await scrollChanges(page));
@@ -62,7 +62,7 @@ async function changeFiles(page) {
   await answers(2);
 }
 
-/** Runs in the page. Gives the time from the click to the first marked change. */
+/** Runs in the page. Returns the time from the click to the first marked change. */
 async function openReview() {
   const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
   const findButton = () =>
@@ -76,7 +76,7 @@ async function openReview() {
 }
 
 /**
- * Gives how many frames were late.
+ * Returns the number of late frames.
  * @param {import('puppeteer-core').Page} page
  */
 async function scrollChanges(page) {

@@ -9,7 +9,7 @@ import type { Bench } from '../../bench.mjs';
 const SIZE = 2 * 1024 ** 3;
 const RANGE = 1024 ** 2;
 
-/** However large a file is, looking at it costs no more than what is shown of it. */
+/** Previewing a huge file should only cost as much as the part that is shown. */
 export async function measure({ env, figure, median }: Bench): Promise<void> {
   const home = await mkdtemp(join(env.HOME ?? '', 'preview-'));
   const path = join(home, 'large.csv');
@@ -52,7 +52,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   };
 
   try {
-    // The first request loads Node's own client, which is not what is measured.
+    // The first request loads Node's HTTP client, which isn't part of the measurement.
     await (await fetch(address, { method: 'HEAD' })).text();
     const memoryBefore = process.memoryUsage.rss();
     let memory = memoryBefore;

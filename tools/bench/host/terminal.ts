@@ -9,20 +9,23 @@ import type { Bench } from '../../bench.mjs';
 
 const BYTES = 100_000_000;
 
-/** Prints as much as a long build does in a day, then ends. */
+/** Prints a huge amount of output, then ends. */
 const CHATTY_SHELL = `#!/bin/sh
 stty -onlcr
 yes 'The quick brown fox jumps over the lazy dog and never looks back' | head -c ${BYTES}
 `;
 
-/** A shell that prints as fast as it can: all of it reaches the page, which goes on answering. */
+/**
+ * Runs a shell that prints as fast as it can. All of its output must reach the page, which must
+ * stay responsive.
+ */
 export async function measure({ env, figure, median }: Bench): Promise<void> {
   const home = await mkdtemp(join(env.HOME ?? '', 'terminal-'));
   const userData = join(home, 'user-data');
   const shell = join(home, 'shell');
   await writeFile(shell, CHATTY_SHELL, { mode: 0o755 });
 
-  // npm runs its scripts in the project's folder.
+  // npm runs scripts in the project's folder.
   const host = spawn(process.execPath, [resolve('dist/host/main.js')], {
     env: {
       ...env,

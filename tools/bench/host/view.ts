@@ -30,10 +30,10 @@ const ANIMATED_PAGE = `<!doctype html><body style="margin:0;background:linear-gr
     step();
   </script>`;
 
-/** How closely a shown view of the agents' browser follows its page. */
+/** How closely a view of the agents' browser follows its page. */
 export async function measure({ env, figure, median }: Bench): Promise<void> {
   Object.assign(process.env, env);
-  // The window looks for it beside its own code.
+  // The window looks for this file next to its own code.
   await copyFile(
     new URL('../host/drawn-layer.js', import.meta.url),
     new URL('./drawn-layer.js', import.meta.url),
@@ -100,7 +100,7 @@ async function openEmptyWindow(profileFolder: string): Promise<AppWindow> {
   return window;
 }
 
-/** Counts only what the window says that it has painted. */
+/** Only counts the pictures that the window reports as painted. */
 function countPictures(surfaces: WindowSurfaces, count: () => void): WindowSurfaces {
   return {
     ...surfaces,

@@ -36,9 +36,10 @@ const CODE = `\`\`\`ts\n${'  total += values[index] * 2; // and so on\n'.repeat(
   LENGTH,
 );
 
-/** How long a text that streams in ever keeps the page from its next frame. */
+/** The longest delay between frames while a text streams in. */
 export async function measure({ figure, median }: Bench): Promise<void> {
-  // A frame follows the last one at once: its work is measured, not its waiting for the screen.
+  // Frames follow each other immediately, so that only their work is measured and not the wait for
+  // the screen.
   const switches = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
   const screen = await startMeasuredScreen('kit/markdown/markdown-in-browser.tsx', switches);
   try {
@@ -61,8 +62,8 @@ export async function measure({ figure, median }: Bench): Promise<void> {
 }
 
 /**
- * Runs in the page, which has shown an answer before and so has its fonts. Two seconds more pass for
- * what is done once the text rests.
+ * Runs in the page, which has already shown an answer, so that the fonts are loaded. The last two
+ * seconds include the work that is done once the text is complete.
  */
 async function streamIn(text: string, before: string): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));

@@ -8,7 +8,7 @@ import type { Bench } from '../../bench.mjs';
 
 const themes = Object.keys(THEME_CATALOG.light);
 
-/** How long a new theme takes to compile, a known one to be found, and the page to be drawn in it. */
+/** How long it takes to compile a new theme, to find a known one, and to redraw the page. */
 export async function measure({ env, figure, median }: Bench): Promise<void> {
   let turn = 0;
   const nextContract = () => {
@@ -57,7 +57,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
             for (const [name, value] of variables) {
               document.documentElement.style.setProperty(name, value);
             }
-            // Layout and colours are up to date when this answers.
+            // Forces layout and styles to be updated.
             document.body.getBoundingClientRect();
             return performance.now() - start;
           },

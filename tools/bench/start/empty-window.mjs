@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { launch } from 'puppeteer-core';
 
-// The least that a start can be: the host's browser with the host's switches and nothing to show.
+// The fastest possible start: the host's browser with the host's switches and an empty page.
 
 const [browserPath = '', switchesFile = '', profileFolder] = process.argv.slice(2);
 const switches = (await readFile(switchesFile, 'utf8')).split('\0');
@@ -20,7 +20,7 @@ const browser = await launch({
 process.on('SIGTERM', () => browser.close());
 
 const [page] = await browser.pages();
-// Its first document may still take the place of an empty one.
+// The window's first document may still be about to replace an empty one.
 await page?.waitForFunction(
   () =>
     new Promise((painted) =>

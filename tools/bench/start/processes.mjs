@@ -8,7 +8,7 @@ export async function residentMegabytes(id) {
 }
 
 /**
- * What a process and all that it started take from the machine; what several share counts once.
+ * Returns the memory that a process and everything it started use. Shared memory counts once.
  * @param {number | undefined} id
  */
 export async function sharedOutMegabytes(id) {
@@ -19,7 +19,7 @@ export async function sharedOutMegabytes(id) {
 }
 
 /**
- * What a process and all that it started have used of the processor so far.
+ * Returns the processor time that a process and everything it started have used so far.
  * @param {number | undefined} id
  */
 export async function processorSeconds(id) {
@@ -31,7 +31,7 @@ async function family(first) {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number);
   const all = await Promise.all(ids.map(readProcess));
   const members = all.filter((one) => one?.id === first);
-  // The list grows while it is walked.
+  // The loop also visits the members that it adds.
   for (const member of members) members.push(...all.filter((one) => one?.parent === member?.id));
   return members.filter((one) => one !== null);
 }
@@ -40,7 +40,7 @@ async function family(first) {
 async function readProcess(id) {
   const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => '');
   if (!stat) return null;
-  // The program's name, in brackets, can hold blanks: the fields are counted after it.
+  // The program's name, in brackets, may contain spaces, so the fields are counted from its end.
   const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
   return { id, parent: Number(fields[1]), ticks: Number(fields[11]) + Number(fields[12]) };
 }

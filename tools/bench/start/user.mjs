@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { connect } from 'puppeteer-core';
 
 const COMPOSER = '[role=textbox][contenteditable=true]';
-/** Until the start has no after-effects, and nothing moves smoothly any more. */
+/** Long enough for the work after the start and for all animations to finish. */
 const SETTLE_MS = 10_000;
 const AGENT = { agent_id: 'agent', agent_name: 'developer_agent', process_task_id: '1', state: '' };
 const WAITING_AGENT = [
@@ -15,7 +15,7 @@ const WAITING_AGENT = [
 ];
 
 /**
- * The window of an application that was started with QUELIX_TEST_DEBUGGABLE, as its user has it.
+ * Opens the window of an application started with QUELIX_TEST_DEBUGGABLE, and uses it like a user.
  * @template {{ end(): Promise<void> }} Host
  * @param {string} userData
  * @param {() => Promise<Host>} start
@@ -23,7 +23,7 @@ const WAITING_AGENT = [
 export async function openWindow(userData, start) {
   const portFile = join(userData, 'profiles/window/DevToolsActivePort');
   await rm(portFile, { force: true });
-  // Not after it: the page is watched while it comes up.
+  // Not awaited yet, because the page is watched while it loads.
   const starting = start();
   const [port, path] = await readAddress(portFile);
   const browser = await connect({
@@ -52,7 +52,7 @@ export async function openWindow(userData, start) {
 
     type: (/** @type {string} */ text) => type(page, text),
 
-    /** Until the application ends. */
+    /** Starts a task that waits until the application ends. */
     async letAgentWait() {
       const port = await page.waitForFunction(() =>
         /** @type {any} */ (globalThis).desktopApi.getBackendPort(),
@@ -76,7 +76,7 @@ export async function openWindow(userData, start) {
 }
 
 /**
- * Resolves when what the user types stands in the composer.
+ * Resolves when the typed text is in the composer.
  * @param {import('puppeteer-core').Page} page
  * @param {string} text
  */
@@ -100,7 +100,7 @@ async function type(page, text) {
 }
 
 /**
- * Chromium writes it when it listens.
+ * Chromium writes this file when it is listening.
  * @param {string} file
  */
 async function readAddress(file) {

@@ -12,7 +12,7 @@ export const USER = { email: 'ann@example.test', password: 'long enough' };
 const web = fileURLToPath(new URL('../../web.mjs', import.meta.url));
 
 /**
- * Lets a new user use Quelix as a web page, and ends everything afterwards.
+ * Opens Quelix as a web page for a new user, and ends everything afterwards.
  * @param {NodeJS.ProcessEnv} env
  * @param {(user: { page: import('puppeteer-core').Page, addresses: Record<'page' | 'backend' | 'cloud', string> }) => Promise<void>} use
  */
