@@ -13,7 +13,7 @@ const TABLES = `
 test.each([
   { from: 0xa0b1, owner: 1001 },
   { from: 0x50, owner: 1002 },
-  // Its program is gone, and could have been anybody's.
+  // The program is gone, so its owner is unknown.
   { from: 0xa0b2, owner: null },
   { from: 0x51, owner: null },
 ])('the connection from port $from belongs to $owner', ({ from, owner }) => {

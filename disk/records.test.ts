@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Records } from './records.ts';
 
-/** Full for everything, or only for a second copy of the records. */
+/** Whether writing fails for all files, or only for a second copy of the records. */
 const disk = vi.hoisted(() => ({ isFull: false, isNearlyFull: false }));
 vi.mock('node:fs', async (importOriginal) => {
   const fs = await importOriginal<typeof import('node:fs')>();
@@ -53,7 +53,7 @@ test('without room for a second copy, no record is lost', () => {
 
   disk.isNearlyFull = true;
   const second = open();
-  // More than the file may hold without being compacted.
+  // More changes than the file may contain before it is compacted.
   for (let change = 2; change <= 10_100; change += 1) second.notes.put('a', change);
   second.records.close();
   expect(readdirSync(folder)).toEqual(['records']);

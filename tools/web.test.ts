@@ -12,7 +12,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 let server: ChildProcess;
 let address: string;
 let port: number;
-/** Of a browser that has opened the printed address. */
+/** The cookie of a browser that has opened the printed address. */
 let cookie: string;
 let data: string;
 
@@ -65,7 +65,7 @@ test('only the printed address opens the page, which can then use the backend', 
   expect((await fetch(runs, { headers: known })).status).toBe(200);
 });
 
-// Only root can act for somebody else.
+// Only root can run programs as another user.
 test.runIf(process.getuid?.() === 0)('another user gains nothing from the cookie', async () => {
   const script = `const headers = { cookie: ${JSON.stringify(cookie)} };
     fetch('http://127.0.0.1:${port}/', { headers }).then(({ status }) => console.log(String(status)));`;

@@ -20,7 +20,7 @@ import type { AutomationBrowser, AutomationView } from './views.ts';
 const START = 'about:blank#start';
 const PLACE = { x: 100, y: 50, width: 400, height: 300 };
 const MENU = { menus: [], hiddenItems: [], contextMenu: [] };
-/** A dialog that wants the focus and closes on a press outside, as the window's page has them. */
+/** Like the page's own dialogs, it keeps the focus and closes on a press outside. */
 const WINDOW_PAGE = `<!doctype html><input id=own autofocus><script>
   outside = 0;
   for (const type of ['pointerdown', 'focusin', 'keydown'])
@@ -41,7 +41,7 @@ let window: Page;
 let automation: AutomationBrowser;
 let view: AutomationView;
 let agents: Browser;
-/** The view's page as the agents have it. */
+/** The view's page, as agents access it. */
 let page: Page;
 const asked: (string | undefined)[] = [];
 const navigated: string[] = [];
@@ -106,7 +106,7 @@ async function freePort(): Promise<number> {
   return port;
 }
 
-/** What the user sees at a point of the window. */
+/** The colour that the user sees at a point of the window. */
 async function colour(x: number, y: number): Promise<number[]> {
   const picture = await window.screenshot({
     encoding: 'base64',

@@ -85,7 +85,7 @@ test.skipIf(process.platform === 'win32')(
 test.skipIf(process.platform === 'win32')('a browser that stays silent is ended', async () => {
   const marker = join(folder, 'process');
   await useBrowser(`echo $$ > '${marker}'; exec sleep 60`);
-  // Another program may take the port meanwhile, and answer.
+  // Another program may have taken the port, and answer there.
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Nobody listens'));
   const launching = pool['launch-cdp-browser']();
   const processId = await vi.waitFor(async () => {

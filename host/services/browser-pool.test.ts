@@ -10,7 +10,7 @@ import type { CdpBrowserEntry } from '#bridge/records.ts';
 import { createBrowserPool } from './browser-pool.ts';
 import type { Service, ServiceContext } from './service.ts';
 
-/** Answers as a browser with a debugging port does, and goes when it is asked to. */
+/** Answers like a browser's debugging port, and closes when asked to. */
 class FakeBrowser {
   isBusy = false;
   isClosed = false;
@@ -121,7 +121,7 @@ test('a closed browser leaves the list after two checks, but a busy one stays', 
   const fetched = vi.spyOn(globalThis, 'fetch');
   async function check(count: number): Promise<void> {
     fetched.mockClear();
-    // None begins before the last one has ended.
+    // Checks don't overlap.
     await vi.waitFor(() => {
       vi.advanceTimersByTime(3000);
       expect(fetched).toHaveBeenCalledTimes(count);
@@ -139,7 +139,7 @@ test('a closed browser leaves the list after two checks, but a busy one stays', 
   await check(1);
   fetched.mockRestore();
   expect(await pool['get-cdp-browsers']()).toEqual([first]);
-  // The list may still be on its way to the disk.
+  // The list may still be being written.
   await stop();
   expect(JSON.parse(await readFile(file, 'utf8'))).toEqual([first]);
 });

@@ -16,7 +16,7 @@ afterEach(() => rm(home, { recursive: true, maxRetries: 10 }));
 
 const findTestFolders = () => findFolders({ platform: 'linux', env: {}, home, temporary: home });
 
-/** With a program in place of the real one that notes its start and answers whoever connects. */
+/** Runs a stand-in for the real program, which records its start and answers every request. */
 async function openCloud(port: number | null = null) {
   const script = `require('node:fs').appendFileSync(${JSON.stringify(join(home, 'starts'))}, process.pid + ' ');
     process.on('message', (_, connection) => connection.end('the cloud'));`;

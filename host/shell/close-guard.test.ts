@@ -58,7 +58,7 @@ test('quitting replaces closing the window; other repeats change nothing', () =>
   guard.requestClose('quit-app');
   expect(ask.mock.calls).toEqual([[{ intent: 'close-window' }], [{ intent: 'quit-app' }]]);
 
-  // The answer to the first request says nothing about the second, which has a timer of its own.
+  // Answering the first request doesn't affect the second, which has its own timer.
   guard.respond({ intent: 'close-window', action: 'confirm' });
   vi.advanceTimersByTime(4999);
   expect(proceed).not.toHaveBeenCalled();

@@ -53,7 +53,7 @@ async function start(): Promise<void> {
   base = `http://127.0.0.1:${listening.port}`;
 }
 
-/** As a killed program leaves things: no run hears of it. */
+/** Stops the program like a crash, without telling any run. */
 function stop(): void {
   server.close();
   server.closeAllConnections();
@@ -71,9 +71,9 @@ async function send(method: string, path: string, body?: unknown) {
 
 interface Opened {
   status: number;
-  /** The next message's step and data. */
+  /** Returns the next message's step and data. */
   next(): Promise<{ event: string; data: ChatStep & RunEvent }>;
-  /** Reads on until this step, and returns all. */
+  /** Reads up to this step, and returns everything before it, too. */
   until(step: string): Promise<ChatStep[]>;
   close(): void;
 }
@@ -91,7 +91,7 @@ async function open(path: string, body?: unknown): Promise<Opened> {
   async function next() {
     for (;;) {
       const message = await nextMessage();
-      // Comments have none.
+      // Comments have no data.
       if (message.data) return { ...message, data: JSON.parse(message.data) };
     }
   }
@@ -142,7 +142,7 @@ function dataOf<Name extends ChatStep['step']>(steps: ChatStep[], name: Name) {
   return steps.find((one) => one.step === name)?.data as Extract<ChatStep, { step: Name }>['data'];
 }
 
-/** Allows the next thing that the agents ask for. */
+/** Approves the agents' next request. */
 async function allow(chat: Opened): Promise<string> {
   const { question, run_id, interaction_id } = dataOf(await chat.until('ask'), 'ask');
   const decision = { decision_request_id: 'd1', decision: { decision: 'approved', scope: 'once' } };
@@ -166,12 +166,12 @@ test('a team carries out the plan that the user approved, and its files are list
   const user = 'project_id=p1&email=ann@example.test';
   expect((await send('GET', `/files?${user}`)).body).toMatchObject([{ size: artifacts[0]?.size }]);
 
-  // The next message comes by itself; its steps arrive in the open stream.
+  // The next message has its own request. Its steps arrive in the open stream.
   await send('POST', '/chat/p1', { question: 'Which one?', task_id: 't2', attaches: [] });
   const [switched, confirmed] = await chat.until('confirmed');
   expect([switched?.step, confirmed?.data]).toEqual(['new_task_state', { question: 'Which one?' }]);
   chat.close();
-  // Nothing that was kept holds the key.
+  // The key isn't stored anywhere.
   for (const file of ['records', 'runs/t1.jsonl']) {
     expect(await readFile(join(folder, 'home/backend', file), 'utf8')).not.toContain('sk-secret');
   }

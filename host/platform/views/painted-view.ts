@@ -133,7 +133,7 @@ export class PaintedView {
       await session.send('Emulation.setDeviceMetricsOverride', metrics);
     }
     if (next.surface === last.surface) return;
-    // A static page sends a picture only when the screencast starts, so it is started anew for each
+    // A static page sends a picture only when the screencast starts, so it is restarted for each
     // surface.
     if (last.surface) await session.send('Page.stopScreencast');
     // Otherwise only one of the browser's pages would run at full speed.

@@ -12,7 +12,7 @@ const SITE = 'https://shop.example/';
 const PLACE = { x: 10, y: 20, width: 300, height: 200 };
 const start = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
 
-/** A page as the browser has it. */
+/** A fake page of the agents' browser. */
 class FakePage implements AutomationView {
   place: Rectangle | null = null;
   isOpen = true;
@@ -56,7 +56,7 @@ let told: unknown[][];
 let canOpen: boolean;
 let views: ReturnType<typeof createAutomationViews>;
 
-/** The page that stands for the view now. */
+/** The page that currently belongs to the view. */
 function page(id: string): FakePage {
   const found = opened.findLast((one) => one.isOpen && one.id === id);
   if (!found) throw new Error(`View ${id} is not open`);
@@ -107,7 +107,7 @@ test('a view is visible from when an agent first uses it until all views are hid
   setSize({ ...PLACE, y: 50, height: 40 });
   expect(page('2').place).toEqual({ ...PLACE, y: 50, height: 100 });
 
-  // The user sees where it goes.
+  // The user sees the page navigate.
   page('2').go(`${SITE}cart`);
   expect(told).toEqual([
     ['webview-navigated', '2', start('2')],
@@ -153,7 +153,7 @@ test('a destroyed view is replaced at once, and a lost one when it is needed', a
   await views.openAll();
   expect([page('5').address(), page('6').address()]).toEqual([start('5'), start('6')]);
 
-  // What the old one still says is no news.
+  // Late events from the old page are ignored.
   const before = told.length;
   first.go(`${SITE}late`);
   expect(told).toHaveLength(before);
@@ -186,7 +186,7 @@ test('when all views are taken, the one unused for the longest time is offered a
     vi.advanceTimersByTime(1000);
   }
   expect(await offered()).toEqual([]);
-  // Somebody watches the first one.
+  // The first view is being watched.
   await show('1');
   vi.advanceTimersByTime(10 * 60_000 - 7000);
   expect(await offered()).toEqual([2]);

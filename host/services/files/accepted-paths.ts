@@ -65,7 +65,7 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
     const places = isAbsolute(path) ? [path] : roots.map((root) => join(root, path));
     let isMissing = places.length > 0;
     for (const place of places) {
-      // Merely looking at a network share signs the user in to its server, whoever runs it.
+      // Even checking whether a file exists on a network share signs the user in to its server.
       if (isOnForeignShare(place, [...roots, ...granted, appFolder])) {
         isMissing = false;
         continue;

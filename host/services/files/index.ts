@@ -27,7 +27,7 @@ export interface FilesService extends Service {
   pageLoaded(): void;
 }
 
-/** Gives the page access to the user's files, as far as it may have it. */
+/** Gives the page access to the user's files, within limits. */
 export function createFiles(
   { folders, log }: ServiceContext,
   { appFolder, pageOrigin, documentScript, window }: FilesOptions,

@@ -8,7 +8,7 @@ interface TerminalsOptions {
   pageCaughtUp(): Promise<void>;
 }
 
-/** How much output is kept for a page that is loaded anew, in characters. */
+/** How much output is kept for a page that reloads, in characters. */
 const KEPT_OUTPUT = 256 * 1024;
 
 interface Terminal {

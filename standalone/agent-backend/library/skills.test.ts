@@ -28,7 +28,7 @@ async function zip(
   return buffer(archive.outputStream);
 }
 
-/** The archive with another size of its first file in its list of contents. */
+/** Changes the size of the first file in the archive's directory. */
 function claimSize(archive: Buffer, size: number): Buffer {
   archive.writeUInt32LE(size, archive.indexOf('PK\x01\x02') + 24);
   return archive;

@@ -44,7 +44,7 @@ test('of two changes to the same version one succeeds, and the other reports a c
   const edit = { ...first, ...to(first), content: 'Green tea' };
   const edited = notes.edit(first.memory_id, edit);
   expect(() => notes.archive(first.memory_id, to(first))).toThrow('changed in another window');
-  // The same request again, because its answer was lost.
+  // The page repeats the request when it got no answer.
   expect(notes.edit(first.memory_id, edit)).toEqual(edited);
   expect(contents()).toEqual(['Green tea']);
 

@@ -99,7 +99,7 @@ test("a reviewed plugin becomes a Space's draft, and only once", async () => {
   const review = await inspect();
   const made = await convert(review, 0, 'a');
   expect(made).toEqual({ slug: 'kitchen', version: 1, target_space_id: 's1' });
-  // Its answer was lost.
+  // The page repeats the request when it got no answer.
   expect(await convert(review, 0, 'a')).toEqual(made);
   const { version, document } = configurations.draft('s1');
   expect(version).toBe(1);

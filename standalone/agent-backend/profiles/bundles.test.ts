@@ -26,9 +26,9 @@ let folder: string;
 let endings: (() => void)[];
 let cloud: string;
 let backend: string;
-/** What the host's vault holds, by its references. */
+/** The host's vault, by reference. */
 let vault: Map<string, { value: string; slot_id: string }>;
-/** The Spaces whose secrets the vault was told to delete. */
+/** The Spaces whose secrets were to be deleted from the vault. */
 let forgotten: string[];
 let isVaultReadable: boolean;
 
@@ -124,7 +124,7 @@ async function signUp(email: string) {
 }
 type User = Awaited<ReturnType<typeof signUp>>;
 
-/** As the page does it. */
+/** Installs the bundle like the page does. */
 async function publish(ann: User, visibility: string): Promise<string> {
   const user = { email: 'ann@example.test' };
   const profile = `${backend}/spaces/s1/workspace-configuration`;
@@ -167,7 +167,7 @@ async function publish(ann: User, visibility: string): Promise<string> {
   });
   const record = { ...user, expected_version: draft_version, revision_id: published.id };
   await ann('POST', `${profile}/published`, { ...record, manifest_digest });
-  // Its answer may have been lost.
+  // Repeating the request, as the page does when it got no answer, changes nothing.
   await ann('POST', `${profile}/published`, { ...record, manifest_digest });
   const { document: next } = await ann('GET', `${profile}?${identity}`);
   expect(next.metadata.revision).toBe(2);
@@ -257,7 +257,7 @@ test('another user can install a published profile, and its tasks use it', async
 
   const program = join(folder, 'home/backend/profile-assets/s2/mcp/oven.mjs');
   expect((await stat(program)).mode & 0o111).not.toBe(0);
-  // Whoever changes the server's program needs the user's approval again.
+  // A changed server needs the user's approval again.
   await writeFile(program, `${await readFile(program, 'utf8')}\n// changed`);
   expect((await runTask('s2')).result).toContain('There is no tool oven__unlock');
 
@@ -275,7 +275,7 @@ test('another user can install a published profile, and its tasks use it', async
   expect(left.filter((name) => !name.startsWith('s1'))).toEqual([]);
 });
 
-/** What the model was told first, and what it got from the oven. */
+/** The model's instructions, and the results that it got from the oven. */
 async function runTask(
   space_id: string,
   session_mode: 'single-agent' | 'workforce' = 'single-agent',
@@ -351,7 +351,7 @@ test("a server in the user's own profile starts if the user allows it", async ()
   const ann = await signUp('ann@example.test');
   await publish(ann, 'private');
   const chosen = join(folder, 'home/backend/profile-assets/s1.chosen/mcp/oven.json');
-  // Without a secret, which only an installation asks for.
+  // Only an installation asks for secrets.
   await writeFile(chosen, '{"command": "node", "args": ["bundle://mcp/oven.mjs"]}');
   const profile = `${backend}/spaces/s1/workspace-configuration`;
   const { version, document } = await ann('GET', `${profile}?email=ann@example.test`);

@@ -63,7 +63,7 @@ test('a Space has the same permissions in its profile and next to the message bo
   expect(workspaces.profile('s1').profile_name).toBe('auto_reviewer');
 
   await permit('read_only');
-  // A window that still has the old profile must not allow more again.
+  // A window with an older profile must not restore its permissions.
   await expect(write(saved)).rejects.toMatchObject({ status: 409 });
   expect((await read()).document.spec.permissions.profile).toBe('request_approval');
 });

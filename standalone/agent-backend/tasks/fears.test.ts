@@ -64,7 +64,7 @@ async function setPermissions(profile_name: PermissionProfile['profile_name']): 
 }
 
 const read = (file: string) => readFile(join(folder, file), 'utf8');
-/** What the tools told the model, one after the other. */
+/** The results of all tools, in order. */
 const results = () =>
   models
     .requestsTo('model')
@@ -107,7 +107,7 @@ test("a file isn't replaced if the agent hasn't read it, or if the user has chan
   const readDiary = call('read_file', { path: 'diary.txt' });
   const chat = openChat([replace, readDiary, replace, say('The diary stays as it is.')], {
     allows() {
-      // Typed while the question is on the screen.
+      // The user edits the file while the question is open.
       writeFileSync(diary, 'Monday: rain, then snow\n');
       return true;
     },

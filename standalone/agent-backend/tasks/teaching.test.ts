@@ -36,7 +36,7 @@ async function send(method: string, path: string, body?: object) {
   return response.json();
 }
 
-/** What the agent is told before the user's words, and the whole of the last request. */
+/** What the agent was told before the user's message, and its last request as text. */
 async function askAgent(...turns: Turns) {
   const api_url = models.play('model', [...turns, say('Done.')]);
   const user = { reply: () => '', allows: () => true };
@@ -58,7 +58,7 @@ test('an agent is offered the skills that are enabled for it, and no others', as
     ['Coffee', { enabled: false }],
     ['Cocoa', { scope: { isGlobal: false, selectedAgents: ['single_agent'] } }],
     ['Soup', { scope: { isGlobal: false, selectedAgents: ['browser_agent'] } }],
-    // Every object has something of this name.
+    // Every object inherits a property with this name.
     ['constructor', null],
   ];
   const user = { user_id: 'user_7' };

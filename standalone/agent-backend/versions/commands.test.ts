@@ -52,7 +52,7 @@ test.each([
   'clone https://evil.test',
   'push ../other main',
   'push https://evil.test/x main',
-  // Throws versions away, here or there
+  // Discards versions, here or on the remote
   'reset --hard HEAD~1',
   'clean -fd',
   'branch -D topic',

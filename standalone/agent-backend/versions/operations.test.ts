@@ -40,7 +40,7 @@ test("programs that an agent has entered in the repository's settings aren't sta
   expect((await save()).status).toBe(200);
   expect((await command(['diff'])).status).toBe(403);
 
-  // A filter can't be left out either: it may be there to encrypt what is stored.
+  // Skipping a filter isn't safe either, because it may be there to encrypt files.
   await write({ '.gitattributes': '* filter=trap', 'a.txt': '3' });
   execFileSync('git', ['config', 'filter.trap.clean', trap], { cwd: folder });
   expect((await get(`${SPACE}/status`)).body).toMatchObject({

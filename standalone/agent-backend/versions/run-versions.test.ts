@@ -132,7 +132,7 @@ test('a file that changes within the same second and keeps its size is noticed',
     await utimes(join(folder, 'a.txt'), second, second);
   };
   await turnOn();
-  // As on disks that don't keep a time of their own for this.
+  // Some disks don't store the time of this change.
   git('config', 'core.trustctime', 'false');
   await writeNow('1');
   await save();

@@ -67,7 +67,7 @@ async function statuses({ id }: CloudTrigger): Promise<string[]> {
 const find = ({ id }: CloudTrigger): Promise<CloudTrigger> =>
   ask('GET /api/v1/trigger/{triggerId}', { triggerId: id });
 
-/** A page that is open, and what it has been told. */
+/** An open page, with the messages that it received. */
 function openPage({ takes = true } = {}) {
   const begun: string[] = [];
   const page: PageSocket = {
@@ -99,7 +99,7 @@ test('scheduled runs start on time while a page is open', async () => {
 test('runs that were due while the computer slept or Quelix was closed count as missed', async () => {
   const page = openPage();
   const daily = await create();
-  // Asleep, nothing counts the time.
+  // Timers don't run while the computer sleeps.
   vi.setSystemTime('2026-03-12T10:00:00Z');
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await statuses(daily)).toEqual(['missed', 'missed', 'missed']);
@@ -108,7 +108,7 @@ test('runs that were due while the computer slept or Quelix was closed count as 
   page.close(1001);
   vi.setSystemTime('2026-03-13T08:59:50Z');
   await vi.advanceTimersByTimeAsync(MINUTE);
-  // The whole application is.
+  // The whole application is closed.
   stop();
   vi.setSystemTime('2026-03-15T08:00:00Z');
   start();
@@ -242,7 +242,7 @@ test('a webhook starts its automation, with the content of the request', async (
     });
     return response.status;
   };
-  // Refusals are answered by the service around it.
+  // The surrounding service turns refusals into answers.
   app.onError((error) =>
     Response.json({}, { status: (error as Error & { status: number }).status }),
   );

@@ -7,7 +7,7 @@ test.each([
   ['x-event : ^sent$', 'The header x-event does not match'],
   ['X-Time: ^10:30', null],
   ['X-Event: *', 'The header pattern "X-Event: *" is not valid'],
-  // It would take for years.
+  // Matching this would take years.
   ['X-Long: ^(a+)+$', 'The header X-Long does not match'],
 ])('the pattern "%s" for a header', (header_match, mismatch) => {
   const trigger = { config: { header_match } } as unknown as CloudTrigger;

@@ -73,7 +73,7 @@ test.each([
   ['notice_board', 'api_key', { apiKey: 'short' }, 422],
   ['notice_board', 'no_auth', {}, 422],
   ['webhook', 'custom_credential', { address: 'javascript:alert()' }, 422],
-  // Not without asking the user.
+  // This service needs the user's consent.
   ['notebook', 'oauth2', {}, 422],
   ['constructor', 'no_auth', {}, 404],
 ])('%s with %s and %j: %i', async (service, auth_type, values, status) => {

@@ -44,7 +44,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
-/** What a socket's page gets. */
+/** The messages that a socket's page received. */
 function page() {
   const frames: { type: string }[] = [];
   const ends: number[] = [];
@@ -109,7 +109,7 @@ test('a link gives access to its session and nothing else', async () => {
   }
   expect((await ask('GET', `/${one.id}`)).status).toBe(404);
 
-  // What could reach beyond the session doesn't go on to the desktop.
+  // Fields that could affect more than the session aren't passed on.
   const payload = { content: 'Hi', attachments: ['/etc/passwd'], space: { id: 'x' } };
   await ask('POST', `/${one.id}/commands`, command('user_message', payload), one.token);
   expect(desktop.frames.at(-1)).toMatchObject({
@@ -147,7 +147,7 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
   for (const path of ['', '/snapshot', '/events', '/steps']) {
     expect((await ask('GET', `/${link.id}${path}`, undefined, link.token)).status).toBe(404);
   }
-  // What the desktop hasn't confirmed isn't delivered again.
+  // Commands that the desktop hasn't confirmed aren't delivered again.
   expect(register().frames.map(({ type }) => type)).toEqual(['connected']);
 });
 

@@ -16,7 +16,7 @@ const SERVER = `
   server.registerTool('process', {}, () => text(String(process.pid)));
   server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
   await server.connect(new StdioServerTransport());
-  // Goes on when its input has ended.
+  // Keeps running after its input has ended.
   setInterval(() => {}, 1000);
 `;
 

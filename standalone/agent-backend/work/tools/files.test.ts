@@ -34,7 +34,7 @@ test('a change is shown readably, and is only made to what the agent has read', 
     question: 'Change tea.txt?\n\nLine 1:\n green\n-black\n+red\n white',
     isRoutine: true,
   });
-  // The user takes time to answer, and goes on working.
+  // The user edits the file before answering.
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\nblue\r\n');
   await expect(use('edit_file', edit)).rejects.toThrow('has changed since');
   await use('read_file', { path: 'tea.txt' });

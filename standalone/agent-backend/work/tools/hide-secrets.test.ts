@@ -28,6 +28,6 @@ test('secrets are hidden in results, in errors, and in output that arrives in pa
   expect(await tool.use(null, how)).toBe('abc •••');
   expect(printed).toEqual(['It is •••\n', 'and •••']);
   await expect(tool.use({ text: 'x' }, how)).rejects.toThrow('No •••');
-  // It would replace the secret in a file.
+  // Otherwise this text would replace the secret in a file.
   await expect(tool.use({ text: '•••' }, how)).rejects.toThrow("can't be written back");
 });
