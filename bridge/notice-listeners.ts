@@ -10,11 +10,8 @@ interface Registration {
 /** The page's listeners to the host's notices, in the order in which they were added. */
 export class NoticeListeners {
   private readonly registrations = new Map<string, Registration[]>();
-  private readonly onChange: (count: (name: string) => number) => void;
 
-  constructor(onChange: (count: (name: string) => number) => void) {
-    this.onChange = onChange;
-  }
+  constructor(private readonly onChange: (count: (name: string) => number) => void) {}
 
   add(
     name: string,

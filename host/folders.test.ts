@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { findFolders, safeId, userFolderName } from './folders.ts';
+import { safeId, userFolderName } from '#api/folder-names.ts';
+import { findFolders } from './folders.ts';
 
 test.each([
   ['linux', {}, '/home/ann/.config/quelix'],

@@ -1,8 +1,6 @@
 import { posix, win32 } from 'node:path';
 import { safeId, userFolderName } from '#api/folder-names.ts';
 
-export { safeId, userFolderName };
-
 interface Machine {
   platform: NodeJS.Platform;
   env: NodeJS.ProcessEnv;

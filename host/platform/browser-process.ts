@@ -11,6 +11,7 @@ import { fill, texts } from '#host/texts/index.ts';
 import { quietBrowser } from './browser-preferences.ts';
 import { DesktopError } from './desktop-error.ts';
 import { proxySwitches, signInToProxy } from './proxy.ts';
+import type { WindowBounds } from './window-place.ts';
 
 export interface LaunchOptions {
   browser: string;
@@ -18,7 +19,7 @@ export interface LaunchOptions {
   title: string;
   /** How the window looks until it shows the page. */
   firstPaint: FirstPaint;
-  bounds: { x?: number; y?: number; width: number; height: number };
+  bounds: WindowBounds;
   /** The proxy's address, including credentials. */
   proxy?: string | null;
   /** Hosts with ports, and where requests to them go instead. */

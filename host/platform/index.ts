@@ -32,4 +32,5 @@ export type {
   AutomationViewEvents,
   BrowserCookie,
 } from './views.ts';
-export { type AppWindow, openWindow, type WindowBounds } from './window.ts';
+export { type AppWindow, openWindow } from './window.ts';
+export type { WindowBounds } from './window-place.ts';

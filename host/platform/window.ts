@@ -1,6 +1,4 @@
 import { dirname, join } from 'node:path';
-import type { Protocol } from 'puppeteer-core';
-import type { Rectangle } from '#bridge/records.ts';
 import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
@@ -16,24 +14,14 @@ import type { EditCommand } from './drawn/editing.ts';
 import { fileOperations } from './drawn/host-side.ts';
 import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
-import { isPageAddress, PAGE_ORIGIN } from './page-address.ts';
+import { PAGE_ORIGIN } from './page-address.ts';
 import { type Caller, PageFrames } from './page-frames.ts';
+import { guardNavigation } from './page-navigation.ts';
 import { answerRequests, type PageFile, type PageRequests } from './page-requests.ts';
 import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
+import { type PlaceOptions, WindowPlace } from './window-place.ts';
 
-export interface WindowBounds {
-  x?: number;
-  y?: number;
-  width: number;
-  height: number;
-  maximized: boolean;
-}
-
-export interface WindowOptions extends LaunchOptions, PageRequests {
-  bounds: WindowBounds;
-  minimumSize: { width: number; height: number };
-  /** Decides where the window opens, given the nearest display. */
-  placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds;
+export interface WindowOptions extends LaunchOptions, PageRequests, PlaceOptions {
   /** Runs in the page's top frame before the page's own scripts. */
   pageScript: string;
   /** Answers a request to the page's origin. `path` includes the query. */
@@ -45,7 +33,6 @@ export interface WindowOptions extends LaunchOptions, PageRequests {
   onMenuItem(id: string): void;
   /** The user wants to close the window, which stays open until `close` is called. */
   onCloseRequested(): void;
-  onBoundsChanged(bounds: WindowBounds): void;
   /** The page or the user asked for an address outside the application. It isn't loaded. */
   onOutsideAddress(address: string): void;
   onPageLost(reason: 'crashed' | 'load-failed'): void;
@@ -77,7 +64,7 @@ export interface AppWindow {
   close(): Promise<void>;
 }
 
-/** Chromium doesn't report that a window was moved or that a page hangs. */
+/** How often the window's place and the page are checked. */
 const CHECK_MS = 1000;
 const HANGING_CHECKS = 10;
 /** The browser quits when it receives more than 100 MB at once. */
@@ -142,33 +129,13 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Unidentified' });
   }
 
-  // The page's `beforeunload` handler objects both when the window closes and when another document
-  // loads. The latter is announced first: by `frameRequestedNavigation` when the page started it
-  // (`frameStartedNavigating` then follows the objection), by `frameStartedNavigating` alone when a
-  // frame, a key or the host did.
-  let navigation: 'by-page' | 'allowed' | 'by-others' | null = null;
   let isClosing = false;
-  session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-    // Downloads and new windows leave the page as it is.
-    if (frameId === targetId && disposition === 'currentTab') navigation = 'by-page';
-  });
-  session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-    if (frameId !== targetId || /sameDocument$/i.test(navigationType)) return;
-    navigation = navigation === 'by-page' || navigation === 'allowed' ? null : 'by-others';
-  });
-  session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.parentId) return;
-    navigation = null;
-    if (frame.unreachableUrl) options.onPageLost('load-failed');
-    // However another document got here, the window belongs to the page.
-    else if (!isPageAddress(frame.url) && !frame.url.startsWith('data:')) void load();
-  });
-  session.on('Page.javascriptDialogOpening', ({ type }) => {
-    if (type !== 'beforeunload') return;
-    const accept = isClosing || navigation === 'by-page' || navigation === 'by-others';
-    navigation = navigation === 'by-page' ? 'allowed' : null;
-    session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    if (!accept) options.onCloseRequested();
+  guardNavigation(session, {
+    mainFrameId: targetId,
+    load: () => void load(),
+    isClosing: () => isClosing,
+    onCloseRequested: options.onCloseRequested,
+    onLoadFailed: () => options.onPageLost('load-failed'),
   });
   session.on('Page.domContentEventFired', () => {
     // Chromium respects `beforeunload` only after the user has interacted with the page.
@@ -189,29 +156,14 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     }
   });
 
-  let bounds = options.bounds;
+  const place = new WindowPlace(control, windowId, options);
   let unansweredChecks = 0;
   const regularCheck = setInterval(() => {
     // The window may be closing.
-    checkBounds().catch(() => {});
+    place.check().catch(() => {});
     checkPage().catch(() => {});
   }, CHECK_MS);
   void ended.then(() => clearInterval(regularCheck));
-
-  async function checkBounds(): Promise<void> {
-    const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
-    const next = changedBounds(now, bounds);
-    if (!next) return;
-    bounds = next;
-    options.onBoundsChanged(next);
-    const { width, height } = options.minimumSize;
-    if (next.maximized || (next.width >= width && next.height >= height)) return;
-    // Chromium has no minimum window size, so the window is enlarged again afterwards.
-    await control.send('Browser.setWindowBounds', {
-      windowId,
-      bounds: { width: Math.max(next.width, width), height: Math.max(next.height, height) },
-    });
-  }
 
   /**
    * While it is being controlled, Chromium never closes a hanging page's window, so the script is
@@ -239,28 +191,6 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     return paths;
   }
 
-  async function setWindowState(windowState: Protocol.Browser.WindowState): Promise<void> {
-    await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
-  }
-
-  async function place(): Promise<void> {
-    const { result } = await session.send('Runtime.evaluate', {
-      expression:
-        '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-      returnByValue: true,
-    });
-    const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
-    bounds = options.placeOnDisplay(result.value, options.bounds);
-    options.onBoundsChanged(bounds);
-    if (bounds.maximized) return setWindowState('maximized');
-    const { x: left, y: top, width, height } = bounds;
-    if (left === now.left && top === now.top) return;
-    await control.send('Browser.setWindowBounds', {
-      windowId,
-      bounds: { left, top, width, height },
-    });
-  }
-
   try {
     await Promise.all([
       frames.start(),
@@ -270,7 +200,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
         layer: () => frames.layer,
       }),
       answerFileInputs(session, () => ({ chooseFiles, chooseFolder })),
-      place(),
+      place.open(session),
     ]);
   } catch (error) {
     // The user may close the window at any moment.
@@ -284,8 +214,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     closed: ended,
     load,
     async bringForward() {
-      const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
-      if (now.windowState === 'minimized') await setWindowState('normal');
+      await place.restore();
       await session.send('Page.bringToFront');
     },
     notify: (notice, payload) => send(evaluateInPage, { notice, payload }),
@@ -295,11 +224,8 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       await frames.evaluate(turn).catch(() => {});
     },
     setMenu: (layout) => frames.setMenu(layout),
-    async toggleFullScreen() {
-      const { bounds: now } = await control.send('Browser.getWindowBounds', { windowId });
-      await setWindowState(now.windowState === 'fullscreen' ? 'normal' : 'fullscreen');
-    },
-    minimize: () => setWindowState('minimized'),
+    toggleFullScreen: () => place.toggleFullScreen(),
+    minimize: () => place.minimize(),
     async openDeveloperTools() {
       await control.send('Target.openDevTools', { targetId });
     },
@@ -313,23 +239,8 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     async close() {
       isClosing = true;
       await end(() =>
-        checkBounds().finally(() => control.send('Target.closeTarget', { targetId })),
+        place.check().finally(() => control.send('Target.closeTarget', { targetId })),
       );
     },
   };
-}
-
-/** Returns null when nothing worth remembering has changed. */
-function changedBounds(now: Protocol.Browser.Bounds, last: WindowBounds): WindowBounds | null {
-  const { windowState, left: x = 0, top: y = 0, width = last.width, height = last.height } = now;
-  if (windowState === 'minimized' || windowState === 'fullscreen') return null;
-  // A maximised window keeps the bounds it will return to.
-  if (windowState === 'maximized') return last.maximized ? null : { ...last, maximized: true };
-  const isSame =
-    !last.maximized &&
-    x === last.x &&
-    y === last.y &&
-    width === last.width &&
-    height === last.height;
-  return isSame ? null : { x, y, width, height, maximized: false };
 }

@@ -32,14 +32,15 @@ export class SharedPipe {
   /** By session id. A client can have several sessions. */
   private readonly clients = new Map<string, Client>();
   private readonly toBrowser: Writable;
-  private readonly control: CDPSession;
   private unfinished: Buffer[] = [];
 
-  constructor(browser: Browser, control: CDPSession) {
+  constructor(
+    browser: Browser,
+    private readonly control: CDPSession,
+  ) {
     const [, , , toBrowser, fromBrowser] = browser.process()?.stdio ?? [];
     if (!toBrowser || !fromBrowser) throw new Error('The browser has no pipe');
     this.toBrowser = toBrowser as Writable;
-    this.control = control;
     (fromBrowser as Readable).on('data', (bytes: Buffer) => this.read(bytes));
     fromBrowser.on('close', () => {
       for (const client of new Set(this.clients.values())) client.onEnd();

@@ -9,14 +9,15 @@ export class Dialog<Answer> {
   readonly box: HTMLDialogElement;
   readonly form = element('form', { method: 'dialog' });
   private readonly actions = new WeakMap<HTMLElement, () => void>();
-  private readonly stage: Stage;
-  private answer: Answer;
   private settle: (answer: Answer) => void = () => {};
 
-  /** `cancelled` is the answer when the user presses Escape. */
-  constructor(stage: Stage, kind: string, title: string, cancelled: Answer) {
-    this.stage = stage;
-    this.answer = cancelled;
+  constructor(
+    private readonly stage: Stage,
+    kind: string,
+    title: string,
+    /** Stays the answer if the user presses Escape. */
+    private answer: Answer,
+  ) {
     this.form.append(element('h1', {}, title));
     this.box = element('dialog', { class: kind, 'aria-label': title, tabindex: '-1' }, this.form);
     // Unlike a click, submitting a form can't be noticed outside the shadow root.

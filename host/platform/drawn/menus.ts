@@ -27,13 +27,10 @@ export class Menus {
   private spoken = element('div', { class: 'spoken', role: 'status' });
   private frame: HTMLIFrameElement | undefined;
 
-  private readonly stage: Stage;
-  private readonly host: DrawnLayerHost;
-
-  constructor(stage: Stage, host: DrawnLayerHost) {
-    this.stage = stage;
-    this.host = host;
-  }
+  constructor(
+    private readonly stage: Stage,
+    private readonly host: DrawnLayerHost,
+  ) {}
 
   get isOpen(): boolean {
     return this.surface !== undefined;

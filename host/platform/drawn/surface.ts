@@ -1,3 +1,4 @@
+import { fromBase64 } from '#bridge/wire.ts';
 import type { EditCommand } from './editing.ts';
 import { element } from './element.ts';
 import { INTERACTIONS } from './stage.ts';
@@ -45,12 +46,10 @@ export class Surface {
   private pressedAt = { x: 0, y: 0 };
   private copyAskedAt = Number.NEGATIVE_INFINITY;
 
-  private readonly platform: () => NodeJS.Platform;
-  private readonly send: (input: SurfaceInput) => void;
-
-  constructor(platform: () => NodeJS.Platform, send: (input: SurfaceInput) => void) {
-    this.platform = platform;
-    this.send = send;
+  constructor(
+    private readonly platform: () => NodeJS.Platform,
+    private readonly send: (input: SurfaceInput) => void,
+  ) {
     const root = this.host.attachShadow({ mode: 'closed' });
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(css);
@@ -246,11 +245,4 @@ function heldButton(buttons: number) {
   if (buttons & 1) return 'left';
   if (buttons & 2) return 'right';
   return buttons & 4 ? 'middle' : 'none';
-}
-
-function fromBase64(text: string): Uint8Array<ArrayBuffer> {
-  const binary = atob(text);
-  const bytes = new Uint8Array(binary.length);
-  for (let index = 0; index < binary.length; index += 1) bytes[index] = binary.charCodeAt(index);
-  return bytes;
 }

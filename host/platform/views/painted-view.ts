@@ -46,11 +46,7 @@ export class PaintedView {
   private nextMove: Protocol.Input.DispatchMouseEventRequest | null = null;
   private dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
 
-  private readonly options: PaintedViewOptions;
-
-  constructor(options: PaintedViewOptions) {
-    this.options = options;
-  }
+  constructor(private readonly options: PaintedViewOptions) {}
 
   async start(): Promise<void> {
     const { session } = this.options;

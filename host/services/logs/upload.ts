@@ -1,10 +1,10 @@
 import { openAsBlob } from 'node:fs';
 import { lstat, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { safeId } from '#api/folder-names.ts';
 import { createTurns } from '#api/turns.ts';
 import type { IpcResult } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { safeId } from '#host/folders.ts';
 import type { ServiceContext } from '#host/services/service.ts';
 import { entriesOf, zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
