@@ -39,7 +39,7 @@ function taskWith(own: TaskFileEntry[], subtasks: TaskFileEntry[]): TaskWithFile
   };
 }
 
-test('each file is listed once, as its first entry has it', () => {
+test('each file is listed once, with the data of its first entry', () => {
   const nameless = { name: ' ', type: '', path: '' };
   const task = taskWith(
     [file('a.md', { size: 1 }), nameless],
@@ -53,7 +53,7 @@ test('each file is listed once, as its first entry has it', () => {
   expect(collectVisibleTaskFiles(null)).toEqual([]);
 });
 
-test('the signature changes with what is shown of a file', () => {
+test('the signature changes with everything that is shown about a file', () => {
   const signature = taskFilesSignature(taskWith([file('a.md')], []));
   expect(taskFilesSignature(taskWith([file('a.md')], []))).toBe(signature);
   expect(taskFilesSignature(taskWith([file('a.md', { size: 2 })], []))).not.toBe(signature);

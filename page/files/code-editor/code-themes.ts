@@ -1,6 +1,6 @@
 import type { editor } from 'monaco-editor/editor/editor.api.js';
 
-/** What lies behind the editor shows through, in every colour that the user may choose for it. */
+/** Transparent, so that the colour chosen for the surface behind the editor shows. */
 const NONE = '#00000000';
 
 /** By id. */

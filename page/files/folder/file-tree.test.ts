@@ -18,7 +18,7 @@ function drawn(
   );
 }
 
-test('folders stand before files, each sorted by name', () => {
+test('folders come before files, both sorted by name', () => {
   expect(drawn(['b/z.txt', 'a.txt', 'b/a.txt', 'Ärger/1', '数据/表.csv'])).toEqual([
     ...['Ärger/', ' 1', 'b/', ' a.txt', ' z.txt', '数据/', ' 表.csv', 'a.txt'],
   ]);
@@ -30,7 +30,7 @@ test('a closed folder hides what is in it', () => {
   ]);
 });
 
-test('a search keeps whole folders that match, and the way to single files', () => {
+test('a search keeps whole folders that match, and the parent folders of matching files', () => {
   const paths = ['reports/plan.md', 'src/a/Q3-report.md', 'src/a/other.md', 'notes.md'];
   expect(drawn(paths, { query: ' REP' })).toEqual([
     ...['reports/', ' plan.md', 'src/', ' a/', '  Q3-report.md'],
@@ -41,7 +41,7 @@ test('a folder whose name is also a property of all objects is a folder like any
   expect(drawn(['constructor/__proto__/x'])).toEqual(['constructor/', ' __proto__/', '  x']);
 });
 
-test('a file of another listing is found by path, place or unique name', () => {
+test('a file from another listing is found by its path, place or unique name', () => {
   const files = ['a/x.md', 'b/x.md', 'b/only.md'].map(fileAt);
   const find = (target: object) =>
     findMatchingFile(files, { name: '', path: '', ...target })?.relativePath;

@@ -18,7 +18,7 @@ import { useListing } from './use-listing.ts';
 /** The files of a Space, or else of the active session, beside a viewer. */
 export default function Folder({ spaceId }: { spaceId?: string }) {
   const place = useFolderPlace(spaceId);
-  // Another folder begins anew.
+  // Another folder starts with fresh state.
   const key = place.space?.rootPath ? place.spaceId : (place.projectId ?? place.taskId);
   return <Browser key={key} place={place} />;
 }
@@ -68,7 +68,7 @@ function Browser({ place }: { place: FolderPlace }) {
     void showFile(file);
   }, [files, wanted, showFile]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new listing can tell of a change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new listing can contain a change.
   useEffect(() => {
     const listed = files?.find(({ path }) => path === selectedFile?.path);
     if (listed && listed.modifiedAt !== selectedFile?.modifiedAt) void showFile(listed);

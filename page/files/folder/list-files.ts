@@ -9,7 +9,7 @@ import { filterVisibleProjectFiles } from '../task-files.ts';
 /** A session, or a whole Space, whose files are wanted. */
 export interface ListingTarget {
   id: string;
-  /** The folder under which its files stand in the tree. */
+  /** The folder that contains its files in the tree. */
   folderName?: string;
 }
 
@@ -18,7 +18,7 @@ export interface ListingRequest {
   email: string;
   userId: number | null;
   spaceId?: string;
-  /** The folder where the files lie, if they lie in one. */
+  /** The folder that contains the files, if there is one. */
   rootPath?: string | null;
   /** Absent where the page can't reach the computer. */
   desktopIpc?: DesktopIpc;

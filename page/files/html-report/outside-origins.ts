@@ -6,7 +6,7 @@ const FONT_FILES = 'https://fonts.gstatic.com';
 const LOADING_ELEMENTS =
   'script[src], link[href], img[src], img[srcset], source[src], source[srcset], video[src], audio[src]';
 
-/** Lists the https origins from which a report would load something, as far as its text tells. */
+/** Lists the https origins from which a report would load something, judging by its text. */
 export function collectExternalOrigins(html: string): string[] {
   const report = new DOMParser().parseFromString(html, 'text/html');
   const origins = new Set<string>();

@@ -15,7 +15,7 @@ const SYSTEM_FONTS = `
   *, *::before, *::after { font-family: -apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, "Helvetica Neue", Arial, sans-serif !important }
   code, pre, kbd, samp { font-family: ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, "Liberation Mono", "Courier New", monospace !important }`;
 
-/** Whether the text tries to reach the host. It couldn't, but what tries isn't a report. */
+/** Whether the text tries to reach the host. It couldn't, but no honest report would try. */
 export function hasForbiddenContent(html: string): boolean {
   return /\bdesktopIpc\b/i.test(html);
 }

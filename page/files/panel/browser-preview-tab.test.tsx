@@ -69,7 +69,7 @@ async function type(text: string): Promise<void> {
 
 const submit = () => act(async () => container.querySelector('form')?.requestSubmit());
 
-test('a page that comes does not replace what the user types', async () => {
+test("a page that has loaded doesn't replace what the user is typing", async () => {
   await show(DESKTOP);
   await type('exa');
   const url = 'https://old.test/';
@@ -79,7 +79,7 @@ test('a page that comes does not replace what the user types', async () => {
   expect(field().value).toBe(url);
 });
 
-test('an address goes to the page that is there, or to a new one', async () => {
+test("an address is opened in the tab's page, or in a new one", async () => {
   await show(DESKTOP);
   await type('ftp://x.test');
   await submit();

@@ -103,7 +103,7 @@ function focusEmpty(field: HTMLInputElement | null): void {
   if (field?.value === '') takeFocus(field);
 }
 
-/** Tells the web page where it is shown, until the tab is left. */
+/** Reports the area in which the web page is shown, until the tab is left. */
 function usePageViewport(area: RefObject<HTMLElement | null>, isActive: boolean): void {
   useEffect(() => {
     const element = area.current;

@@ -133,7 +133,7 @@ function TabPill({ tab, isActive, onClose }: TabPillProps) {
   );
 }
 
-/** Tells at which ends more tabs lie beyond the edge. */
+/** Returns at which ends of the strip more tabs are hidden. */
 function useEdgeFades(strip: { current: HTMLElement | null }, tabCount: number) {
   const [fades, setFades] = useState({ start: false, end: false });
   const update = useRef(() => {

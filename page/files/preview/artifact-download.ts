@@ -2,7 +2,7 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
-/** Gives an artifact that isn't on this computer its address in the cloud. */
+/** Adds the cloud address to an artifact that isn't on this computer. */
 export async function resolveArtifactDownload(file: PreviewFile): Promise<PreviewFile> {
   const { assetRef, localPathAvailable, path } = file;
   if (localPathAvailable !== false || /^https?:\/\//i.test(path)) return file;

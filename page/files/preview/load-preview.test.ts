@@ -85,7 +85,7 @@ describe.each([true, false])('a served file, in parts: %s', (inParts) => {
   });
 });
 
-test('what a served file can not be shown as is said in advance', async () => {
+test("a served file that can't be shown is blocked before it is read", async () => {
   expect((await load('/paper.pdf')).content).toBe(`${origin}/paper.pdf`);
   expect((await load('/old.avi')).content).toBe(`${origin}/old.avi`);
   expect((await load('/letter.docx')).preview).toMatchObject({ reason: 'unsupported', size: 2 });
@@ -110,7 +110,7 @@ test('an abandoned file is not read', async () => {
   expect(invoke.mock.calls).toEqual([['get-preview-metadata', '/notes/a.md']]);
 });
 
-test('without the host a file on the computer is not looked for on the network', async () => {
+test("without the host, a file on the computer isn't requested from the network", async () => {
   const file = await loadFilePreview(previewFileAt('/notes/a.md'), {});
   expect(file.preview).toMatchObject({ kind: 'blocked', reason: 'unsupported' });
 });

@@ -61,7 +61,7 @@ export async function loadFilePreview(
   if (!source) return blocked(PreviewLimits.defaultBytes);
 
   const choice = choosePreviewMode(type, metadata);
-  // Players try what they don't know for certain: the text of a film's bytes would help nobody.
+  // Let the player try formats that it may not support: showing a film's bytes as text would be useless.
   const isPlayed = ['audio', 'video', 'image'].includes(fileKind(file) ?? '');
   if (choice.mode === 'stream-media' || (isPlayed && choice.mode === 'bounded-text')) {
     return { ...loaded, content: source.address };
@@ -90,7 +90,7 @@ export async function loadFilePreview(
   }
   const { text, bytesRead, totalBytes: foundTotal } = await source.readStart(limit);
   signal?.throwIfAborted();
-  // No text has such a character, and a page of unreadable ones would help nobody.
+  // Text files don't contain this character, so the file is binary.
   if (text.includes('\0')) return blocked(limit);
   const totalBytes = size ?? foundTotal;
   const isWhole = mode === 'full' && (totalBytes === null || totalBytes <= bytesRead);

@@ -98,7 +98,7 @@ function Content({ loaded, source, kind }: ContentProps) {
   return <SourceDiff key={file.id} {...source} sides={sides} />;
 }
 
-/** Counted here only when nobody has done so before. */
+/** Only counts the lines if they haven't been counted before. */
 function useLineCounts(file: ReviewFile, sides: ReviewSides | null): LineCounts | null {
   const { lineCounts, beforeUnavailable } = file;
   return useMemo(() => {

@@ -38,7 +38,7 @@ export async function findOverlayChanges(
   });
 }
 
-/** A deleted file may still lie where it was, until the overlay is applied. */
+/** A deleted file may still exist until the overlay is applied. */
 function beforeOverlay({ path, exists, size, backups }: FileBackups, status: string) {
   if (backups[0] || status !== 'deleted' || !exists) return backups[0];
   return { path, size: size ?? 0 };
@@ -51,7 +51,7 @@ function getOverlaySourcePath({ path, metadata }: Overlay): string | null {
   return withSlashes(`${root.trim().replace(/[\\/]+$/, '')}/${path.replace(/^[\\/]+/, '')}`);
 }
 
-/** What the copies beside the run's files tell of its changes. */
+/** Finds a run's changes by the backup copies beside its files. */
 export async function findBackupChanges(
   { reviewListBackups }: Backups,
   paths: string[],

@@ -12,7 +12,7 @@ interface Listeners {
   onCommentRequest: (selection: ReviewSelection) => void;
 }
 
-/** Lets the user pick lines beside the text, and tells what they have selected in it. */
+/** Lets the user pick lines in the margin, and reports what is selected in the text. */
 export function followSelection(pane: SourcePane, listeners: Listeners): () => void {
   const { editor: view } = pane;
   const addMarker = view.createDecorationsCollection();
@@ -59,7 +59,7 @@ export function followSelection(pane: SourcePane, listeners: Listeners): () => v
       listeners.onSelectionChange(anchorOf(pane, startLine, endLine));
     }),
   ];
-  // The editor hears of it first when it happens there.
+  // If the button is released over the editor, the editor's own listener runs first.
   const dropPick = () => {
     picking = null;
   };

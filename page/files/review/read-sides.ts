@@ -26,7 +26,7 @@ function decodeTextContent(bytes: Uint8Array): string | null {
   return new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
 }
 
-/** From the local files that hold the sides. */
+/** Reads the local files that contain both sides. */
 export async function readLocalSides(
   { readFile }: Pick<DesktopApi, 'readFile'>,
   file: ReviewFile,

@@ -14,7 +14,7 @@ export interface ReviewFile {
   id: string;
   path: string;
   status: GitChangedFile['status'];
-  /** The local file that holds what the run made of it; empty when there is none. */
+  /** The local file with the run's version; empty when there is none. */
   absPath: string;
   /** The local copy of what it was before. */
   bakPath: string | null;
@@ -22,9 +22,9 @@ export interface ReviewFile {
   afterSize: number | null;
   binary?: boolean;
   tooLarge: boolean;
-  /** Likewise, for pictures. */
+  /** The same for pictures. */
   previewTooLarge: boolean;
-  /** It was changed, but nobody knows what it was before. */
+  /** It was changed, but its earlier version is unknown. */
   beforeUnavailable?: boolean;
   /** Where Git has counted them. */
   lineCounts?: LineCounts;
@@ -37,12 +37,12 @@ const REVIEW_IMAGE_LIMIT_BYTES = 20_000_000;
 
 const IMAGE_TYPES = ['avif', 'bmp', 'gif', 'ico', 'jpeg', 'jpg', 'png', 'webp'];
 
-/** Not so SVG, which is text. */
+/** SVG isn't included, because it is text. */
 export function isReviewImagePath(path: string): boolean {
   return IMAGE_TYPES.includes(extensionOf(path));
 }
 
-/** What stands in the way of showing a file's changes. */
+/** Whether a file is too large for its changes to be shown. */
 export function sizeFlags({
   path,
   beforeSize,
@@ -72,7 +72,7 @@ export function getReviewPreviewKind(path: string): ReviewPreviewKind | null {
   return isReviewImagePath(path) ? 'image' : (RENDERED_TYPES[extensionOf(path)] ?? null);
 }
 
-/** The local files that hold both sides. */
+/** The local files that contain both sides. */
 export function getReviewFileSides({ status, absPath, bakPath }: ReviewFile) {
   return {
     original: status === 'added' ? null : bakPath,

@@ -18,7 +18,7 @@ export function ReviewHeader({ treeId, ...review }: Review & { treeId: string })
     <RowHeader
       className="@container"
       title={
-        // What matters least goes first where there is no room.
+        // Where there is no room, the least important part disappears first.
         <div className="flex min-w-0 items-center gap-3 whitespace-nowrap text-ds-ink-muted-default text-ds-text-meta">
           <span className="text-ds-ink-default-default tabular-nums">
             {files.position}/{total}

@@ -16,7 +16,7 @@ import type { Review } from './use-review.ts';
 const COPIED_MS = 1500;
 const SENT_MS = 1800;
 
-/** The way to the other files, and what can be done with the comments on all of them. */
+/** Leads to the other files, and copies or sends the comments on all of them. */
 export function ReviewMenu({ tab, identity, files }: Review) {
   const { t } = useTranslation();
   const [isCopied, showCopied] = useShortly(COPIED_MS);

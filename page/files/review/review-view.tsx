@@ -16,7 +16,7 @@ import type { Review } from './use-review.ts';
 
 const PRESSED_CLASS = 'aria-pressed:bg-ds-neutral-muted-default';
 
-/** One changed file, and the way to the others. */
+/** One changed file, with the list of the others. */
 export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
   const { tab, changes, files, composer, layout } = review;
   const appearance = useDocumentTheme();

@@ -112,7 +112,7 @@ test('shows exactly the files, lines and texts that Git finds between the commit
   expect(await scanChanges(forgotten, {}, undefined)).toMatchObject({ desktopOnly: true });
 });
 
-test('without versions, the copies beside the files tell what a run has changed', async () => {
+test('without versions, the backup copies beside the files show what a run has changed', async () => {
   startServices();
   const host = hostWith({
     '/space/new.txt': 'new',
@@ -137,7 +137,7 @@ test('without versions, the copies beside the files tell what a run has changed'
   });
 });
 
-test('finds the changes that a run keeps apart from its Space', async () => {
+test("finds changes that haven't been applied to the Space", async () => {
   const overlay = (path: string, status: string, metadata: Overlay['metadata'], run_id = 'r1') => ({
     run_id,
     path,

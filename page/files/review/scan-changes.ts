@@ -34,7 +34,7 @@ export interface ReviewScanResult {
   totals: LineCounts | null;
   /** There are more files than these. */
   truncated: boolean;
-  /** Without a host nothing can be said. */
+  /** The changes can only be found in the desktop application. */
   desktopOnly: boolean;
   reviewIdentity: ReviewIdentity | null;
   /** What the review was about has changed since it was opened. */

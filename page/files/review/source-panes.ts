@@ -35,7 +35,7 @@ export interface Source {
 /** Room for the marks beside the lines, which can be pressed. */
 const GUTTER = { glyphMargin: true, lineDecorationsWidth: 22 };
 const LINES_AROUND_CHANGES = 3;
-/** The bar that stands for them takes as much room as one line, and more time to draw. */
+/** Hiding fewer isn't worth it: the bar in their place is as high as a line, and slower to draw. */
 const FEWEST_HIDDEN_LINES = 6;
 /** Narrower panes than these can't be read side by side. */
 const SPLIT_MIN_WIDTH = 600;

@@ -117,7 +117,7 @@ function useReviewPlace(runId: string): ReviewPlace | undefined {
   ]);
 }
 
-/** Counts the lines of local files, which nobody has counted yet. */
+/** Counts the changed lines of local files. For others the backend has done so. */
 function useCountedTotals(files: ReviewFile[], known: LineCounts | null): LineCounts | null {
   const { desktopApi } = useHost();
   const [counted, setCounted] = useState<{ files: ReviewFile[]; totals: LineCounts }>();

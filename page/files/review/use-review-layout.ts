@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 
 const REVIEW_TREE_AUTO_HIDE_WIDTH = 760;
-/** Below it the tree leaves no room for a file, and lies over it. */
+/** In a narrower tab the tree would leave no room for a file, so it overlaps the file. */
 const TREE_BESIDE_MIN_WIDTH = 560;
 const SPLIT_DIFF_MIN_WIDTH = 960;
 

@@ -24,7 +24,7 @@ interface Props {
   onOpenLink: (url: string) => void;
 }
 
-/** A screen for one of the user's shells, which goes on running without it. */
+/** Shows one of the user's shells, which keeps running when this unmounts. */
 export function SessionShellTerminal({ desktopApi, shellId, cwd, onOpenLink }: Props) {
   const area = useRef<HTMLDivElement>(null);
   const [restarts, setRestarts] = useState(0);

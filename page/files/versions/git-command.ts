@@ -43,7 +43,7 @@ export function useGitCommand({ spaceId, user, repoStateDigest, onDone }: Option
     try {
       const operation = { operationRequestId: requestId, argv: parseArguments(text) };
       const answer = await previewSpaceGitOperation(spaceId, user, operation);
-      // The user would run what nobody has checked.
+      // The command has been edited since, so this preview isn't about it.
       if (isEdited()) return;
       setPreview(answer);
       setOutput('');

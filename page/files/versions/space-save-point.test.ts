@@ -29,7 +29,7 @@ function savePointOf(isFolderOurs = false) {
   return createWorkspaceSavePoint({ id: 's', isFolderOurs }, { email: 'a@b.c', userId: 7 });
 }
 
-test('saves the changes that it was just told of, once', async () => {
+test('saves the changes of the latest status, once', async () => {
   const services = startServices({ [STATUS]: CHANGED, [SAVE]: { paths: ['a', 'b'] } });
   const { save } = savePointOf().getState();
   await Promise.all([save(), save()]);

@@ -132,12 +132,12 @@ export function createWorkspaceSavePoint(space: VersionedSpace, user: GitUser): 
   });
 }
 
-/** Nothing can be saved until somebody has looked into it, such as an unfinished merge. */
+/** Whether something must be fixed before versions can be saved, such as an unfinished merge. */
 export function needsAttention({ enabled, state, diagnostics }: GitStatus): boolean {
   return enabled && (state !== 'ready' || diagnostics?.healthy === false);
 }
 
-/** Who the versions are said to be from. */
+/** Identifies the author of new versions. */
 export function actorIdOf({ email, userId }: GitUser): string {
   return String(userId ?? email);
 }

@@ -4,7 +4,7 @@ import { formatCommitTime, shortRefName } from '#page/foundation/spaces/git-hist
 import { Badge } from '#page/kit/components/badge.tsx';
 import { VersionList, VersionRows } from './version-list.tsx';
 
-/** What Git itself holds of the Space. */
+/** The Space's Git references. */
 export function TechnicalDetails({ branches }: { branches: GitBranch[] }) {
   const { t } = useTranslation();
   return (

@@ -6,7 +6,7 @@ function branch(ref: string, committed_at = 1, archived = false): GitBranch {
   return { ref, oid: ref, committed_at, subject: '', archived };
 }
 
-test('a task is one version, whatever branches its agents left', () => {
+test('a task counts as one version, however many branches its agents left', () => {
   const { taskVersions, currentSpace } = groupVersionBranches([
     branch('refs/heads/quelix/agent/r1/agents/a2', 9),
     branch('refs/heads/quelix/run/r1/integration', 3),

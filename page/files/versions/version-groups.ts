@@ -7,7 +7,7 @@ import {
   taskBranchKey,
 } from '#page/foundation/spaces/git-history.ts';
 
-/** The branches that hold the work on one task. */
+/** The branches with the work on one task. */
 interface TaskVersionGroup {
   id: string;
   /** Stands for the whole group. */

@@ -6,7 +6,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 
-/** The history of a Space, asked for anew each time the dialog opens. */
+/** The history of a Space, loaded each time the dialog opens. */
 export function useVersionHistory(spaceId: string, user: GitUser, isOpen: boolean) {
   const [history, setHistory] = useState<GitHistory | null>(null);
   const [loading, setLoading] = useState(false);
@@ -32,7 +32,7 @@ export function useVersionHistory(spaceId: string, user: GitUser, isOpen: boolea
   return { history, loading, load };
 }
 
-/** Returns a function that names the session whose work a branch holds. */
+/** Returns a function that finds the name of the session that a branch belongs to. */
 export function useSessionNames(spaceId: string, projectVersions: GitBranch[]) {
   const projects = useSpaceStore((state) =>
     listVisibleSpaceProjects(state.projectsBySpaceId, spaceId),

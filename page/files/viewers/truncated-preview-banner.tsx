@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { FilePreviewDescriptor } from '#bridge/preview-limits.ts';
 import { formatFileSize } from '#page/foundation/texts/formats.ts';
 
-/** Says that a text goes on after what is shown. */
+/** Says that only the beginning of a text is shown. */
 export function TruncatedPreviewBanner({ preview }: { preview?: FilePreviewDescriptor }) {
   const { t } = useTranslation();
   if (preview?.kind !== 'truncated-text') return null;

@@ -39,7 +39,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a page is shown with its agent, also when the page was quicker than the word of it', async () => {
+test("a page is shown with its agent, even if it opened before the agent's step arrived", async () => {
   change(team);
   navigate('3', 'about:blank#start');
   navigate('3', SHOP);

@@ -101,7 +101,7 @@ function usePreviewView(
 
   useEffect(() => {
     if (!element.current || !desktopApi) return;
-    // From here on, the element itself tells the view where to go.
+    // From here on, the view follows the element's position.
     const view = desktopApi.openPreviewView(element.current, latest.current.url);
     const reportState = () => {
       const { updateBrowserPreviewTabIn } = getPageTabStore();

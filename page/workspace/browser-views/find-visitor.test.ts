@@ -30,7 +30,7 @@ test.each<[string, ChatTask, string | null]>([
   expect(found && `${found.agentId} ${found.subtaskId}`).toBe(expected);
 });
 
-test('of two who went to the same site, the one without a page gets it', () => {
+test('of two agents that went to the same site, the one without a page gets it', () => {
   const both = task([BROWSER], [SHOP, '1'], ['https://shop.test/cups', '2']);
   const found = findVisitor(
     [{ taskId: 'task', task: both }],

@@ -8,8 +8,8 @@ export interface Visitor {
 }
 
 /**
- * Finds out who went to a page, by the addresses that agents said they would visit. Someone who has no
- * page yet is the most likely.
+ * Finds the agent that opened a page, by the addresses that agents announced. An agent without a page is
+ * the most likely.
  */
 export function findVisitor(
   tasks: { taskId: string; task: ChatTask }[],

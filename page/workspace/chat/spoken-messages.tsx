@@ -4,10 +4,10 @@ import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { findLiveAsk } from './composer/bottom-box-state.ts';
 import { useActiveTask } from './use-active-task.ts';
 
-/** Once it has been read out, the text would only stand in the page twice. */
+/** After it has been read out, the text is removed: it is on the page already. */
 const READING_MS = 2000;
 
-/** Lets screen readers say what agents ask and answer. An approval speaks for itself. */
+/** Announces agents' questions and answers to screen readers. Approvals announce themselves. */
 export function SpokenMessages() {
   const { t } = useTranslation();
   const question = useActiveTask(findQuestion);
@@ -61,5 +61,5 @@ function findAnswer(task: ChatTask | undefined): string | undefined {
   return end?.content.replace(MARKS, '');
 }
 
-/** Tags and the marks of Markdown, which nobody wants to hear. */
+/** Tags and Markdown syntax, which would only disturb when read aloud. */
 const MARKS = /<\/?\w+>|[*`#|]|^\s*[->]\s/gm;

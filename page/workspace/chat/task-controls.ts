@@ -17,7 +17,7 @@ import { putDraftBack } from '../drafts/session-drafts.ts';
 import { showError } from '../show-error.ts';
 import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
-/** The chat's controls. Each acts on the run and tells the user how it went. */
+/** The chat's controls. Each acts on the run and reports the result to the user. */
 
 const WITH_CLOSE_BUTTON = { closeButton: true };
 

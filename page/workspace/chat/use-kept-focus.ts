@@ -3,7 +3,7 @@ import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 
 /**
  * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.
- * Whenever the focused element goes in this way, the keyboard goes on in `field`.
+ * Whenever the focused element disappears like this, `field` gets the focus.
  */
 export function useKeptFocus(
   area: RefObject<HTMLElement | null>,

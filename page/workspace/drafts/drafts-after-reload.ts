@@ -72,7 +72,7 @@ function restore(): void {
   }
 }
 
-/** The page may have gone at the moment when the new session had the words. */
+/** The page may have closed just after the new session had taken over the message. */
 async function openBegun(): Promise<void> {
   const { projectId, text } = getStartDraft();
   if (!projectId) return;
@@ -83,7 +83,7 @@ async function openBegun(): Promise<void> {
   await openSession(projectId);
 }
 
-/** As above, for the next words of a session. */
+/** The same for a later message of a session. */
 async function forgetSaid(projectId: string): Promise<void> {
   const { text } = getDraft(projectId);
   const records = await loadTaskRecords(projectId);

@@ -43,10 +43,10 @@ export function keepUntilSent<Outcome>(
   inTransit.add(entry);
   const release = () => {
     stop();
-    // Tells listeners, though no composer has changed.
+    // Notifies listeners, although no composer has changed.
     if (inTransit.delete(entry)) drafts.setState({});
   };
-  // From then on the session has the words, and sends them after a reload too.
+  // From then on the session itself keeps the message, and sends it again after a reload.
   const stop = onTaskKept(({ projectId: id, question, answers }) => {
     const isSaid = question === draft.text || answers.some(({ text }) => text === draft.text);
     if (id === projectId && isSaid) release();
@@ -97,7 +97,7 @@ export function addToDraft(request: WorkspaceChatDraftRequest): void {
   });
 }
 
-/** Comments of the same review that still stand in the text: the new ones include them. */
+/** Finds an earlier quote of the same review in the text. The new one includes its comments. */
 function earlierQuote({ text, reviewHandoffIds }: ComposerDraft, newIds: string[]) {
   const { workspaceReviewHandoffs: handoffs } = getPageTabStore();
   const added = handoffs.find(({ handoffId }) => newIds.includes(handoffId));

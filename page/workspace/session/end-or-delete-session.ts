@@ -4,7 +4,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteSession, endSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
-/** Ends the session, leaves it and tells the user how it went. */
+/** Ends and leaves the session, and reports the result to the user. */
 export async function endAndLeaveSession(projectId: string): Promise<void> {
   try {
     await endSession(projectId);
@@ -18,8 +18,8 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
 }
 
 /**
- * Deletes the session, leaves it and tells the user how it went. The Space is for a session that only the
- * history knows.
+ * Deletes and leaves the session, and reports the result to the user. `spaceId` is needed for a session that
+ * is only in the history.
  */
 export async function deleteAndLeaveSession(
   projectId: string,

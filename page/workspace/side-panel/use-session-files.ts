@@ -12,7 +12,7 @@ const MOST_FILES = 500;
 /** Several files that are written at once cause one listing. */
 const PAUSE_MS = 120;
 
-/** Those of the files, given by their relative paths, that exist where the session works. */
+/** Of the files with these relative paths, returns those that exist in the session's folder. */
 export function useSessionFiles(projectId: string | null, relativePaths: string[]): PreviewFile[] {
   const { desktopIpc } = useHost();
   const email = useAuthStore((state) => state.email);

@@ -34,7 +34,7 @@ export function useEndOrDeleteDialogs() {
   return { askToEnd: ending.ask, askToDelete: deleting.ask, dialogs };
 }
 
-/** The row had the keyboard, which goes on in the next one. */
+/** Moves the focus to a neighbouring row, since the deleted one had it. */
 async function deleteSessionOfRow(projectId: string): Promise<void> {
   const row = document.getElementById(menuButtonId(projectId))?.closest('li');
   const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;

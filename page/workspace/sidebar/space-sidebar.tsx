@@ -50,7 +50,7 @@ export function SpaceSidebar() {
   );
 }
 
-/** Gives a Space without a folder one, so that its agents have somewhere to work. */
+/** Creates a folder for a Space that has none, so that its agents have somewhere to work. */
 function useWorkingFolder(space: Space | undefined): void {
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);

@@ -4,7 +4,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TimelineCall } from './narrative/timeline-call.ts';
 import { isFailureStatus } from './run-status.ts';
 
-/** The captions of what was given and what came back, by what the user was asked for. */
+/** The captions of input and output, by what the user was asked for. */
 const IO_LABELS = {
   authorize: ['chat.timeline-requested', 'chat.timeline-decision'],
   choose: ['chat.timeline-options', 'chat.timeline-selected'],

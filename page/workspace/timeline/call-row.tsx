@@ -47,7 +47,7 @@ interface Props {
   opensAtWork?: boolean;
 }
 
-/** One call of a tool, or one question to the user, with what it was given and what came back. */
+/** One call of a tool, or one question to the user, with its input and output. */
 export const TimelineCallRow = memo(
   function TimelineCallRow({ call, runActive, isLatest, opensAtWork = false }: Props) {
     const { t } = useTranslation();

@@ -26,7 +26,7 @@ interface Props {
   scrollBottomInsetPx: number;
 }
 
-/** A session as its journals tell it, in place of the chat's own messages. */
+/** A session as recorded in its journals, in place of the chat's own messages. */
 export default function ChatTimeline(props: Props) {
   const { projectId, scrollContainerRef: container, scrollBottomInsetPx: inset } = props;
   const { t } = useTranslation();
@@ -78,7 +78,7 @@ export default function ChatTimeline(props: Props) {
         </p>
       )}
       <TimelineState hydration={hydration} hasRuns={runs.length > 0} />
-      {/* Its first child tells that the history has come. */}
+      {/* Its first child means that the history has arrived. */}
       <div ref={column}>
         <ArrivingHistory value={history}>
           {runs.map((run) => (

@@ -13,7 +13,7 @@ interface ShownTask {
   task: ChatTask;
 }
 
-/** What the chat knows of its task before the journal tells it, or if there is none. */
+/** What the chat knows about its task before the journal does, or if there is no journal. */
 export function optimisticNodes(
   { projectId, taskId, task }: ShownTask,
   nodes: readonly TimelineNode[],

@@ -18,7 +18,7 @@ interface OpenPlan {
 export interface NarrativeRunProps extends RunViewProps {
   isWorkforce: boolean;
   artifacts?: readonly ProjectedArtifact[];
-  /** The clock of the chat's task, which knows of pauses and interruptions. */
+  /** The clock of the chat's task, which takes pauses and interruptions into account. */
   elapsed: number;
   taskTime: number;
 }

@@ -20,7 +20,7 @@ const PROJECT_ID = 'session';
 const TASK_ID = 'task';
 
 const team = {
-  /** Begins a task, and lets its agents tell all this. */
+  /** Begins a task with these steps of its agents. */
   begin(steps: [step: StepName, data: object][]) {
     getProjectStore().createProject({ id: PROJECT_ID, name: 'Tea' });
     const chat = getProjectStore().appendInitChatStore(PROJECT_ID, TASK_ID)?.chatStore;

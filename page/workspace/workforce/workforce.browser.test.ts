@@ -77,7 +77,7 @@ test('a browser is taken over and given back', async () => {
   expect((await viewCalls()).at(-1)).toBe('hide');
 });
 
-test('a browser is not taken over while the agents go on', async () => {
+test("a browser isn't taken over if the agents can't be paused", async () => {
   await beginWithBrowser();
   await click('footer ::-p-aria(Browser Agent)');
   refused = ['PUT /task/session/take-control'];

@@ -61,7 +61,7 @@ test('a worker has the chosen tools, and keeps its servers while the backend is 
   expect(Object.keys(mcpServers ?? {})).toEqual(['address-book']);
 });
 
-test('only a task that has begun hears of a new worker', async () => {
+test('only a task that has begun is told about a new worker', async () => {
   getProjectStore().createProject({ id: 'tea', name: 'Tea' });
   const chat = getProjectStore().appendInitChatStore('tea', 'task')?.chatStore.getState();
   await saveWorker(SCOUT);

@@ -11,14 +11,14 @@ import { HIDDEN_AGENTS } from '#page/run-engine/transcript/folds/agents.ts';
 import { newWorker } from '../workforce.ts';
 import { displayName } from './tool-selection.ts';
 
-/** What the user says about a worker. */
+/** A worker as the user describes it. */
 export interface WorkerDraft {
   name: string;
   description: string;
   tools: SelectedTool[];
   /** Of the user's own provider. */
   providerId?: number;
-  /** The model for a task that is already under way. */
+  /** The model for a task that is already running. */
   model?: ModelConfig;
 }
 
@@ -37,8 +37,8 @@ export function findNameFault(name: string, others: OwnWorker[]): NameFault | nu
 }
 
 /**
- * Keeps a worker for the tasks to come, in place of `edited` if it is given. A task under way hears of a new
- * one.
+ * Saves a worker for later tasks, in place of `edited` if it is given. A running task is told about a new
+ * worker.
  */
 export async function saveWorker(draft: WorkerDraft, edited?: OwnWorker): Promise<void> {
   const name = draft.name.trim();

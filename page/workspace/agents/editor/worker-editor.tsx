@@ -33,7 +33,7 @@ interface Props {
 /** Describes a worker of the user's own. What was typed is there again until it is saved or cancelled. */
 export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
   const [form, setForm] = useState(() => formOf(worker));
-  /** The integration that the user gives its values. */
+  /** The integration that is being set up. */
   const [connector, setConnector] = useState<BuiltInConnector | null>(null);
 
   function finish(): void {

@@ -2,7 +2,7 @@ import type { OwnWorker, SelectedTool } from '#page/foundation/account/workers.t
 import type { WorkerDraft } from './save-worker.ts';
 import type { ModelOption, ModelPlatform } from './use-model-options.ts';
 
-/** What the editor's fields hold. */
+/** The contents of the editor's fields. */
 export interface WorkerForm {
   name: string;
   description: string;

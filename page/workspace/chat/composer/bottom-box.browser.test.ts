@@ -71,7 +71,7 @@ test('letters that are being composed when an approval comes stay in the message
 test("the approval mode belongs to the Space, and changes are based on the backend's revision", async () => {
   await page.waitForSelector('::-p-aria(Approval mode: Read only)');
   await page.evaluate('openSpace("beta")');
-  // Its mode can't be loaded: nobody may take that of the other Space, or the usual one, for it.
+  // Its mode can't be loaded, so neither the other Space's nor the default may look like its own.
   await page.waitForSelector("::-p-text(Couldn't load the approval mode.)");
   await press('Approval mode: Ask me first');
   await page.waitForSelector('[role=menuitemradio]');
@@ -79,7 +79,7 @@ test("the approval mode belongs to the Space, and changes are based on the backe
 
   answers[`GET ${profile('beta')}`] = { profile_name: 'full_access', revision: 7 };
   answers[`PUT ${profile('beta')}`] = { profile_name: 'request_approval', revision: 8 };
-  // A failure stands for three seconds.
+  // A failure counts for three seconds.
   await page.evaluate(() => {
     const now = Date.now;
     Date.now = () => now() + 3000;

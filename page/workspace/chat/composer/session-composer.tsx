@@ -27,7 +27,7 @@ import { sendDraft } from './send-draft.ts';
 
 /** After the first click of a double click, "Send" has already turned into another button. */
 const DOUBLE_CLICK_MS = 500;
-/** Nobody has read a question sooner, so what they send isn't its answer. */
+/** Too short to have read a question, so a message sent within it isn't an answer. */
 const NOTICING_MS = 1000;
 
 interface Props {
@@ -92,7 +92,7 @@ export function SessionComposer(props: Props) {
   );
 }
 
-/** Whether a question has just appeared over a message that was already being written. */
+/** Returns whether a question has only just appeared while the user was writing something else. */
 function useOvertakenDraft(projectId: string): () => boolean {
   const askId = useActiveTask((task) => {
     // One from before a reload is old, though it appears only now.

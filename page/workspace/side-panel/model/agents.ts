@@ -72,7 +72,7 @@ export function deriveSessionAgents(
   );
 }
 
-/** Some events tell only the id of an agent that others name. */
+/** Some events only have the id of an agent, whose name is in others. */
 function agentNamesById(runs: readonly SessionRun[]): Map<string, string> {
   const names = new Map<string, string>();
   for (const node of runs.flatMap((run) => run.nodes)) {

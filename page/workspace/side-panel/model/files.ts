@@ -59,7 +59,7 @@ const CHANGES = {
   unknown: undefined,
 } as const;
 
-/** What the agents told while they worked, and what was found when they had finished. */
+/** The files reported while the agents worked, followed by those found after they had finished. */
 function eventsOf(run: SessionRun): FileEvent[] {
   const told = run.nodes.flatMap((node): FileEvent[] => {
     if (node.kind !== 'artifact') return [];
@@ -80,7 +80,7 @@ function eventsOf(run: SessionRun): FileEvent[] {
 
 /**
  * Returns the files as they can be opened, by the ids of their rows. A file that isn't listed is gone,
- * and of two with the same name nobody knows which was meant.
+ * and two with the same path can't be told apart.
  */
 export function findOpenableFiles(
   files: readonly SessionFileItem[],

@@ -9,7 +9,7 @@ const SEARCHED_LENGTH = 2000;
 type Connectors = readonly GatewayProvider[];
 const found = new WeakMap<ActivityNode, { among: Connectors; connector?: GatewayProvider }>();
 
-/** Returns the connector that a call went to, if its names and text tell one from all others. */
+/** Returns the connector that a call used, if its names and text match one better than all others. */
 export function findConnector(
   call: SessionToolCall,
   connectors: Connectors,

@@ -7,7 +7,7 @@ export function normalizeToolkitName(text: string | undefined): string {
     .replace(/[\s_-]+/g, '');
 }
 
-/** Also leaves out words that only say that something is a connector. */
+/** Also drops words that only mean "connector". */
 export function toConnectorKey(text: string | undefined): string {
   const key = normalizeToolkitName(text);
   if (key === CONNECTOR_GATEWAY) return '';

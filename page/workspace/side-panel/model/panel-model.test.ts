@@ -146,7 +146,7 @@ test('subagents are listed by their calls, and internal helpers are not', () => 
   ]);
 });
 
-test('steps without the name of their agent add nobody', () => {
+test('steps without the name of their agent add no agent', () => {
   const { agents } = panelOf([
     [
       mirrored('create_agent', { agent_name: '', agent_id: 'a', tools: [] }),
@@ -158,7 +158,7 @@ test('steps without the name of their agent add nobody', () => {
   expect(agents.map(({ name }) => name)).toEqual(['Ann']);
 });
 
-test('a file has one row, whatever tells of it, until it is deleted', () => {
+test('a file has one row, however many events mention it, until it is deleted', () => {
   const written = (relative_path: string, more = {}) =>
     event('file.written', { relative_path, ...more });
   const artifact = { artifact_id: 'a1', filename: 'tea.txt', changeType: 'generated' };
@@ -185,7 +185,7 @@ test('a file has one row, whatever tells of it, until it is deleted', () => {
   expect([...openable]).toMatchObject([['out/tea.txt', { path: '/work/out/tea.txt' }]]);
 });
 
-test('links are found in what is said, without the sentence around them', () => {
+test('links are found in texts, without the punctuation around them', () => {
   const { resources, environments } = panelOf([
     [
       event('assistant.final', {

@@ -1,6 +1,6 @@
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 
-/** Reads each event only once, however often the panel is made anew. Events never change. */
+/** Reads each event only once, however often the panel is rebuilt. Events never change. */
 export function perNode<Node extends TimelineNode, Value>(
   read: (node: Node) => Value,
 ): (node: Node) => Value {

@@ -7,7 +7,7 @@ import type { SessionRun } from './session-runs.ts';
 import { timeOfNode } from './session-runs.ts';
 import { parseSkillNames } from './skill-names.ts';
 
-/** One use of a tool, from all events that tell of it. */
+/** One use of a tool, assembled from all its events. */
 export interface SessionToolCall {
   id: string;
   toolkitName: string;

@@ -107,7 +107,7 @@ test('only the plan that waits for the user is shown', () => {
   expect(narrate([plan, plan])).toEqual([]);
 });
 
-test('in a team, what one agent did stands together, its questions included', () => {
+test('in a team, everything that one agent did is grouped, including its questions', () => {
   const items = narrate([
     call('x', { agent_id: '1', agent_name: 'Ann' }),
     event('interaction.requested', { interaction_id: 'i', question: 'Why?', agent_name: 'Ann' }),

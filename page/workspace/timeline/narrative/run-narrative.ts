@@ -10,7 +10,7 @@ import type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative-i
 
 const HOUSEKEEPING = new Set(['cleanup', 'registeragent', 'requestusage', 'modelinvocation']);
 
-/** Tells a run as a story. Of its plans, only the one that the user has yet to confirm is shown. */
+/** Turns a run into a readable story. Of its plans, only the one that the user has yet to confirm is shown. */
 export function buildRunNarrative(run: TimelineRun, openPlanEventId?: string): NarrativeItem[] {
   const shownCalls = new Set<string | undefined>();
   for (const row of run.traceRows) {
@@ -42,7 +42,7 @@ function isToolShown({ invocation }: Extract<TraceRow, { kind: 'tool' }>): boole
   return !isHousekeeping && nodes.every(({ semanticKind }) => semanticKind !== 'plan_operation');
 }
 
-/** Steps that the agents have named themselves open the story's parts; the rest is told between them. */
+/** Steps that the agents have named themselves begin a new part; everything else goes between them. */
 function buildNarrativeItems(rows: readonly TraceRow[]): NarrativeItem[] {
   const nodes = rows.flatMap((row) =>
     row.kind === 'node' && row.node.kind === 'step' ? row.node : [],

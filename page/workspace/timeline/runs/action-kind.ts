@@ -43,7 +43,7 @@ const BY_TOOLKIT: [RegExp, ActionKind][] = [
   [/todo|plan/, 'plan'],
 ];
 
-/** What an agent did, as far as the events of one call tell. */
+/** Classifies what an agent did by the events of one call. */
 export function classifyActionKind(nodes: readonly ActivityNode[]): ActionKind {
   if (nodes.some(({ subagentInvocation }) => subagentInvocation)) return 'subagent';
   const meanings = new Set(nodes.map(({ semanticKind }) => semanticKind));

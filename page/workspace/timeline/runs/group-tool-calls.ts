@@ -10,8 +10,8 @@ export interface PairSign {
 }
 
 /**
- * Takes a run's events of tools, and finds those of each call, by its first. Calls without an id end in
- * the order in which they began; an event without a sign stands alone.
+ * Groups a run's tool events by call, keyed by the call's first event. Calls without an id end in the order
+ * in which they began; an event without a sign is a call by itself.
  */
 export function groupToolCalls(
   events: Iterable<ActivityNode>,

@@ -3,7 +3,7 @@ import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
 import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
 
-/** Joins the begin and end of each agent's turn. Turns of one agent end in the order of their begin. */
+/** Joins the begin and end of each agent's turn. An agent's turns end in the order in which they began. */
 export function mergeAgentActivities(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
   const open = new Map<string, ActivityNode[]>();

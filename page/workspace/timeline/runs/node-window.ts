@@ -1,8 +1,8 @@
 import type { TimelineRun } from './timeline-run.ts';
 
 /**
- * Keeps the newest runs of a session, with about as many nodes as asked for. A run is shown whole or not
- * at all: what the user reads of it must not move with every event.
+ * Keeps the newest runs of a session, with about `maxNodes` nodes. A run is shown whole or not at all,
+ * so that the text being read doesn't move with every event.
  */
 export function limitTimelineNodes(
   runs: readonly TimelineRun[],

@@ -19,7 +19,7 @@ const PASSES = [
 ];
 
 /**
- * Journals tell of most things several times: when they begin and end, piece by piece, or again as a
+ * Journals record most things several times: when they begin and end, piece by piece, or again as a
  * step of the chat. Returns one node for each thing, in its latest state.
  */
 export function prepareTimelineNodes(nodes: RunNodes): RunNodes {

@@ -43,7 +43,7 @@ function exchangesIn(nodes: RunNodes): Iterable<Exchange> {
   return exchanges.values();
 }
 
-/** One question may be told as an event and as a step of the chat. */
+/** The same question may appear as an event and as a step of the chat. */
 function findRequest(requests: InteractionNode[]): InteractionNode | undefined {
   const steps = requests.filter(isChatStep);
   const events = requests.filter((request) => !isChatStep(request));

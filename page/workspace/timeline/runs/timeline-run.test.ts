@@ -203,7 +203,7 @@ test('runs stay the same objects until something happens in them', () => {
   ]);
 });
 
-test('of a long session the newest runs are shown, each of them whole', () => {
+test('only the newest runs of a long session are shown, each of them complete', () => {
   const query = event('user.message', { content: 'Hi' });
   const notice = event('notice.info', { content: 'x' });
   const runs = runsOf({ a: [query], b: [query, notice], c: [query, notice] });

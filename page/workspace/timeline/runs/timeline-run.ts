@@ -10,7 +10,7 @@ import type { RunNodes } from './node-changes.ts';
 import { prepareTimelineNodes } from './prepare-nodes.ts';
 import { buildTraceRows, type TraceRow } from './trace-rows.ts';
 
-/** What the user asked for, and all that followed from it. */
+/** A request by the user and everything that followed from it. */
 export interface TimelineRun {
   projectId: string;
   /** Also the id of the chat's task. */
@@ -24,7 +24,7 @@ export interface TimelineRun {
   status: RunSummary['status'];
 }
 
-/** Takes all events of one run. Its summary knows better how it stands, as events may be missing. */
+/** Takes all events of one run. The summary's status takes precedence, since events may be missing. */
 export function buildTimelineRun(events: RunNodes, summary?: RunSummary): TimelineRun {
   const summed = summary?.status;
   // Summaries don't notice when a run that was pending begins.

@@ -6,7 +6,7 @@ import type { PairSign } from './group-tool-calls.ts';
 import { isSettled, lettersOf } from './merge-activities.ts';
 import { isChatStep, type RunNodes } from './node-changes.ts';
 
-/** One use of a tool, from all events that tell of it. */
+/** One use of a tool, assembled from all its events. */
 export interface ToolInvocation
   extends Pick<
     ActivityNode,
@@ -37,7 +37,7 @@ export interface ToolInvocation
   id: string;
   actionKind: ActionKind;
   nodes: readonly ActivityNode[];
-  /** What else was said about the call. */
+  /** A notice about the call. */
   notice?: NoticeNode;
 }
 
@@ -47,7 +47,7 @@ export function isToolNode(node: RunNodes[number]): node is ActivityNode {
   );
 }
 
-/** Toolkits that the chat tells of are switched on for a call, and off after it. */
+/** In the chat's steps, a call begins by activating its toolkit and ends by deactivating it. */
 export function readToolkitSign(node: ActivityNode): PairSign | null {
   const { legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } = node;
   if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return null;

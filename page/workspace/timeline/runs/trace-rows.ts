@@ -17,7 +17,7 @@ export type TraceRow =
   | { kind: 'node'; id: string; node: TimelineNode }
   | { kind: 'tool'; id: string; invocation: ToolInvocation };
 
-/** Takes the prepared nodes of one run. A call stands where it began. */
+/** Takes the prepared nodes of one run. A call is placed where it began. */
 export function buildTraceRows(nodes: RunNodes): TraceRow[] {
   const calls = groupToolCalls(nodes.filter(isToolNode), readToolkitSign);
   const notices = new Map<string, NoticeNode>();

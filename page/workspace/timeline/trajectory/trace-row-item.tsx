@@ -9,7 +9,7 @@ interface Props {
   category: TraceCategory;
   summary: string;
   status?: ReactNode;
-  /** It is open as long as this holds, unless the user closes it. */
+  /** Open while this is true, unless the user closes it. */
   autoExpanded?: boolean;
   ariaLabel?: string;
   renderDetails(): ReactNode;

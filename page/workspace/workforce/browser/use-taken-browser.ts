@@ -11,8 +11,8 @@ interface Taken {
 }
 
 /**
- * Lets the user control one of the agents' browsers, while the agents wait. They go on when it is given
- * back, and at the latest when `isOpen` ends or the screen goes.
+ * Lets the user control one of the agents' browsers while the agents wait. They continue when it is given
+ * back, at the latest when `isOpen` becomes false or the component unmounts.
  */
 export function useTakenBrowser(task: ShownTask | null, isOpen: boolean) {
   const [taken, setTaken] = useState<Taken | null>(null);

@@ -1,9 +1,9 @@
-/** How the agents stand side by side, in pixels. */
+// The agents are laid out side by side. All lengths are in pixels.
 export const COLUMN_WIDTH = 342;
 const GAP = 20;
 const MARGIN = 8;
 
-/** Returns where each agent stands, and how wide they are together. */
+/** Returns the position of each agent, and the width of the whole strip. */
 export function layOutStrip(widths: number[]): { places: number[]; width: number } {
   let end = MARGIN;
   const places = widths.map((width) => {

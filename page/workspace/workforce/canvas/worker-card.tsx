@@ -171,7 +171,7 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
           {(part) =>
             part.map((subtask) => (
               <SubtaskItem
-                // Drawn anew for each attempt.
+                // Remounted for each attempt.
                 key={`${subtask.id} ${subtask.failure_count ?? 0}`}
                 subtask={subtask}
                 isTaskRunning={isRunning}
@@ -186,7 +186,7 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
   );
 }
 
-/** One that failed and was given to somebody else is in both lists. */
+/** A subtask that failed and was reassigned is in both lists. */
 function isIn(filter: TaskFilterState, subtask: Subtask): boolean {
   if (filter === 'all' || subtaskState(subtask) === filter) return true;
   return filter === 'failed' && subtask.status === 'failed';

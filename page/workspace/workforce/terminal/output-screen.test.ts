@@ -28,7 +28,7 @@ function type(...keys: string[]): void {
 const LEFT = '\x1b[D';
 const BACKSPACE = '\x7f';
 
-test('output from before is framed, and what comes later goes above the line being typed', async () => {
+test('earlier output is framed, and new output appears above the line being typed', async () => {
   screen.show(['one\n', ' \n', 'a\tb\r\n', '']);
   const before = ['--- Previous Output ---', '[Quelix] one', '[Quelix] a    b'];
   const frame = [...before, '--- End Previous Output ---', ''];
@@ -39,7 +39,7 @@ test('output from before is framed, and what comes later goes above the line bei
   expect(await rows()).toEqual([...frame, '[Quelix] two', 'Quelix:~$ hel|lo']);
 });
 
-test('other output begins anew', async () => {
+test('different output starts over', async () => {
   screen.show([]);
   screen.show(['one']);
   type('x');

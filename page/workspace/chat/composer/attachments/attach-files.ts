@@ -4,7 +4,7 @@ import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backen
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 
-/** `error` is already in words for the user. */
+/** `error` can be shown to the user as it is. */
 type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 

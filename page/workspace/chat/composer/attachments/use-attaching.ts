@@ -13,7 +13,7 @@ import { chooseFiles } from './choose-files.ts';
  */
 export type ChangeFiles = (change: (files: ChatAttachment[]) => ChatAttachment[]) => void;
 
-/** Attaches files however the user gives them, and tells how it went. */
+/** Attaches chosen, dropped and pasted files, and reports the result to the user. */
 export function useAttaching(onFilesChange?: ChangeFiles) {
   const { t } = useTranslation();
   const host = useHost();
@@ -39,7 +39,7 @@ export function useAttaching(onFilesChange?: ChangeFiles) {
   }
 
   return {
-    /** Acts at once, or when the files are there that are still on their way. */
+    /** Calls `act` at once, or after the uploads that are still running. */
     async onceAttached(act: () => void): Promise<void> {
       if (pending.size > 0) await Promise.allSettled(pending);
       act();

@@ -15,7 +15,7 @@ import type { ModelSelection } from '#page/run-engine/projects/project-types.ts'
 
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
 
-/** The subscription comes first: whoever has one wants to use it. */
+/** The subscription comes first, since users who have one want to use it. */
 export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(
   (one, other) => Number(isSubscription(other)) - Number(isSubscription(one)),
 );

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** Opens and closes with a condition; in between, the user's choice holds. */
+/** Opens and closes when `isDue` changes; until the next change, the user's choice applies. */
 export function useDisclosure(isDue: boolean): [isOpen: boolean, toggle: () => void] {
   const [isOpen, setIsOpen] = useState(isDue);
   const [wasDue, setWasDue] = useState(isDue);

@@ -23,7 +23,7 @@ interface Props {
   onResolved: (receipt?: string) => void;
 }
 
-/** An agent's request for more than words, with the controls to answer it. */
+/** An agent's request that isn't answered in words, with its controls. */
 export function HumanInteractionCard(properties: Props) {
   return <Card key={properties.interaction.interaction_id} {...properties} />;
 }

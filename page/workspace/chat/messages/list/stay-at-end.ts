@@ -7,7 +7,7 @@ const FRAME_MS = 20;
 
 /**
  * Keeps the end of a chat in view while its history arrives piece by piece, unless the user scrolls.
- * Aborting ends it early; its signal tells whether it is over.
+ * Aborting the returned controller ends it early; its signal shows whether it is over.
  */
 export function stayAtEnd(
   container: HTMLElement,

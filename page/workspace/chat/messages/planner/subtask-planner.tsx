@@ -36,7 +36,7 @@ interface Props {
   userPrompt?: string;
 }
 
-/** Shows a plan from its first words until the user has confirmed it. */
+/** Shows a plan from when it starts being written until the user has confirmed it. */
 export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
   const plan = useStore(
     chatStore,

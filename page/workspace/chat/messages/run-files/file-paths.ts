@@ -15,7 +15,7 @@ export function normalizeRelativePath(text: string | undefined): string | null {
   return segments.length > 0 && segments.every(isName) ? segments.join('/') : null;
 }
 
-/** Checks the decoded name too, because whoever opens the path may decode it. */
+/** Checks the decoded name too, because the path may be decoded when it is opened. */
 function isName(segment: string): boolean {
   try {
     const name = decodeURIComponent(segment);

@@ -35,7 +35,7 @@ export const TurnMessage = memo(function TurnMessage({
 }: Props) {
   const { t } = useTranslation();
   const { id, step, content, attaches, fileList } = message;
-  // It stands in the work log, and above the composer while it is open.
+  // Questions are shown in the work log, and above the composer while they are open.
   if (step === 'ask') return null;
   if (step === 'end') {
     const hasFiles = fileList?.length || isFileListTruncated || scanStatus !== 'complete';

@@ -14,7 +14,7 @@ export function InlineMessageRow({
   const whole = text.trim();
   const isTruncated = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
   const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
-  // Tools tell what they run, read or open, in which a capital would be wrong.
+  // Tools name the commands and files that they use, where a capital would be wrong.
   const sentence = source === 'toolkit_message' ? shown : capitalize(shown);
   return (
     <p

@@ -15,7 +15,7 @@ interface FrameProps {
   children: ReactNode;
 }
 
-/** What the agents did for one request, which folds away below a line that tells how long it took. */
+/** What the agents did for one request, collapsible below a line that shows how long it took. */
 export function WorkLogFrame({ title, isOpen, onToggle, className, children }: FrameProps) {
   const bodyId = useId();
   return (
