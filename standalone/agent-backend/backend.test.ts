@@ -273,6 +273,18 @@ test('deleting a session stops its agents', async () => {
   await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('cancelled');
 });
 
+test('deleting a session stops a task even if another one is waiting for it', async () => {
+  const step = { step: 'notice', data: { notice: 'At work' }, afterMs: 5 };
+  await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
+  const chat = await open('/chat', request());
+  await chat.until('notice');
+  await send('POST', '/chat/p1', { question: 'And then?', task_id: 't2', attaches: [] });
+  await send('DELETE', '/chat/p1');
+  const statuses = async () =>
+    (await send('GET', '/runs')).body.runs.map(({ status }: { status: string }) => status);
+  await expect.poll(statuses).toEqual(['cancelled', 'cancelled']);
+});
+
 test('a run that is deleted while it waits leaves nothing behind', async () => {
   const forgotten = await open('/chat', request());
   await forgotten.until('to_sub_tasks');

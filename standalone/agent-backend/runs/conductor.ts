@@ -14,15 +14,11 @@ const FORGOTTEN_AFTER_MS = 10 * 60_000;
 
 interface OpenSession {
   session: Session;
-  /** The request of the newest run. The next message only brings a new text. */
-  request: ChatRunRequest;
-  /** The newest run, which may have ended. */
-  run: Run;
-  /** All runs in this stream. A page that reconnects asks for the one that started it. */
-  runIds: Set<string>;
-  isBusy: boolean;
+  /** In the order of their tasks. Even finished ones may have left programs in the background. */
+  runs: Run[];
+  unfinishedRuns: number;
   /** Resolves when no run is in progress. */
-  lastWork: Promise<void>;
+  lastWork?: Promise<void>;
 }
 
 /** Keeps one stream for each session, and carries out its tasks one after the other. */
@@ -38,7 +34,7 @@ export class Conductor {
   open(request: ChatRunRequest, authorization: string | null): Session {
     const known = this.runs.get(request.run_id);
     const current = this.sessions.get(request.project_id);
-    if (current?.runIds.has(request.run_id)) return current.session;
+    if (current?.runs.some(({ id }) => id === request.run_id)) return current.session;
     if (known && !request.resume_request_id) {
       throw new Refused(409, {
         code: 'continuation_resume_required',
@@ -49,12 +45,10 @@ export class Conductor {
 
     if (current) this.end(request.project_id);
     this.forgetUnread();
-    const session = new Session();
-    this.sessions.set(
-      request.project_id,
-      this.beginRun(session, { request, authorization }, new Set()),
-    );
-    return session;
+    const open = { session: new Session(), runs: [], unfinishedRuns: 0 };
+    this.sessions.set(request.project_id, open);
+    this.beginRun(open, request, authorization);
+    return open.session;
   }
 
   /** Adds the next task to a session whose stream is open. */
@@ -63,10 +57,11 @@ export class Conductor {
     { question, task_id, attaches = [], project_context }: NextMessage,
   ): void {
     const open = this.sessions.get(projectId);
-    if (!open) throw new Refused(404, say('This session has no open task'));
+    const last = open?.runs.at(-1);
+    if (!open || !last) throw new Refused(404, say('This session has no open task'));
     if (this.runs.get(task_id)) return;
     const request: ChatRunRequest = {
-      ...open.request,
+      ...last.request,
       question,
       task_id,
       run_id: task_id,
@@ -74,35 +69,32 @@ export class Conductor {
       project_context,
       resume_request_id: undefined,
     };
-    const next = this.beginRun(
-      open.session,
-      { request, authorization: open.run.authorization },
-      open.runIds,
-      open.lastWork,
-    );
-    this.sessions.set(projectId, next);
+    this.beginRun(open, request, last.authorization);
   }
 
-  /** Returns the session's current or last run, or null if no stream is open. */
+  /** Returns the session's newest run, or null if no stream is open. */
   runOf(projectId: string): Run | null {
-    return this.sessions.get(projectId)?.run ?? null;
+    return this.sessions.get(projectId)?.runs.at(-1) ?? null;
   }
 
   runById(runId: string): Run | null {
-    for (const { run } of this.sessions.values()) if (run.id === runId) return run;
+    for (const { runs } of this.sessions.values()) {
+      const run = runs.find(({ id }) => id === runId);
+      if (run) return run;
+    }
     return null;
   }
 
   isBusy(projectId: string): boolean {
-    return this.sessions.get(projectId)?.isBusy ?? false;
+    return (this.sessions.get(projectId)?.unfinishedRuns ?? 0) > 0;
   }
 
-  /** Forgets the session, and cancels its current task. */
+  /** Forgets the session, and cancels its tasks. */
   end(projectId: string): void {
     const open = this.sessions.get(projectId);
     if (!open) return;
     this.sessions.delete(projectId);
-    open.run.stop('cancelled');
+    for (const run of open.runs) run.stop('cancelled');
     open.session.end();
   }
 
@@ -114,33 +106,22 @@ export class Conductor {
    * Frees the memory of streams that no page reads any more. Their steps are also in the journals.
    */
   private forgetUnread(): void {
-    for (const [projectId, { session, isBusy }] of this.sessions) {
-      if (!isBusy && session.unreadFor() > FORGOTTEN_AFTER_MS) this.end(projectId);
+    for (const [projectId, { session, unfinishedRuns }] of this.sessions) {
+      if (unfinishedRuns === 0 && session.unreadFor() > FORGOTTEN_AFTER_MS) this.end(projectId);
     }
   }
 
-  private beginRun(
-    session: Session,
-    { request, authorization }: Pick<Run, 'request' | 'authorization'>,
-    runIds: Set<string>,
-    after?: Promise<void>,
-  ): OpenSession {
+  private beginRun(open: OpenSession, request: ChatRunRequest, authorization: string | null): void {
     if (!this.runs.get(request.run_id)) this.runs.begin(request);
-    const run = new Run(request, this.runs, session, authorization);
-    const open: OpenSession = {
-      session,
-      request,
-      run,
-      runIds: runIds.add(run.id),
-      isBusy: true,
-      lastWork: this.carryOut(run, after)
-        // For example because the disk is full. Other runs continue.
-        .catch((error) => console.error(`The end of run ${run.id} was not written down:`, error))
-        .then(() => {
-          open.isBusy = false;
-        }),
-    };
-    return open;
+    const run = new Run(request, this.runs, open.session, authorization);
+    open.runs.push(run);
+    open.unfinishedRuns += 1;
+    open.lastWork = this.carryOut(run, open.lastWork)
+      // For example because the disk is full. Other runs continue.
+      .catch((error) => console.error(`The end of run ${run.id} was not written down:`, error))
+      .then(() => {
+        open.unfinishedRuns -= 1;
+      });
   }
 
   private async carryOut(run: Run, after?: Promise<void>): Promise<void> {
