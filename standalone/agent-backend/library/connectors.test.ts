@@ -6,7 +6,7 @@ import { addRoutes } from '../../http/routes.ts';
 import { createService } from '../../http/service.ts';
 import { connectorRoutes } from './connectors.ts';
 
-test('a server that fails late is started only once, and the next request reports the failure', async () => {
+test('a server that fails late is started only once, and the next request reports the failure unless it comes much later', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-connectors-'));
   const file = join(folder, 'mcp.json');
   await writeFile(file, JSON.stringify({ mcpServers: { slow: { command: 'slow' } } }));
@@ -27,5 +27,12 @@ test('a server that fails late is started only once, and the next request report
   fail(new Error('It has ended.'));
   expect(await ask()).toEqual({ tools: [], error: 'It has ended.' });
   expect(describe).toHaveBeenCalledOnce();
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  expect(await ask()).toEqual({ tools: [], isStarting: true });
+  fail(new Error('It has ended.'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await ask()).toEqual({ tools: [], isStarting: true });
+  vi.useRealTimers();
   await rm(folder, { recursive: true });
 });

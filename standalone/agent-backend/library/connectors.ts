@@ -10,6 +10,8 @@ import { say } from '../../texts/index.ts';
 
 /** How long a request for a server's tools waits for the server to start. */
 const PATIENCE_MS = 500;
+/** How long the result for a slow server is kept for the page, which asks again every few seconds. */
+const KEPT_MS = 60_000;
 
 interface ConnectorsFile {
   mcpServers: Record<string, McpServer>;
@@ -47,6 +49,17 @@ export function connectorRoutes(
   /** The pending results for servers that are starting, for repeated requests. */
   const looks = new Map<string, Promise<ServerLook>>();
 
+  function lookAt(name: string, server: McpServer): Promise<ServerLook> {
+    const look = running.describe(name, server).then(
+      (tools) => ({ tools }),
+      (error: Error) => ({ tools: [], error: error.message }),
+    );
+    looks.set(name, look);
+    const forget = () => looks.get(name) === look && looks.delete(name);
+    void look.then(() => setTimeout(forget, KEPT_MS).unref());
+    return look;
+  }
+
   /** Changes run one after the other, so that none is lost. */
   function change(name: string, server: McpServer | null): Promise<{ success: true }> {
     return inTurn(async () => {
@@ -72,13 +85,7 @@ export function connectorRoutes(
     'GET /mcp/{name}/tools': async ({ parameters: { name } }) => {
       const server = (await read(file)).mcpServers[name];
       if (!server) throw new Refused(404, say('There is no such connector'));
-      const look =
-        looks.get(name) ??
-        running.describe(name, server).then(
-          (tools) => ({ tools }),
-          (error: Error) => ({ tools: [], error: error.message }),
-        );
-      looks.set(name, look);
+      const look = looks.get(name) ?? lookAt(name, server);
       // A page can only open a few connections at a time, and some servers take minutes to start.
       const outcome = await Promise.race([look, sleep(PATIENCE_MS, null)]);
       if (!outcome) return { tools: [], isStarting: true };
