@@ -364,6 +364,24 @@ test('a run that the backend has already begun is not requested again after an o
   expect(services.task().status).not.toBe('finished');
 });
 
+test.each([
+  ['session', () => getProjectStore().removeProject(PROJECT)],
+  ['task', () => services.chat.getState().removeTask(services.chat.getState().activeTaskId ?? '')],
+])('after its %s was removed, a finished task is not requested again', async (_, remove) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const stream = await start();
+    await stream.send('end', 'Done');
+    remove();
+    await stream.lose();
+    await vi.advanceTimersByTimeAsync(3000);
+    await settle();
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(services.requestsTo('POST /chat')).toHaveLength(1);
+});
+
 test('a backend that stays away does not keep a task that never began', async () => {
   services.answer('POST /chat', () => Promise.reject(new TypeError('Failed to fetch')));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });

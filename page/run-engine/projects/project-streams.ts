@@ -1,4 +1,4 @@
-import { closeTaskStream } from '../chat/stream/task-streams.ts';
+import { closeSessionStream, closeTaskStream } from '../chat/stream/task-streams.ts';
 import { cancelAutoConfirm } from '../chat/task/plan-confirmation.ts';
 import { forgetRecorded } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
@@ -7,6 +7,7 @@ import type { ProjectRuntime } from './project-types.ts';
 /** Ends whatever this page reads of the session. Its runs go on. */
 export function closeProjectStreams({ id, chat }: ProjectRuntime): void {
   runEventIngressRegistry.disconnectProject(id);
+  closeSessionStream(id);
   for (const taskId of Object.keys(chat?.getState().tasks ?? {})) {
     closeTaskStream(taskId);
     cancelAutoConfirm(taskId);

@@ -66,12 +66,12 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
         await connect(run, body, () => {
           lostSince = undefined;
         });
-        if (signal.aborted || taskOf(run)?.status === 'finished') return;
+        if (signal.aborted || isOver(run)) return;
         if (await hasBegun(run)) return followJournal(run);
         endUnanswered(run, translate('chat.run-no-final-response'));
         return;
       } catch (error) {
-        if (signal.aborted || (taskOf(run)?.status === 'finished' && !isResuming(run))) return;
+        if (signal.aborted || isOver(run)) return;
         if (!isLostConnection(error)) throw error;
         lostSince ??= Date.now();
         const isHopeless = Date.now() - lostSince > GIVE_UP_AFTER_MS;
@@ -133,6 +133,12 @@ async function hasBegun(given: RunStream): Promise<boolean> {
   const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
   // A resumed run was in the list all along, and continues only once its stream has been requested.
   return run !== undefined && !(isResuming(given) && WAITING_TO_GO_ON.includes(run.status));
+}
+
+/** Whether nothing is left to wait for. A removed task must not be requested again either. */
+function isOver(run: RunStream): boolean {
+  const task = taskOf(run);
+  return !task || (task.status === 'finished' && !isResuming(run));
 }
 
 /** Until its next attempt begins, the task may look as the last one left it. */

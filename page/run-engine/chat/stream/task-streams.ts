@@ -37,15 +37,20 @@ export function keepSessionStream(
 function closeIdleStreams(): void {
   for (const [projectId, stream] of sessionStreams) {
     if (sessionStreams.size <= MAX_SESSION_STREAMS) return;
-    if (!stream.isIdle()) continue;
-    sessionStreams.delete(projectId);
-    stream.controller.abort();
+    if (stream.isIdle()) closeSessionStream(projectId);
   }
 }
 
 /** Null if this page wouldn't receive the steps of the session's next task. */
 export function findSessionStream(projectId: string): TaskStream | null {
   return sessionStreams.get(projectId) ?? null;
+}
+
+/** Closes the stream that stays open between the session's tasks. */
+export function closeSessionStream(projectId: string): void {
+  const stream = sessionStreams.get(projectId);
+  sessionStreams.delete(projectId);
+  stream?.controller.abort();
 }
 
 export function hasTaskStream(taskId: string): boolean {
