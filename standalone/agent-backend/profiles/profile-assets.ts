@@ -98,11 +98,17 @@ export class ProfileAssets {
   async replace(spaceId: string, files: Map<string, AssetFile>) {
     const folder = this.folderOf(spaceId);
     const draft = `${folder}.${randomUUID()}`;
-    await mkdir(draft, { recursive: true });
-    for (const [path, { content, isExecutable }] of files) {
-      const place = join(draft, checkAssetPath(path));
-      await mkdir(dirname(place), { recursive: true });
-      await writeFile(place, content, { mode: isExecutable ? 0o755 : 0o644 });
+    const discard = () => rm(draft, { recursive: true, force: true });
+    try {
+      await mkdir(draft, { recursive: true });
+      for (const [path, { content, isExecutable }] of files) {
+        const place = join(draft, checkAssetPath(path));
+        await mkdir(dirname(place), { recursive: true });
+        await writeFile(place, content, { mode: isExecutable ? 0o755 : 0o644 });
+      }
+    } catch (error) {
+      await discard();
+      throw error;
     }
     return {
       accept: async (): Promise<void> => {
@@ -111,7 +117,7 @@ export class ProfileAssets {
         await rename(draft, folder);
         this.lists.delete(spaceId);
       },
-      discard: () => rm(draft, { recursive: true, force: true }),
+      discard,
     };
   }
 }
