@@ -236,8 +236,8 @@ export function createApplication(options: ApplicationOptions) {
     if (window) return window.bringForward();
     opening ??= createWindow()
       .catch((error) => {
-        // Without a window, the user couldn't quit the application. Why it can't start is for the caller
-        // to say, before it ends.
+        // Without a window, the user couldn't quit the application. A failed start is left to the
+        // caller, who explains it first.
         if (hasStarted && !window && !ending) continueWithoutWindow();
         throw error;
       })
