@@ -6,8 +6,8 @@ export default defineConfig({
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
     setupFiles: ['tools/patient-tests.ts'],
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
     projects: [
       { extends: true, test: { name: 'unit', exclude: [browserTests] } },

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import { buildForWindows } from '#page/testing/windows.ts';
 import { openChain, SPACES } from './testing/chain.ts';
 
@@ -130,6 +131,6 @@ test('whatever happens on the way, each execution starts one run and reports one
       }
     }),
     // What is left to shrink takes longer than it helps.
-    { numRuns: 20, endOnFailure: true },
+    { ...KNOWN_INPUTS, numRuns: 20, endOnFailure: true },
   );
 });

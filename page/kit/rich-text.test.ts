@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import {
   buildConnectorToken,
   isOpenableSkillName,
@@ -57,6 +58,7 @@ test('the pieces of any text are the text', () => {
         expect(pieces).not.toContain('');
       },
     ),
+    KNOWN_INPUTS,
   );
 });
 

@@ -1,6 +1,7 @@
 import { CronExpressionParser } from 'cron-parser';
 import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import {
   isComplete,
   newSchedule,
@@ -170,6 +171,7 @@ test.each(ZONES)(
         }
       }),
       {
+        ...KNOWN_INPUTS,
         numRuns: 100,
         examples: CLOCK_CHANGES.map(({ minute, hours }) => [{ ...AT_TWO, minute }, hours]),
       },

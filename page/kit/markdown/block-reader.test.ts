@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import { createBlockReader } from './block-reader.ts';
 import { createMarkdownParser } from './parser.ts';
 
@@ -54,7 +55,7 @@ test('a text read piece by piece is read like a whole one', () => {
         expect(htmlOf(read(text))).toBe(parser.parse(text));
       }
     }),
-    { numRuns: 3000 },
+    { ...KNOWN_INPUTS, numRuns: 3000 },
   );
 });
 

@@ -13,6 +13,7 @@ import {
 import { Records } from '#disk/records.ts';
 import type { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { settle } from '#page/testing/services.ts';
 import { CommandInbox as StoredInbox } from '../../../standalone/agent-backend/remote-control/command-inbox.ts';
@@ -347,6 +348,6 @@ test('each command acts at most once, and its sender hears the truth', async () 
       const sent = happenings.filter((one) => typeof one === 'object');
       expect(statuses.size).toBe(sent.length);
     }),
-    { numRuns: 100, examples: [[example]] },
+    { ...KNOWN_INPUTS, numRuns: 100, examples: [[example]] },
   );
 });

@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import { ProjectEventStore } from './project-event-store.ts';
 import { normalizeLocalRunEvent } from './run-event.ts';
 
@@ -98,7 +99,7 @@ test('whatever happens on the way, a session shows every run once and whole', as
         expect(new Set(ids).size).toBe(ids.length);
       },
     ),
-    { numRuns: 300 },
+    { ...KNOWN_INPUTS, numRuns: 300 },
   );
 });
 

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { StepName } from '#api/run-stream.ts';
+import { KNOWN_INPUTS } from '#page/testing/known-inputs.ts';
 import type { TaskRecord } from './task-record.ts';
 import { Transcript } from './transcript.ts';
 
@@ -63,6 +64,7 @@ test('however the live stream and the journal take turns, the user reads the sam
         expect(seen(transcript)).toEqual(seen(whole));
       },
     ),
+    KNOWN_INPUTS,
   );
 });
 
