@@ -128,8 +128,12 @@ async function markedProcesses(home) {
   const marked = await Promise.all(
     ids.map(async (id) => {
       // Other users' processes can't be read, and don't belong to the desktop.
-      const environment = await readFile(`/proc/${id}/environ`, 'latin1').catch(() => '');
-      return environment.split('\0').includes(`${mark}=${home}`) ? [Number(id)] : [];
+      const read = (/** @type {string} */ file) =>
+        readFile(`/proc/${id}/${file}`, 'latin1').catch(() => '');
+      const isMarked = (await read('environ')).split('\0').includes(`${mark}=${home}`);
+      // Chromium overwrites its environment with its command line.
+      const isBrowser = (await read('cmdline')).includes(`--user-data-dir=${home}`);
+      return isMarked || isBrowser ? [Number(id)] : [];
     }),
   );
   return marked.flat();
