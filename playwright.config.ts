@@ -7,6 +7,8 @@ const LONG = /(mirror|preview|profiles|review|workforce)\.test\.ts/;
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
+  // They often wait: more than the usual half of the processors keeps all of them busy.
+  workers: '75%',
   forbidOnly: Boolean(process.env.CI),
   // Generous: a machine that is busy with something else is slow, not broken.
   timeout: 180_000,

@@ -233,17 +233,29 @@ export class DesktopApplication {
   }
 }
 
-export const test = base.extend<{ quelix: DesktopApplication }>({
+async function onNewComputer(use: (application: DesktopApplication) => Promise<void>) {
+  const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
+  // Each application of the tests has a cloud of its own.
+  const application = new DesktopApplication(home, await freePort());
+  await application.prepareComputer();
+  await use(application);
+  await application.quit();
+  await rm(home, { recursive: true, force: true, maxRetries: 5 });
+}
+
+export const test = base.extend<{ quelix: DesktopApplication }, { running: DesktopApplication }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
-  quelix: async ({}, use) => {
-    const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
-    // Each application of the tests has a cloud of its own.
-    const application = new DesktopApplication(home, await freePort());
-    await application.prepareComputer();
-    await use(application);
-    await application.quit();
-    await rm(home, { recursive: true, force: true, maxRetries: 5 });
-  },
+  quelix: ({}, use) => onNewComputer(use),
+  /** Started once for all tests that leave it as good as they found it. */
+  running: [
+    // biome-ignore lint/correctness/noEmptyPattern: likewise.
+    ({}, use) =>
+      onNewComputer(async (application) => {
+        await application.start();
+        await use(application);
+      }),
+    { scope: 'worker' },
+  ],
 });
 
 export { expect } from '@playwright/test';

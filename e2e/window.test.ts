@@ -74,51 +74,6 @@ test('a page whose script never ends can be closed', async ({ quelix }) => {
   expect(await quelix.ended()).toBe(0);
 });
 
-test('a second start brings its link to the window that is open', async ({ quelix }) => {
-  await quelix.start();
-  const token = quelix.page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        const removed = () => resolve('a listener that was removed');
-        window.desktopIpc.on('share-token', removed);
-        window.desktopIpc.off('share-token', removed);
-        window.desktopIpc.on('share-token', (_event, text) => resolve(text));
-        window.desktopApi.onAppCommand(() => {});
-        window.desktopApi.onCloseRequest(() => {});
-      }),
-  );
-  await quelix.startAgain('quelix://share?share_token=abc__1-2');
-  expect(await token).toBe('abc__1-2');
-});
-
-test('only the page itself can call the host', async ({ quelix }) => {
-  await quelix.start();
-  const answers = await quelix.page.evaluate(async () => {
-    const frame = document.createElement('iframe');
-    document.body.append(frame);
-    const inside = frame.contentWindow as Window & {
-      quelixHostCall?: (text: string) => void;
-      quelixReceive?: (text: string) => void;
-    };
-    const answer = new Promise((resolve) => {
-      inside.quelixReceive = resolve;
-    });
-    inside.quelixHostCall?.('{"id":1,"name":"get-app-version","parameters":[]}');
-    return [
-      typeof inside.desktopApi,
-      await answer,
-      await (window.desktopIpc.invoke as (name: string) => Promise<unknown>)('format-disk').catch(
-        (error) => error.message,
-      ),
-    ];
-  });
-  expect(answers).toEqual([
-    'undefined',
-    '{"answerTo":1,"error":"This operation is restricted to the main renderer"}',
-    'Unknown host operation: format-disk',
-  ]);
-});
-
 test('what a former page asked for does not reach the next one', async ({ quelix }) => {
   await quelix.start();
   const asked = join(quelix.home, 'asked');
@@ -133,21 +88,6 @@ test('what a former page asked for does not reach the next one', async ({ quelix
     window.desktopApi.openExternal('https://a.example'),
   );
   expect(answer.success).toBe(false);
-});
-
-test('workers run, and long answers arrive whole', async ({ quelix }) => {
-  await quelix.start();
-  const answers = await quelix.page.evaluate(async () => {
-    const script = new Blob(['postMessage("works")'], { type: 'text/javascript' });
-    const worker = new Worker(URL.createObjectURL(script));
-    const message = await new Promise<MessageEvent>((resolve) => {
-      worker.onmessage = resolve;
-    });
-    const invoke = window.desktopIpc.invoke as (name: string) => Promise<unknown>;
-    const error = await invoke('x'.repeat(105e6)).catch((reason: Error) => reason.message.length);
-    return [message.data, error];
-  });
-  expect(answers).toEqual(['works', 'Unknown host operation: '.length + 105e6]);
 });
 
 test('addresses outside never load in the window', async ({ quelix }) => {

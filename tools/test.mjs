@@ -39,13 +39,10 @@ try {
   desktop = await openPrivateDesktop();
   // Whoever names single files wants to know about them alone, and soon.
   const checked = filters.length === 0 && run('npm run check', ['npm', 'run', '--silent', 'check']);
-  if (await run('npm run build', build)) {
-    // Most of them wait for something most of the time, so that there is room for both.
-    await Promise.all([
-      runUnitTests(join(reports, 'unit.json')),
-      runEndToEndTests(join(reports, 'end-to-end.json')),
-    ]);
-  }
+  const built = run('npm run build', build);
+  const unitTests = runUnitTests(join(reports, 'unit.json'));
+  if (await built) await runEndToEndTests(join(reports, 'end-to-end.json'));
+  await unitTests;
   await checked;
   await saying;
 } finally {

@@ -2,8 +2,69 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './desktop-application.ts';
 
-test('a shell of the user works in the window, and outlasts a reload', async ({ quelix }) => {
-  await quelix.start();
+// One after the other, in the same window.
+test.describe.configure({ mode: 'default' });
+
+test('only the page itself can call the host', async ({ running: quelix }) => {
+  const answers = await quelix.page.evaluate(async () => {
+    const frame = document.createElement('iframe');
+    document.body.append(frame);
+    const inside = frame.contentWindow as Window & {
+      quelixHostCall?: (text: string) => void;
+      quelixReceive?: (text: string) => void;
+    };
+    const answer = new Promise((resolve) => {
+      inside.quelixReceive = resolve;
+    });
+    inside.quelixHostCall?.('{"id":1,"name":"get-app-version","parameters":[]}');
+    return [
+      typeof inside.desktopApi,
+      await answer,
+      await (window.desktopIpc.invoke as (name: string) => Promise<unknown>)('format-disk').catch(
+        (error) => error.message,
+      ),
+    ];
+  });
+  expect(answers).toEqual([
+    'undefined',
+    '{"answerTo":1,"error":"This operation is restricted to the main renderer"}',
+    'Unknown host operation: format-disk',
+  ]);
+});
+
+test('a second start brings its link to the window that is open', async ({ running: quelix }) => {
+  const token = quelix.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const removed = () => resolve('a listener that was removed');
+        window.desktopIpc.on('share-token', removed);
+        window.desktopIpc.off('share-token', removed);
+        window.desktopIpc.on('share-token', (_event, text) => resolve(text));
+        window.desktopApi.onAppCommand(() => {});
+        window.desktopApi.onCloseRequest(() => {});
+      }),
+  );
+  await quelix.startAgain('quelix://share?share_token=abc__1-2');
+  expect(await token).toBe('abc__1-2');
+});
+
+test('workers run, and long answers arrive whole', async ({ running: quelix }) => {
+  const answers = await quelix.page.evaluate(async () => {
+    const script = new Blob(['postMessage("works")'], { type: 'text/javascript' });
+    const worker = new Worker(URL.createObjectURL(script));
+    const message = await new Promise<MessageEvent>((resolve) => {
+      worker.onmessage = resolve;
+    });
+    const invoke = window.desktopIpc.invoke as (name: string) => Promise<unknown>;
+    const error = await invoke('x'.repeat(105e6)).catch((reason: Error) => reason.message.length);
+    return [message.data, error];
+  });
+  expect(answers).toEqual(['works', 'Unknown host operation: '.length + 105e6]);
+});
+
+test('a shell of the user works in the window, and outlasts a reload', async ({
+  running: quelix,
+}) => {
   const { page } = quelix;
   const listen = () =>
     page.evaluate(() => {
@@ -33,12 +94,11 @@ test('a shell of the user works in the window, and outlasts a reload', async ({ 
 });
 
 test('agents work in a folder and in a view, and the page shows what they made', async ({
-  quelix,
+  running: quelix,
 }) => {
   const folder = join(quelix.home, 'notes');
   await mkdir(folder);
   await writeFile(join(folder, 'dot.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="7"/>');
-  await quelix.start();
   const { page } = quelix;
   const backendPort = () => page.evaluate(() => desktopApi.getBackendPort());
   await expect.poll(backendPort).toBeGreaterThan(0);
