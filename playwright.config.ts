@@ -1,13 +1,13 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowserPath } from './host/platform/browser-places.mjs';
 
-/** They begin first, so that no processor idles at the end. */
+/** The longest tests start first, so that they don't run alone at the end. */
 const LONG = /(mirror|preview|profiles|review|workforce)\.test\.ts/;
 
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  // They often wait: more than the usual half of the processors keeps all of them busy.
+  // Tests often wait, so the default of one worker for two processors would leave some idle.
   workers: '75%',
   forbidOnly: Boolean(process.env.CI),
   // Generous: a machine that is busy with something else is slow, not broken.
@@ -19,12 +19,12 @@ export default defineConfig({
     launchOptions: {
       executablePath: findBrowserPath(process) ?? '',
       chromiumSandbox: process.getuid?.() !== 0,
-      // Else every page gets three hidden ones: a spare, and two for the lists below an address bar.
+      // Otherwise, each page comes with hidden ones: a spare, and two for lists below the address bar.
       args: [
         '--disable-features=SpareRendererForSitePerProcess,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
       ],
     },
-    // Motion is drawn by the processor where there is no graphics card.
+    // Without a graphics card, animations take much processor time.
     contextOptions: { reducedMotion: 'reduce' },
   },
   projects: [

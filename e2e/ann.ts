@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 
 /**
- * Signs up Ann, and lets the browser know her as somebody who made her first choices long ago. `page` must not
- * show the application: it writes its own records when it goes.
+ * Signs Ann up and stores her session in the browser, as if she had already been through the first-run steps.
+ * `page` must not show the application, which would overwrite the session with its own state.
  */
 export async function rememberAnn(page: Page, cloud: string): Promise<void> {
   const answer = await fetch(`${cloud}/api/v1/user/sign-up`, {

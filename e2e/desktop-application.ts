@@ -58,7 +58,7 @@ export class DesktopApplication {
     await this.connect();
   }
 
-  /** Lets Ann in, who knows the application. */
+  /** Opens the workspace as Ann, a returning user. */
   async enter(): Promise<void> {
     await this.openEmptyPage();
     await rememberAnn(this.page, `http://127.0.0.1:${this.cloudPort}`);
@@ -66,7 +66,7 @@ export class DesktopApplication {
     await new FirstRun(this.page).expectOver();
   }
 
-  /** With the host's script and none of the application, which would answer before the test does. */
+  /** Opens a page with the host's script but without the application, which would respond before the test. */
   async openEmptyPage(): Promise<void> {
     await this.page.goto(new URL('/stopped', this.page.url()).href);
   }
@@ -246,7 +246,7 @@ async function onNewComputer(use: (application: DesktopApplication) => Promise<v
 export const test = base.extend<{ quelix: DesktopApplication }, { running: DesktopApplication }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
   quelix: ({}, use) => onNewComputer(use),
-  /** Started once for all tests that leave it as good as they found it. */
+  /** Already started, and shared by tests that leave it usable. */
   running: [
     // biome-ignore lint/correctness/noEmptyPattern: likewise.
     ({}, use) =>

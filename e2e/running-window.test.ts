@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './desktop-application.ts';
 
-// One after the other, in the same window.
+// One after another in the same worker, which starts the window only once.
 test.describe.configure({ mode: 'default' });
 
 test('only the page itself can call the host', async ({ running: quelix }) => {

@@ -51,7 +51,7 @@ export class WebApplication {
     await this.page.goto(this.addresses.page + path);
   }
 
-  /** Opens the application for Ann, who knows it. */
+  /** Opens the application as Ann, a returning user. */
   async enter(): Promise<void> {
     await this.openEmptyPage();
     await rememberAnn(this.page, this.addresses.cloud);
@@ -138,10 +138,10 @@ export class WebApplication {
     }, changed);
   }
 
-  /** Without the application, which writes its records once more when it goes. */
+  /** Opens a page without the application, which saves its records again when it closes. */
   private async openEmptyPage(): Promise<void> {
     const answer = { contentType: 'text/html' };
-    // Once: while any answer is prepared, the browser can't use its cache.
+    // Only once, because the browser doesn't use its cache while requests are intercepted.
     await this.page.route('**/empty', (route) => route.fulfill(answer), { times: 1 });
     await this.open('/empty');
   }
