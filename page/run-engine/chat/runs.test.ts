@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
-import { answerQuestion, findOpenAsk, sendMessage } from '../control/index.ts';
+import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
 import { findRecorded } from './task/recorded-tasks.ts';
@@ -158,6 +158,21 @@ test('a single agent works along its to-do list', async () => {
   expect(services.task().taskAssigning[0]?.tasks).toMatchObject([
     { content: 'List', status: 'completed', toolkits: [{ message: 'ls' }] },
   ]);
+});
+
+test('the agents refine the name of a new session until the user renames it', async () => {
+  const name = () => getProjectStore().getProjectById(PROJECT)?.name;
+  const stream = await start();
+  await stream.send('project_metadata', { project_name: 'Notes' });
+  await stream.send('project_metadata', { project_name: 'Note apps' });
+  expect(name()).toBe('Note apps');
+  services.answer(`PUT /api/v1/chat/project/${PROJECT}/name`, { code: 0 });
+  await renameSession(PROJECT, 'For Kim');
+  await stream.send('project_metadata', { project_name: 'Three note apps' });
+  expect(name()).toBe('For Kim');
+  expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body).toMatchObject({
+    project_name: 'For Kim',
+  });
 });
 
 test('a follow-up comes in the same stream and is a task of its own', async () => {
