@@ -1,3 +1,5 @@
+import { withEditorTexts } from './code-editor/editor-texts.ts';
+
 export { listFiles } from './folder/list-files.ts';
 export type { LineCounts } from './review/line-counts.ts';
 export { LineTotals } from './review/line-totals.tsx';
@@ -7,8 +9,10 @@ export { SpaceVersionDialogs } from './versions/space-version-dialogs.tsx';
 export { useWorkspaceSavePoint } from './versions/use-workspace-save-point.ts';
 
 /** For the kit's lazy viewer: the code editor is loaded when code is first shown. */
-export const loadSourceCodeViewer = () => import('./code-editor/source-code-viewer.tsx');
-export const loadSourceCodeEditor = () => import('./code-editor/source-code-editor.tsx');
+export const loadSourceCodeViewer = () =>
+  withEditorTexts(() => import('./code-editor/source-code-viewer.tsx'));
+export const loadSourceCodeEditor = () =>
+  withEditorTexts(() => import('./code-editor/source-code-editor.tsx'));
 
 /** Web pages, files and terminals beside the chat. */
 export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');

@@ -6,6 +6,7 @@ import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { withEditorTexts } from '../code-editor/editor-texts.ts';
 import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { LineTotals } from './line-totals.tsx';
 import { PreviewSkeleton } from './panes.tsx';
@@ -20,7 +21,7 @@ import type { SourceDiffProps } from './source-diff.tsx';
 import { StatusLetter } from './status-letter.tsx';
 import { type LoadedSides, useSides } from './use-sides.ts';
 
-export const loadSourceDiff = () => import('./source-diff.tsx');
+export const loadSourceDiff = () => withEditorTexts(() => import('./source-diff.tsx'));
 const SourceDiff = shownWhenLoaded(loadSourceDiff, <PreviewSkeleton />);
 
 interface Props extends Omit<SourceDiffProps, 'sides' | 'onSelectionChange'> {

@@ -1,6 +1,7 @@
 import { FitAddon } from '@xterm/addon-fit';
 import { WebLinksAddon } from '@xterm/addon-web-links';
 import { type ITerminalOptions, Terminal } from '@xterm/xterm';
+import { translate } from '#page/foundation/texts/translation.ts';
 import '@xterm/xterm/css/xterm.css';
 
 const TERMINAL_BACKGROUND = '#18181b';
@@ -44,6 +45,8 @@ interface EmulatorOptions {
 
 /** Draws a terminal that always fills the area. */
 export function openEmulator(area: HTMLElement, { options, onOpenLink, onFill }: EmulatorOptions) {
+  // For screen readers.
+  Terminal.strings.promptLabel = translate('layout.terminal-input');
   const terminal = new Terminal(options);
   const size = new FitAddon();
   terminal.loadAddon(size);

@@ -78,6 +78,8 @@ function Strip({ taskAssigning, onPanActions }: Props) {
       initialWidth: COLUMN_WIDTH,
       initialHeight: 1,
       zIndex: agent.agent_id === activeAgentId ? 1 : 0,
+      // Otherwise it is read out as a "node", in English.
+      domAttributes: { 'aria-roledescription': undefined },
       data: { agent, isExpanded: expanded.has(agent.agent_id), onExpand },
     }),
   );
