@@ -22,7 +22,7 @@ interface Outcome {
   result: string;
 }
 
-interface Office {
+interface TeamParts {
   run: Run;
   log: WorkLog;
   /** The coordinator's conversation. */
@@ -42,8 +42,8 @@ export class Team {
   private readonly outcomes = new Map<string, Promise<Outcome>>();
   private shownAt = 0;
 
-  constructor(private readonly office: Office) {
-    this.plans = office.log.recall('plans') ?? [];
+  constructor(private readonly parts: TeamParts) {
+    this.plans = parts.log.recall('plans') ?? [];
   }
 
   get hasPlan(): boolean {
@@ -66,11 +66,11 @@ export class Team {
     const { tasks } = (value ?? {}) as { tasks?: Partial<Task>[] };
     if (!Array.isArray(tasks) || this.hasPlan) return;
     const lines = tasks.map((task, index) => `${index + 1}. ${task?.content ?? ''}`);
-    this.office.run.step('decompose_text', { content: lines.join('\n') });
+    this.parts.run.step('decompose_text', { content: lines.join('\n') });
   }
 
   private async work(wanted: ToolInput<'make_plan'>): Promise<string> {
-    const { log, conversation } = this.office;
+    const { log, conversation } = this.parts;
     const callNumber = conversation.resultCount;
     let plan = this.plans.find((one) => one.callNumber === callNumber);
     if (!plan) {
@@ -83,7 +83,7 @@ export class Team {
     for (const task of plan.tasks) this.assign(task, 'waiting');
     // This waits for all tasks even if one is stopped, so that none continues unnoticed.
     const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
-    this.office.run.signal.throwIfAborted();
+    this.parts.run.signal.throwIfAborted();
     const results = settled.map((one, index) => {
       const { isDone, result } = one.status === 'fulfilled' ? one.value : failure(one.reason);
       const { id, content } = plan.tasks[index] as Task;
@@ -117,7 +117,7 @@ export class Team {
       left = left.filter((task) => !ready.includes(task));
     }
     return given.map((task) => {
-      if (!this.office.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
+      if (!this.parts.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
       const depends_on = task.depends_on.map((id) => (isOwn(task, id) ? rename(id) : id));
       return { ...task, id: rename(task.id), depends_on };
     });
@@ -125,7 +125,7 @@ export class Team {
 
   /** Lets the user remove, rewrite and add lines in the first plan. */
   private async agreeOn(title: string, tasks: Task[]): Promise<Task[]> {
-    const { run } = this.office;
+    const { run } = this.parts;
     const { question } = run.request;
     const summary_task = `${title}|${question}`;
     const lines = tasks.map(({ id, content }) => ({ id, content }));
@@ -155,7 +155,7 @@ export class Team {
   }
 
   private async carryOut(task: Task): Promise<Outcome> {
-    const { run, idOf, carryOut } = this.office;
+    const { run, idOf, carryOut } = this.parts;
     const needed = await Promise.all(
       task.depends_on.map(async (id) => ({ id, ...(await this.outcomeOf(id)) })),
     );
@@ -183,14 +183,14 @@ export class Team {
   }
 
   private assign({ id, agent, content }: Task, state: 'waiting' | 'running'): void {
-    const { run, idOf } = this.office;
+    const { run, idOf } = this.parts;
     const assignee_id = idOf(agent);
     run.step('assign_task', { assignee_id, task_id: id, content, state, failure_count: 0 });
   }
 
   private end({ id }: Task, outcome: Outcome): Outcome {
     const { isDone, result } = outcome;
-    this.office.run.step('task_state', {
+    this.parts.run.step('task_state', {
       task_id: id,
       state: isDone ? 'DONE' : 'FAILED',
       result,

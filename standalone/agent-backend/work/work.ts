@@ -6,7 +6,7 @@ import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
 import { readCallInText } from './model/call-in-text.ts';
 import { type Answer, ModelFailed, type ToolCall } from './model/model.ts';
-import { openOffice } from './office.ts';
+import { prepareAgents } from './run-agents.ts';
 import type { ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -34,10 +34,10 @@ export function createWork(place: Workplace): Work {
     const folder = await place.folderOf(run.request);
     await mkdir(folder, { recursive: true });
     const before = await filesBefore(run, folder);
-    const office = await openOffice(run, place, folder);
-    if (!office) return;
+    const agents = await prepareAgents(run, place, folder);
+    if (!agents) return;
     try {
-      const { answer, isDirect } = await office.lead((agent) => carryOutTask(run, agent));
+      const { answer, isDirect } = await agents.work((agent) => carryOutTask(run, agent));
       run.remember({ answer });
       if (isDirect) {
         run.step('wait_confirm', { question, content: answer });
@@ -51,7 +51,7 @@ export function createWork(place: Workplace): Work {
       if (!isForgotten) run.step('artifact_manifest', await findChanges(folder, before));
       throw error;
     } finally {
-      await office.close();
+      await agents.close();
     }
   };
 }

@@ -43,11 +43,11 @@ const MEMBERS: (Member & { tools: string[] })[] = [
 ];
 
 /** Returns null if there is no model for the agents, after telling the user why. */
-export async function openOffice(
+export async function prepareAgents(
   run: Run,
   place: Workplace,
   folder: string,
-): Promise<Office | null> {
+): Promise<RunAgents | null> {
   const { question, auth_source } = run.request;
   const own = auth_source
     ? subscriptionModel(run.request, place.subscription)
@@ -58,7 +58,7 @@ export async function openOffice(
       place.profileOf(run.request),
       place.poolBrowsers(),
     ]);
-    return new Office({ run, place, folder, model, profile }, browsers);
+    return new RunAgents({ run, place, folder, model, profile }, browsers);
   }
   const message = auth_source
     ? say("The agents can't use your subscription here. Choose another model in Agents > Models.")
@@ -69,7 +69,7 @@ export async function openOffice(
   return null;
 }
 
-interface OfficeParts {
+interface RunAgentsParts {
   run: Run;
   place: Workplace;
   folder: string;
@@ -78,7 +78,7 @@ interface OfficeParts {
 }
 
 /** The agents of one run, and everything that they share. */
-class Office {
+class RunAgents {
   private readonly run;
   private readonly folder;
   private readonly model;
@@ -89,7 +89,7 @@ class Office {
   private readonly memory;
   private readonly toolbox;
 
-  constructor({ run, place, folder, model, profile }: OfficeParts, poolBrowsers: PoolBrowser[]) {
+  constructor({ run, place, folder, model, profile }: RunAgentsParts, poolBrowsers: PoolBrowser[]) {
     this.run = run;
     this.folder = folder;
     this.model = model;
@@ -108,9 +108,9 @@ class Office {
   /**
    * Carries out the user's request. `isDirect` means that a team answered without making a plan.
    */
-  lead(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
+  work(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
     const isTeam = this.run.request.session_mode === 'workforce';
-    return isTeam ? this.leadTeam(carryOut) : this.leadOne(carryOut);
+    return isTeam ? this.workAsTeam(carryOut) : this.workAlone(carryOut);
   }
 
   async close(): Promise<void> {
@@ -118,7 +118,7 @@ class Office {
     this.log.remove();
   }
 
-  private async leadOne(carryOut: CarryOut) {
+  private async workAlone(carryOut: CarryOut) {
     const { run, folder, model, permissions } = this;
     const { question } = run.request;
     const name = 'single_agent';
@@ -158,7 +158,7 @@ class Office {
     return { answer, isDirect: false };
   }
 
-  private async leadTeam(carryOut: CarryOut) {
+  private async workAsTeam(carryOut: CarryOut) {
     const { run, folder, model, permissions } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
