@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { relative } from 'node:path';
+import { extname, relative } from 'node:path';
 import type { TestProject } from 'vitest/node';
 
 declare module 'vitest' {
@@ -10,6 +10,8 @@ declare module 'vitest' {
     screens: string;
   }
 }
+
+const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' };
 
 /** All of them are built together, and only if a test asks for one: most of what they load is the same. */
 export default async function provideScreens(project: TestProject): Promise<() => void> {
@@ -26,14 +28,22 @@ export async function serveScreens(sources: () => string[]) {
     try {
       building ??= buildScreens(sources());
       const file = (await building).get(request.url ?? '');
-      response.writeHead(file === undefined ? 404 : 200).end(file);
+      const type = TYPES[extname(request.url ?? '')] ?? 'text/html';
+      // Their names change with them.
+      const caching = type === 'text/html' ? 'no-store' : 'max-age=31536000, immutable';
+      response
+        .writeHead(file === undefined ? 404 : 200, {
+          'Content-Type': type,
+          'Cache-Control': caching,
+        })
+        .end(file);
     } catch (error) {
       response.writeHead(500).end(String(error));
     }
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address: `http://page.localhost:${(server.address() as AddressInfo).port}`,
     /** They have changed. */
     forget() {
       building = undefined;
@@ -76,7 +86,7 @@ async function buildScreens(input: string[]): Promise<Map<string, string | Uint8
     const { pathname } = new URL(relative('page', file.facadeModuleId ?? ''), 'http://page.test');
     const script = `import * as tested from '/${file.fileName}'; Object.assign(window, { tested })`;
     files.set(
-      pathname,
+      `${pathname}/`,
       `<!doctype html><meta charset="utf-8"><script type="module">${script}</script>${styles.join('')}<body>`,
     );
   }

@@ -3,10 +3,6 @@ import { inject } from 'vitest';
 import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
 import { serveScreens } from './built-screens.ts';
 
-const ORIGIN = 'https://page.test';
-const SERVICES = '/services';
-const TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css' };
-
 type Services = (request: string, body: string | undefined) => unknown;
 export type Screen = Awaited<ReturnType<typeof startScreen>>;
 
@@ -19,44 +15,58 @@ export async function startScreen(
   switches: string[] = [],
   screens = inject('screens'),
 ) {
-  const load = (path: string) => loadFrom(screens, path);
-  const [html, browser] = await Promise.all([load(`/${source}`), startBrowser(switches)]);
-  if (!html) throw new Error(`There is no screen ${source}`);
+  const address = `${screens}/${source}/`;
+  // The world outside isn't there.
+  const alone = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.localhost';
+  const browser = await startBrowser([alone, ...switches]);
+  let page: Page | undefined;
+  let visits = 0;
+  let leave = async () => {};
 
   /**
-   * `services` answers what the page asks of backend and cloud; nothing: the request fails. `prepare` runs
-   * in the page before its own code.
+   * Begins anew, in the same tab unless it has been closed. `services` answers what the page asks of
+   * backend and cloud; nothing: the request fails. `prepare` runs in the page before its own code.
    */
   async function open(services: Services = () => undefined, prepare = () => {}): Promise<Page> {
-    const page = await browser.newPage();
-    await page.evaluateOnNewDocument(prepare);
-    await page.evaluateOnNewDocument((address) => {
-      const quelixSettings = { cloudBaseUrl: address, localBackendEndpoint: address };
-      Object.assign(window, { quelixSettings });
-    }, `${ORIGIN}${SERVICES}`);
-    await page.setRequestInterception(true);
-    page.on('request', async (request) => {
-      const { origin, pathname } = new URL(request.url());
-      if (pathname.startsWith(SERVICES)) {
-        const sent = request.postData();
-        const answer = services(`${request.method()} ${pathname.slice(SERVICES.length)}`, sent);
-        const status = answer === undefined ? 500 : 200;
-        const body = JSON.stringify(answer ?? {});
-        void request.respond({ status, contentType: 'application/json', body });
-        return;
-      }
-      const isPage = origin === ORIGIN && pathname === '/';
-      const body = isPage ? html : origin === ORIGIN ? await load(pathname) : undefined;
-      const contentType = TYPES[pathname.split('.').at(-1) ?? ''] ?? 'text/html';
-      // The page may have been closed meanwhile.
-      await request
-        .respond(body === undefined ? { status: 404 } : { contentType, body })
+    await leave();
+    page = page?.isClosed() === false ? page : await browser.newPage();
+    const opened = page;
+    // What the last visit still asks for is not for these services.
+    const base = `/services/${++visits}`;
+    const scripts = [
+      await opened.evaluateOnNewDocument(prepare),
+      await opened.evaluateOnNewDocument((services) => {
+        const quelixSettings = { cloudBaseUrl: services, localBackendEndpoint: services };
+        Object.assign(window, { quelixSettings });
+      }, screens + base),
+    ];
+    const devTools = await opened.createCDPSession();
+    devTools.on('Fetch.requestPaused', ({ requestId, request }) => {
+      const path = new URL(request.url).pathname.slice(base.length);
+      const answer = services(`${request.method} ${path}`, request.postData);
+      devTools
+        .send('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: answer === undefined ? 500 : 200,
+          responseHeaders: [{ name: 'Content-Type', value: 'application/json' }],
+          body: Buffer.from(JSON.stringify(answer ?? {})).toString('base64'),
+        })
+        // The page may have been closed meanwhile.
         .catch(() => {});
     });
-    await page.goto(ORIGIN);
+    await devTools.send('Fetch.enable', { patterns: [{ urlPattern: `${screens}${base}/*` }] });
+    leave = async () => {
+      if (opened.isClosed()) return;
+      for (const { identifier } of scripts) {
+        await opened.removeScriptToEvaluateOnNewDocument(identifier);
+      }
+      await devTools.detach();
+    };
+    const answer = await opened.goto(address);
+    if (!answer?.ok()) throw new Error(`There is no screen ${source}: ${await answer?.text()}`);
     // Chromium draws only the page in front, and waits with it for keys.
-    await page.bringToFront();
-    return page;
+    await opened.bringToFront();
+    return opened;
   }
   return { open, close: () => browser.close() };
 }
@@ -72,14 +82,6 @@ export async function startMeasuredScreen(source: string, switches: string[] = [
       await close();
     },
   };
-}
-
-/** Fails where the screen can't be built. */
-async function loadFrom(screens: string, path: string): Promise<Buffer | undefined> {
-  const answer = await fetch(screens + path);
-  if (answer.status === 404) return;
-  if (!answer.ok) throw new Error(await answer.text());
-  return Buffer.from(await answer.arrayBuffer());
 }
 
 /** Nothing moves any more: whoever clicks hits what they see. */

@@ -11,7 +11,6 @@ beforeAll(async () => {
 afterAll(() => screen.close());
 beforeEach(async () => {
   page = await screen.open();
-  return () => page.close();
 });
 
 /** Presses where the element is seen: what lies over it gets the press. */

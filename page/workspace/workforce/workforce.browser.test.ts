@@ -20,7 +20,6 @@ beforeEach(async () => {
   refused = [];
   const answer = (request: string) => (refused.includes(request) ? undefined : {});
   page = await screen.open(answer, installDesktop);
-  return () => page.close();
 });
 
 const eventually = (check: () => Promise<void>) => vi.waitFor(check);

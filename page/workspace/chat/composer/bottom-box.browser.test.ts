@@ -21,7 +21,6 @@ beforeEach(async () => {
     return answers[request];
   });
   await page.click(FIELD);
-  return () => page.close();
 });
 
 const FIELD = '[role=textbox]';

@@ -14,7 +14,6 @@ beforeAll(async () => {
 afterAll(() => screen.close());
 beforeEach(async () => {
   page = await screen.open();
-  return () => page.close();
 });
 
 const eventually = (check: () => Promise<void>) => vi.waitFor(check);

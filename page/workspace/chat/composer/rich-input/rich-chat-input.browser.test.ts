@@ -15,7 +15,6 @@ beforeEach(async () => {
   page = await screen.open();
   devTools = await page.createCDPSession();
   await page.click(FIELD);
-  return () => page.close();
 });
 
 const FIELD = '[role=textbox]';
