@@ -1,6 +1,7 @@
 import { configDefaults, defineConfig } from 'vitest/config';
 
 const browserTests = '**/*.browser.test.ts';
+const pageTests = 'page/**/*.test.{ts,tsx}';
 
 export default defineConfig({
   test: {
@@ -10,7 +11,17 @@ export default defineConfig({
     hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
     projects: [
-      { extends: true, test: { name: 'unit', exclude: [browserTests] } },
+      { extends: true, test: { name: 'unit', exclude: [browserTests, pageTests] } },
+      {
+        extends: true,
+        test: {
+          name: 'page',
+          include: [pageTests],
+          exclude: [browserTests],
+          isolate: false,
+          setupFiles: ['page/testing/as-in-new-process.ts'],
+        },
+      },
       // Each of them starts a browser.
       {
         extends: true,

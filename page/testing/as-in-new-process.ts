@@ -1,0 +1,26 @@
+import { afterAll, vi } from 'vitest';
+
+// The page's tests share processes, as starting one takes longer than most of them do. Nothing that a file
+// has changed or begun reaches the next one.
+
+vi.resetModules();
+
+const { setTimeout, setInterval } = globalThis;
+const timers = new Set<NodeJS.Timeout>();
+const noted = <Start extends typeof setTimeout | typeof setInterval>(start: Start) =>
+  new Proxy(start, {
+    apply(target, self, values) {
+      const timer = Reflect.apply(target, self, values);
+      timers.add(timer);
+      return timer;
+    },
+  });
+Object.assign(globalThis, { setTimeout: noted(setTimeout), setInterval: noted(setInterval) });
+
+afterAll(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  for (const timer of timers) clearTimeout(timer);
+  Object.assign(globalThis, { setTimeout, setInterval });
+});
