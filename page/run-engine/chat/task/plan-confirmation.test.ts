@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
+import { findPlan } from '../../transcript/folds/plan.ts';
+import { changeTaskRecord } from '../../transcript/task-records.ts';
 
 let services: RunServices;
 
@@ -55,6 +57,15 @@ test('a plan that is being edited waits, and its countdown restarts once it is s
   ]);
   await wait(30);
   expect(started()).toBe(1);
+});
+
+test('a plan that is being edited in another tab waits', async () => {
+  await wait(20);
+  const id = findPlan(services.task())?.id ?? '';
+  // Each tab has the record, but only the other one the editor.
+  await changeTaskRecord(taskId(), { planDraft: { id, subtasks: [] } });
+  await wait(10);
+  expect(started()).toBe(0);
 });
 
 test('a stopped task starts no plan', async () => {

@@ -2,7 +2,7 @@ import { localPost, localPut } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findPlan } from '../../transcript/folds/plan.ts';
-import { changeTaskRecord, readTaskRecord } from '../../transcript/task-records.ts';
+import { changeTaskRecord, getTaskRecord, readTaskRecord } from '../../transcript/task-records.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
 import { inTurn } from '../stream/in-turn.ts';
@@ -112,7 +112,9 @@ function armAutoConfirm(store: ChatStore, taskId: string, projectId: string, pla
     const task = tasks[taskId];
     if (!task) return;
     updateTask(taskId, { autoConfirmDeadline: null });
-    if (!isWaiting(task) || task.isTakeControl || task.planDirty) return;
+    // Another tab's edits are only in the record.
+    const isEdited = task.planDirty || getTaskRecord(taskId)?.planDraft?.id === planId;
+    if (!isWaiting(task) || task.isTakeControl || isEdited) return;
     void handleConfirmTask(store, projectId, taskId);
   }, AUTO_CONFIRM_DELAY_MS);
   countdowns.set(taskId, { planId, timer });
