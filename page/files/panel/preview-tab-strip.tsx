@@ -64,8 +64,8 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
         onScroll={update}
         className={joinClassNames(
           'flex min-w-0 items-center gap-1 overflow-x-auto py-1 [scrollbar-width:none]',
-          fades.start && 'mask-l-from-[calc(100%-24px)]',
-          fades.end && 'mask-r-from-[calc(100%-24px)]',
+          fades.start && 'ltr:mask-l-from-[calc(100%-24px)] rtl:mask-r-from-[calc(100%-24px)]',
+          fades.end && 'ltr:mask-r-from-[calc(100%-24px)] rtl:mask-l-from-[calc(100%-24px)]',
         )}
       >
         {tabs.map((tab) => (
