@@ -24,7 +24,7 @@ export default function SourceCodeEditor({
 }: SourceCodeEditorProps) {
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<editor.IStandaloneCodeEditor>(null);
-  const tell = useEffectEvent(onChange);
+  const reportChange = useEffectEvent(onChange);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is the user's from then on.
   useLayoutEffect(() => {
@@ -43,7 +43,7 @@ export default function SourceCodeEditor({
       model,
     });
     view.current = created;
-    created.onDidChangeModelContent(() => tell(model.getValue()));
+    created.onDidChangeModelContent(() => reportChange(model.getValue()));
     return () => {
       created.dispose();
       model.dispose();

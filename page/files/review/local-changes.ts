@@ -27,7 +27,7 @@ export async function findOverlayChanges(
 
   return changes.map(({ path, status, sourcePath }) => {
     const record = recordOf.get(sourcePath ?? '');
-    return describe({
+    return toReviewFile({
       id: `overlay:${runId}:${path}`,
       path,
       status,
@@ -60,7 +60,7 @@ export async function findBackupChanges(
   if (paths.length === 0) return [];
   const records = await reviewListBackups(paths);
   return records.map(({ path, exists, size, backups: [before] }) =>
-    describe({
+    toReviewFile({
       id: `file:${withSlashes(path)}`,
       path: toRootRelativePath(path, spaceRoot),
       status: !exists ? 'deleted' : before ? 'modified' : 'added',
@@ -82,7 +82,7 @@ type Change = Pick<ReviewFile, 'id' | 'path' | 'status' | 'absPath' | 'afterSize
   before: { path: string; size: number } | undefined;
 };
 
-function describe({ before, ...change }: Change): ReviewFile {
+function toReviewFile({ before, ...change }: Change): ReviewFile {
   const file = { ...change, bakPath: before?.path ?? null, beforeSize: before?.size ?? null };
   return {
     ...file,

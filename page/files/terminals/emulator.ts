@@ -3,6 +3,7 @@ import { WebLinksAddon } from '@xterm/addon-web-links';
 import { type ITerminalOptions, Terminal } from '@xterm/xterm';
 import { translate } from '#page/foundation/texts/translation.ts';
 import '@xterm/xterm/css/xterm.css';
+import { copyText } from '#page/kit/copying.ts';
 
 const TERMINAL_BACKGROUND = '#18181b';
 const TERMINAL_FOREGROUND = '#d4d4d8';
@@ -87,6 +88,6 @@ function copySelection(terminal: Terminal, event: KeyboardEvent): boolean {
   if (type !== 'keydown' || !(ctrlKey || metaKey) || key.toLowerCase() !== 'c') return false;
   if (!terminal.hasSelection()) return false;
   event.preventDefault();
-  void navigator.clipboard.writeText(terminal.getSelection());
+  void copyText(terminal.getSelection());
   return true;
 }

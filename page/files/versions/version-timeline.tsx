@@ -1,4 +1,5 @@
 import { Bot, UserRound } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   commitKind,
@@ -55,33 +56,17 @@ function EventText({ event }: { event: VersionTimelineEntry }) {
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-1 pt-1 pb-4">
       <div className="flex flex-wrap items-center gap-1.5">
-        <Badge
-          variant="secondary"
-          size="xs"
-          tone={kind.tone}
-          className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
-        >
-          {t(kind.label)}
-        </Badge>
+        <Label tone={kind.tone}>{t(kind.label)}</Label>
         {isFromUser(event) ? (
-          <Badge
-            variant="secondary"
-            size="xs"
-            tone="success"
-            className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
-          >
+          <Label tone="success">
             <UserRound aria-hidden className="size-icon-xs" />
             {t('layout.workspace-user-initiated')}
-          </Badge>
+          </Label>
         ) : (
-          <Badge
-            variant="secondary"
-            size="xs"
-            className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
-          >
+          <Label tone="neutral">
             <Bot aria-hidden className="size-icon-xs" />
             {t('layout.workspace-agent-generated')}
-          </Badge>
+          </Label>
         )}
         {parents > 1 && (
           <span className="text-ds-ink-muted-default text-ds-text-meta">
@@ -95,6 +80,24 @@ function EventText({ event }: { event: VersionTimelineEntry }) {
         {author} · {formatCommitTime(event.occurredAt)}
       </p>
     </div>
+  );
+}
+
+interface LabelProps {
+  tone: 'information' | 'success' | 'neutral';
+  children: ReactNode;
+}
+
+function Label({ tone, children }: LabelProps) {
+  return (
+    <Badge
+      variant="secondary"
+      size="xs"
+      tone={tone}
+      className="px-1.5 data-[tone=neutral]:bg-ds-neutral-default-default"
+    >
+      {children}
+    </Badge>
   );
 }
 

@@ -15,15 +15,15 @@ import {
 const KEY = 'quelix:unsent-drafts';
 /** Saves a pause in typing, not every letter. */
 const KEEP_DELAY_MS = 300;
-const JUST_SAID_MS = 10_000;
+const JUST_SENT_MS = 10_000;
 
-let areKept = false;
+let isKeeping = false;
 
 /** Restores unsent text after a reload or a crash, including messages that were on their way. */
 export function useDraftsAfterReload(): void {
   useLayoutEffect(() => {
-    if (areKept) return;
-    areKept = true;
+    if (isKeeping) return;
+    isKeeping = true;
     // Never removed, because the user may be on another screen when the page closes.
     window.addEventListener('pagehide', keep);
     // A page that crashes gets no such event.
@@ -45,7 +45,7 @@ function keep(): void {
     const kept = { start: allStartDrafts(), sessions: unsentDrafts(), isAtStart: isAtStart() };
     sessionStorage.setItem(KEY, JSON.stringify(kept));
   } catch (error) {
-    console.warn('What was being written could not be kept:', error);
+    console.warn('Unsent drafts could not be kept:', error);
   }
 }
 
@@ -62,18 +62,18 @@ function restore(): void {
     const { start, sessions, isAtStart } = JSON.parse(text);
     if (isAtStart) stayAtStart();
     restoreStartDrafts(start);
-    void openBegun();
+    void openStartedSession();
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);
-      void forgetSaid(projectId);
+      void clearSentDraft(projectId);
     }
   } catch (error) {
-    console.warn('What was being written could not be read:', error);
+    console.warn('Unsent drafts could not be restored:', error);
   }
 }
 
 /** The page may have closed just after the new session had taken over the message. */
-async function openBegun(): Promise<void> {
+async function openStartedSession(): Promise<void> {
   const { projectId, text } = getStartDraft();
   if (!projectId) return;
   const records = await loadTaskRecords(projectId);
@@ -84,13 +84,13 @@ async function openBegun(): Promise<void> {
 }
 
 /** The same for a later message of a session. */
-async function forgetSaid(projectId: string): Promise<void> {
+async function clearSentDraft(projectId: string): Promise<void> {
   const { text } = getDraft(projectId);
   const records = await loadTaskRecords(projectId);
-  const isSaid = records.some(({ question, createdAt, answers }) =>
+  const isSent = records.some(({ question, createdAt, answers }) =>
     [{ text: question, at: createdAt }, ...answers].some(
-      (said) => said.text === text && Date.now() - said.at < JUST_SAID_MS,
+      (message) => message.text === text && Date.now() - message.at < JUST_SENT_MS,
     ),
   );
-  if (isSaid && getDraft(projectId).text === text) changeDraft(projectId, { text: '' });
+  if (isSent && getDraft(projectId).text === text) changeDraft(projectId, { text: '' });
 }

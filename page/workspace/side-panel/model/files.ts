@@ -61,21 +61,23 @@ const CHANGES = {
 
 /** The files reported while the agents worked, followed by those found after they had finished. */
 function eventsOf(run: SessionRun): FileEvent[] {
-  const told = run.nodes.flatMap((node): FileEvent[] => {
+  const reported = run.nodes.flatMap((node): FileEvent[] => {
     if (node.kind !== 'artifact') return [];
     const { artifactId, relativePath, name, operation } = node;
     return [
       { artifactId, relativePath, name, change: CHANGES[operation], time: timeOfNode(node, run) },
     ];
   });
-  const found = run.artifacts.map(({ artifactId, relativePath, name, changeType, modifiedAt }) => ({
-    artifactId,
-    relativePath,
-    name,
-    change: changeType,
-    time: modifiedAt ?? run.updatedAt,
-  }));
-  return [...told, ...found];
+  const detected = run.artifacts.map(
+    ({ artifactId, relativePath, name, changeType, modifiedAt }) => ({
+      artifactId,
+      relativePath,
+      name,
+      change: changeType,
+      time: modifiedAt ?? run.updatedAt,
+    }),
+  );
+  return [...reported, ...detected];
 }
 
 /**

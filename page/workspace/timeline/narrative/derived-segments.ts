@@ -48,7 +48,7 @@ export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[]
       items.push({ kind: call.subagentInvocation ? 'subagent' : 'interrupt', id: row.id, call });
       continue;
     }
-    const segment = open && goesOn(open, call) ? open : begin(row, '', ownerOf(call));
+    const segment = open && belongsTo(call, open) ? open : begin(row, '', ownerOf(call));
     if (segment.calls.length === 0) {
       segment.agentId ??= call.agentId;
       segment.agentName ??= call.agentName;
@@ -64,7 +64,7 @@ function ownerOf({ agentId, agentName, taskId }: TimelineCall): Owner {
   return { agentId, agentName, taskId };
 }
 
-function goesOn({ calls, agentId, taskId }: TimelineSegment, call: TimelineCall): boolean {
+function belongsTo(call: TimelineCall, { calls, agentId, taskId }: TimelineSegment): boolean {
   return calls.length === 0 || (agentId === call.agentId && taskId === call.taskId);
 }
 
@@ -73,15 +73,15 @@ function getNarration(row: TraceRow) {
   const { node } = row;
   if (node.kind !== 'message' && node.kind !== 'activity') return undefined;
   const { agentId, agentName } = node;
-  const text = (node.kind === 'message' ? saidIn(node) : thoughtIn(node))?.trim();
+  const text = (node.kind === 'message' ? messageText(node) : activityText(node))?.trim();
   return text ? { text, agentId, agentName } : undefined;
 }
 
-function saidIn({ role, purpose, content }: MessageNode): string | undefined {
+function messageText({ role, purpose, content }: MessageNode): string | undefined {
   return role === 'assistant' && purpose !== 'final' ? content : undefined;
 }
 
-function thoughtIn({ activityType, title, input }: ActivityNode): string | undefined {
+function activityText({ activityType, title, input }: ActivityNode): string | undefined {
   if (activityType === 'work_log') return title;
   // What an agent says at the start of its turn.
   return activityType === 'agent' ? input : undefined;

@@ -1,7 +1,7 @@
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
-import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
+import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';
 
 /** Joins the begin and end of each agent's turn. An agent's turns end in the order in which they began. */
 export function mergeAgentActivities(nodes: RunNodes): RunNodes {
@@ -24,7 +24,7 @@ export function mergeAgentActivities(nodes: RunNodes): RunNodes {
       ...begun,
       status,
       phase,
-      ...toldBy(node, 'detail', 'output', 'durationMs'),
+      ...pickFilled(node, 'detail', 'output', 'durationMs'),
     });
     changes.set(node, null);
   }
@@ -67,7 +67,7 @@ export function mergeTaskActivities(nodes: RunNodes): RunNodes {
       ...known.latest,
       status,
       title: isNamed ? title : known.latest.title,
-      ...toldBy(
+      ...pickFilled(
         node,
         ...(['semantic', 'phase', 'detail', 'input', 'output', 'durationMs'] as const),
         ...(['agentId', 'agentName', 'taskId', 'stepId', 'activityId'] as const),

@@ -14,13 +14,13 @@ export function applyChanges(nodes: RunNodes, changes: NodeChanges): RunNodes {
   });
 }
 
-/** The fields that a later event fills in, to be merged over an earlier one. */
-export function toldBy(
+/** Returns those of the fields that the event fills in, to be merged over an earlier one. */
+export function pickFilled(
   node: ActivityNode,
   ...fields: (keyof ActivityNode)[]
 ): Partial<ActivityNode> {
-  const told = fields.filter((field) => node[field] !== undefined && node[field] !== '');
-  return Object.fromEntries(told.map((field) => [field, node[field]]));
+  const filled = fields.filter((field) => node[field] !== undefined && node[field] !== '');
+  return Object.fromEntries(filled.map((field) => [field, node[field]]));
 }
 
 export function isChatStep({ eventType }: TimelineNode): boolean {

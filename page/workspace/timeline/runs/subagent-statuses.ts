@@ -1,13 +1,13 @@
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { isInProgressStatus, isTerminalRunStatus } from '../run-status.ts';
-import { applyChanges, type NodeChanges, type RunNodes, toldBy } from './node-changes.ts';
+import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';
 
 interface Subagent {
   /** The event with the ids under which the agent can be looked up. */
   anchor: ActivityNode;
   latest: ActivityNode;
-  /** The place of the last event about it. */
-  heardAt: number;
+  /** The index of the last event about it. */
+  lastIndex: number;
 }
 
 /** Merges what later calls report about an agent into the call that started it. */
@@ -20,9 +20,9 @@ export function linkSubagentStatuses(nodes: RunNodes): RunNodes {
     const key = node.toolCallId || node.eventId;
     const known = subagents.get(key);
     const links = getSubagentLinkKeys(node);
-    if (known) known.heardAt = index;
+    if (known) known.lastIndex = index;
     if (links.length === 0) return;
-    const subagent = known ?? { anchor: node, latest: node, heardAt: index };
+    const subagent = known ?? { anchor: node, latest: node, lastIndex: index };
     subagent.anchor = node;
     subagent.latest = node;
     subagents.set(key, subagent);
@@ -43,19 +43,19 @@ export function linkSubagentStatuses(nodes: RunNodes): RunNodes {
       isInProgressStatus(node.subagentStatus) && !isInProgressStatus(latest.subagentStatus);
     subagent.latest = {
       ...latest,
-      ...toldBy(node, 'subagentAgentId', 'subagentTaskId', 'detail', 'output'),
+      ...pickFilled(node, 'subagentAgentId', 'subagentTaskId', 'detail', 'output'),
       subagentStatus: isOutdated ? latest.subagentStatus : node.subagentStatus,
     };
-    subagent.heardAt = Math.max(subagent.heardAt, index);
+    subagent.lastIndex = Math.max(subagent.lastIndex, index);
   });
 
   const endedAt = nodes.findLastIndex(
     (node) => node.kind === 'run_status' && isTerminalRunStatus(node.status),
   );
   const changes: NodeChanges = new Map();
-  for (const { anchor, latest, heardAt } of subagents.values()) {
+  for (const { anchor, latest, lastIndex } of subagents.values()) {
     // One that was started after the run had been taken up again is still at work.
-    const isLost = isInProgressStatus(latest.subagentStatus) && endedAt > heardAt;
+    const isLost = isInProgressStatus(latest.subagentStatus) && endedAt > lastIndex;
     const changed: ActivityNode = isLost
       ? { ...latest, subagentStatus: 'outcome_unknown' }
       : latest;
