@@ -3,13 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
-import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
-import type { useTaskAction } from '../use-task-action.ts';
+import { useTaskAction } from '../use-task-action.ts';
 import {
   type ApprovalScope,
   buildLegacyApprovalVariant,
@@ -58,7 +57,7 @@ export function SessionComposer(props: Props) {
     if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
     taskAction.run((task) => pauseOrResume(task, action));
   };
-  const requests = useTaskRequests(taskAction.task, fieldRef);
+  const requests = useTaskRequests(fieldRef);
   return (
     <BottomBox
       state="input"
@@ -128,19 +127,14 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
 }
 
 /** The task's plan, question or approval request. */
-function useTaskRequests(task: ShownTask | null, field: Props['fieldRef']) {
+function useTaskRequests(field: Props['fieldRef']) {
   const { t } = useTranslation();
   const state = useActiveTask(getBottomBoxState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
   const ask = useActiveTask(findLiveAsk);
-  const [loading, setLoading] = useState(false);
+  const { task, isRunning, run } = useTaskAction();
   const [submittedId, setSubmittedId] = useState<string>();
 
-  async function onPlan(act: (shown: ShownTask) => Promise<void>): Promise<void> {
-    if (!task || loading) return;
-    setLoading(true);
-    await act(task).finally(() => setLoading(false));
-  }
   async function submit(decision: 'approved' | 'rejected', scope: ApprovalScope) {
     if (!task || !ask || submittedId === ask.id) return;
     setSubmittedId(ask.id);
@@ -168,15 +162,14 @@ function useTaskRequests(task: ShownTask | null, field: Props['fieldRef']) {
     variant,
     state: approval ? ('running' as const) : state,
     autoStartDeadline,
-    loading,
+    loading: isRunning,
     onStartTask: () =>
-      void onPlan(({ chat, projectId, taskId }) =>
-        chat.getState().handleConfirmTask(projectId, taskId),
-      ),
-    onSavePlan: () => void onPlan(({ chat, taskId }) => chat.getState().savePlan(taskId)),
-    async onEdit() {
-      await onPlan(editRequest);
-      requestAnimationFrame(() => focusAtEnd(field.current));
-    },
+      run(({ chat, projectId, taskId }) => chat.getState().handleConfirmTask(projectId, taskId)),
+    onSavePlan: () => run(({ chat, taskId }) => chat.getState().savePlan(taskId)),
+    onEdit: () =>
+      run(async (shown) => {
+        await editRequest(shown);
+        requestAnimationFrame(() => focusAtEnd(field.current));
+      }),
   };
 }
