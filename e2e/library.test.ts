@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
+import { SettingsScreen } from './settings-screen.ts';
 import { expect, test } from './web-application.ts';
 
 test.beforeEach(async ({ quelix }) => {
   await quelix.enter();
+  await new SettingsScreen(quelix.page).open();
 });
 
 const tea = (description: string) => ({
@@ -14,8 +16,8 @@ const tea = (description: string) => ({
 test('a skill can be added, switched, looked at and deleted, and is never lost unasked', async ({
   quelix,
 }) => {
-  await quelix.open('/home?section=settings&tab=skills');
   const { page } = quelix;
+  await new SettingsScreen(page).openSection('Skills');
   const add = async (file: ReturnType<typeof tea>) => {
     await page.getByRole('button', { name: 'Add skill' }).first().click();
     await page.locator('input[type=file]').setInputFiles(file);
@@ -44,8 +46,8 @@ test('a skill can be added, switched, looked at and deleted, and is never lost u
 });
 
 test('two windows that change the same note lose nothing', async ({ quelix }) => {
-  await quelix.open('/home?section=settings&tab=memory');
   const { page } = quelix;
+  await new SettingsScreen(page).openSection('Memory');
   await page.getByRole('textbox', { name: 'New Memory' }).fill('Tea at four');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await expect(page.getByRole('listitem')).toContainText('Tea at four');
@@ -72,8 +74,8 @@ test('two windows that change the same note lose nothing', async ({ quelix }) =>
 });
 
 test('whoever uses the keyboard keeps their place among the notes', async ({ quelix }) => {
-  await quelix.open('/home?section=settings&tab=memory');
   const { page } = quelix;
+  await new SettingsScreen(page).openSection('Memory');
   const field = page.getByRole('textbox', { name: 'New Memory' });
   for (const note of ['Tea at four', 'Cake at five']) {
     await field.fill(note);
