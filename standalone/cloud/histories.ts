@@ -33,7 +33,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
 
   function historyOf(caller: Account, id: string): Owned<StoredHistory> {
     const history = histories.get(id);
-    if (history?.owner !== caller.id) throw new Refused(404, 'History record not found');
+    if (history?.owner !== caller.id) throw new Refused(404, say('Task not found'));
     return history;
   }
 

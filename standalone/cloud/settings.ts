@@ -38,7 +38,7 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
   function checkConfig(caller: Account, entry: NewConfigEntry, id?: number): NewConfigEntry {
     const name = requiredText(entry, 'config_name');
     if (configs.of(caller).some((one) => one.config_name === name && one.id !== id)) {
-      throw new Refused(409, `${name} already exists`);
+      throw new Refused(409, say('{name} already exists', { name }));
     }
     const { config_group, config_value } = entry;
     return { config_group, config_name: name, config_value };
@@ -135,7 +135,7 @@ export function ownTable<Item extends { id: number }>(records: Records, name: st
 
   function find(caller: Account, id: string | number): Item & { owner: number } {
     const item = table.get(id);
-    if (item?.owner !== caller.id) throw new Refused(404, 'Not found');
+    if (item?.owner !== caller.id) throw new Refused(404, say('Not found'));
     return item;
   }
 

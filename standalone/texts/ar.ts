@@ -288,4 +288,8 @@ export const texts: Translation = {
   'Exit code: {code}': 'رمز الخروج: {code}',
   'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
+  'Not found': 'غير موجود',
+  '{name} already exists': '{name} موجود بالفعل',
+  "This can't be done while the installation is {state}":
+    'لا يمكن فعل ذلك في الحالة الحالية للتثبيت ({state})',
 };

@@ -310,4 +310,8 @@ export const texts = {
   'Exit code: {code}': 'Exit-Code: {code}',
   'none, it was ended by a signal': 'keiner, durch ein Signal beendet',
   'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
+  'Not found': 'Nicht gefunden',
+  '{name} already exists': '{name} gibt es bereits',
+  "This can't be done while the installation is {state}":
+    'In diesem Zustand der Installation geht das nicht ({state})',
 };

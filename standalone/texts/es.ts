@@ -305,4 +305,8 @@ export const texts: Translation = {
   'Exit code: {code}': 'Código de salida: {code}',
   'none, it was ended by a signal': 'ninguno, lo terminó una señal',
   'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
+  'Not found': 'No encontrado',
+  '{name} already exists': '{name} ya existe',
+  "This can't be done while the installation is {state}":
+    'No se puede hacer en el estado actual de la instalación ({state})',
 };

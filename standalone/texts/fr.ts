@@ -308,4 +308,8 @@ export const texts: Translation = {
   'Exit code: {code}': 'Code de sortie : {code}',
   'none, it was ended by a signal': 'aucun, arrêté par un signal',
   'Ended after {count} seconds.': 'Arrêté au bout de {count} secondes.',
+  'Not found': 'Introuvable',
+  '{name} already exists': '{name} existe déjà',
+  "This can't be done while the installation is {state}":
+    'Impossible dans l’état actuel de l’installation ({state})',
 };

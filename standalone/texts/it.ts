@@ -310,4 +310,8 @@ export const texts: Translation = {
   'Exit code: {code}': 'Codice di uscita: {code}',
   'none, it was ended by a signal': 'nessuno, terminato da un segnale',
   'Ended after {count} seconds.': 'Terminato dopo {count} secondi.',
+  'Not found': 'Non trovato',
+  '{name} already exists': '{name} esiste già',
+  "This can't be done while the installation is {state}":
+    'Non è possibile nello stato attuale dell’installazione ({state})',
 };

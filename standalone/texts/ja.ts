@@ -305,4 +305,8 @@ export const texts: Translation = {
   'Exit code: {code}': '終了コード: {code}',
   'none, it was ended by a signal': 'なし（シグナルにより終了）',
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
+  'Not found': '見つかりません',
+  '{name} already exists': '{name} はすでに存在します',
+  "This can't be done while the installation is {state}":
+    'インストールの現在の状態（{state}）では実行できません',
 };

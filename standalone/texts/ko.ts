@@ -295,4 +295,8 @@ export const texts: Translation = {
   'Exit code: {code}': '종료 코드: {code}',
   'none, it was ended by a signal': '없음(신호로 종료됨)',
   'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
+  'Not found': '찾을 수 없습니다',
+  '{name} already exists': '{name}이(가) 이미 있습니다',
+  "This can't be done while the installation is {state}":
+    '설치의 현재 상태({state})에서는 할 수 없습니다',
 };

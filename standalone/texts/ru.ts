@@ -300,4 +300,8 @@ export const texts: Translation = {
   'Exit code: {code}': 'Код завершения: {code}',
   'none, it was ended by a signal': 'нет, процесс завершён сигналом',
   'Ended after {count} seconds.': 'Остановлено через {count} с.',
+  'Not found': 'Не найдено',
+  '{name} already exists': '{name} уже существует',
+  "This can't be done while the installation is {state}":
+    'Это невозможно при текущем состоянии установки ({state})',
 };

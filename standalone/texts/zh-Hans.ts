@@ -270,4 +270,8 @@ export const texts: Translation = {
   'Exit code: {code}': '退出代码：{code}',
   'none, it was ended by a signal': '无，由信号终止',
   'Ended after {count} seconds.': '{count} 秒后终止。',
+  'Not found': '未找到',
+  '{name} already exists': '{name} 已存在',
+  "This can't be done while the installation is {state}":
+    '安装处于当前状态（{state}）时无法执行此操作',
 };

@@ -273,4 +273,8 @@ export const texts: Translation = {
   'Exit code: {code}': '結束代碼：{code}',
   'none, it was ended by a signal': '無，由訊號終止',
   'Ended after {count} seconds.': '{count} 秒後終止。',
+  'Not found': '找不到',
+  '{name} already exists': '{name} 已存在',
+  "This can't be done while the installation is {state}":
+    '安裝處於目前狀態（{state}）時無法執行此操作',
 };

@@ -4,7 +4,12 @@ import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { ignoreGone, listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
+import {
+  ignoreGone,
+  listOf,
+  type RequestError,
+  requireAccepted,
+} from '#page/foundation/requests/service-response.ts';
 import { isOfConnector } from './built-in-connectors.ts';
 
 /** The user's values for connectors. Every screen that knows them shares this query. */
@@ -34,7 +39,8 @@ export async function saveConfigEntry(entry: NewConfigEntry): Promise<void> {
     refuseDetail(await cloudPost('/api/v1/configs', entry));
   } catch (error) {
     // Another page has created it first.
-    const isTaken = /already exists/i.test((error as Error).message);
+    const { status, message } = error as RequestError;
+    const isTaken = status === 409 || /already exists/i.test(message);
     if (!isTaken || !(await change(entry))) throw error;
   }
 }

@@ -74,7 +74,8 @@ export class Proposals {
       throw new Refused(409, say('This installation was changed meanwhile. Look at it again.'));
     }
     if (states.includes(proposal.state)) return proposal;
-    throw new Refused(409, `This can't be done while the installation is ${proposal.state}`);
+    const { state } = proposal;
+    throw new Refused(409, say("This can't be done while the installation is {state}", { state }));
   }
 
   add(proposal: StoredProposal): StoredProposal {

@@ -20,7 +20,7 @@ export function runRoutes(
 ): Routes<BackendRequests, null> {
   function storedRun(runId: string): StoredRun {
     const run = runs.get(runId);
-    if (!run) throw new Refused(404, 'Run not found');
+    if (!run) throw new Refused(404, say('Task not found'));
     return run;
   }
 

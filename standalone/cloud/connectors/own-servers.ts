@@ -3,6 +3,7 @@ import type { CloudRequests, UserConnector } from '#api/cloud.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
 import { ownTable } from '../settings.ts';
 
@@ -18,7 +19,7 @@ export function ownServerRoutes(records: Records): Routes<CloudRequests, Account
     const isTaken = (name: string) =>
       servers.of(caller).some(({ mcp_name }) => mcp_name.toLowerCase() === name.toLowerCase());
     const taken = names.find(isTaken);
-    if (taken !== undefined) throw new Refused(409, `${taken} already exists`);
+    if (taken !== undefined) throw new Refused(409, say('{name} already exists', { name: taken }));
   }
 
   return {
