@@ -61,12 +61,13 @@ export function ModelEffortMenu({
     ].join('; '),
   };
   const texts = (
-    <>
-      <span dir="auto" className="truncate">
+    // Where only the model has room, the effort wraps out of sight.
+    <span className="flex max-h-[1lh] min-w-0 flex-wrap justify-end gap-x-1.5 overflow-hidden">
+      <span dir="auto" className="max-w-full truncate">
         {model}
       </span>
-      <span className="shrink-0 text-ds-ink-muted-default">{effort}</span>
-    </>
+      <span className="text-ds-ink-muted-default">{effort}</span>
+    </span>
   );
 
   if (readOnly) {
