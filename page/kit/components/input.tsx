@@ -94,7 +94,8 @@ export function Input({
             // Covers the padding of the box too, so that a click anywhere in it focuses the field.
             '-ms-3 h-full w-full min-w-0 flex-1 rounded-[inherit] bg-transparent ps-3 outline-none disabled:cursor-not-allowed',
             'placeholder-shown:text-ellipsis text-ds-ink-default-default placeholder:text-ds-ink-muted-default',
-            leadingIcon && 'ps-9',
+            // The icon is where the page begins, which need not be where the field's text does.
+            leadingIcon && 'pl-9 rtl:pr-9 rtl:pl-3',
             !backIcon && !trailingButton && '-me-3 pe-3',
             placeholderClass,
             className,

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { RemoteControlSession } from '#api/remote-control.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { i18n, translate } from '#page/foundation/texts/translation.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -62,7 +63,7 @@ export function SessionHeader({ session, record }: Props) {
       />
       <div className="min-w-0 flex-1">
         <h1 dir="auto" className="truncate font-semibold text-ds-text-title">
-          {record.title || t('layout.remote-control-title')}
+          {spaceDisplayName(record.title, t, { emptyLabelKey: 'layout.remote-control-title' })}
         </h1>
         <p className="text-ds-ink-muted-default text-ds-text-base">
           {isOnline

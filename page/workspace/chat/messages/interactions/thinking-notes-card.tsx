@@ -34,7 +34,9 @@ export function ThinkingNotesCard({ notes }: { notes: string[] }) {
               aria-hidden
               className="mt-2 size-1 shrink-0 rounded-full bg-ds-ink-subtle-default"
             />
-            <span className="wrap-anywhere min-w-0 whitespace-pre-wrap">{note}</span>
+            <span dir="auto" className="wrap-anywhere min-w-0 whitespace-pre-wrap">
+              {note}
+            </span>
           </li>
         ))}
       </ul>

@@ -59,7 +59,7 @@ function GroupRow({
   const items = useMemo(() => foldRepeatedToolCalls(group.items), [group.items]);
   const title =
     isSingleAgent && group.agentType === 'single_agent' ? (
-      <ActiveLine text={singleAgentActiveForm || group.agentName} isLive={isLive} />
+      <ActiveLine text={singleAgentActiveForm || t('chat.zarno-agent')} isLive={isLive} />
     ) : (
       <GroupTitle group={group} isLive={isLive} />
     );
