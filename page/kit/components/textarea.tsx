@@ -91,7 +91,7 @@ export function Textarea({
           className={joinClassNames(
             // As in Input: the whole box is the text area.
             '-ms-3 min-w-0 flex-1 resize-none self-stretch py-2 ps-3',
-            leadingIcon && 'ps-9',
+            leadingIcon && 'pl-9 rtl:pr-9 rtl:pl-3',
             !backIcon && !trailingButton && '-me-2.5',
             className,
           )}
