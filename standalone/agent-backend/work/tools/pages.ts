@@ -9,6 +9,8 @@ const LOADING_LIMIT_MS = 30_000;
 /** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
+/** Long enough for a busy computer: after a timeout, the browser would go on typing unnoticed. */
+const TYPING_LIMIT_MS = 30_000;
 const LONGEST_PAGE = 40_000;
 
 type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
@@ -212,7 +214,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
           return option?.value ?? null;
         }, text);
         if (value === null) throw new Error(`"${text}" isn't one of the options.`);
-        await element.asLocator().setTimeout(SETTLING_LIMIT_MS).fill(value);
+        await element.asLocator().setTimeout(TYPING_LIMIT_MS).fill(value);
         if (submit) await element.press('Enter');
         return readWhenSettled();
       },
