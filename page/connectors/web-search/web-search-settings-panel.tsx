@@ -24,6 +24,7 @@ import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
 import { WebsiteLink } from '../display/website-link.tsx';
 
 const QUERIT_KEY_PAGE = 'https://www.querit.ai';
+const NONE: ConfigEntry[] = [];
 
 interface WebSearchSettingsPanelProps {
   onConfigured: () => void;
@@ -34,7 +35,8 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);
   const client = useQueryClient();
-  const { data: entries = [], isPending, isError } = useQuery(configEntriesQuery(email));
+  const { data, isPending, isError } = useQuery(configEntriesQuery(email));
+  const entries = data ?? NONE;
   const needsKeys = useNeedsOwnSearchKeys();
   /** What the user has changed since the last save; the rest is as it was stored. */
   const [changes, setChanges] = useState<Record<string, string>>({});
@@ -52,9 +54,13 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
     event.preventDefault();
     setIsSaving(true);
     const names = ['QUERIT_API_KEY', ...(needsKeys ? ['GOOGLE_API_KEY', 'SEARCH_ENGINE_ID'] : [])];
-    const values = Object.fromEntries(names.map((name) => [name, textOf(name)]));
+    const values = {
+      QUERIT_ENABLED: String(isQuerit),
+      ...Object.fromEntries(names.map((name) => [name, textOf(name)])),
+    };
     try {
-      await saveSearchValues({ QUERIT_ENABLED: String(isQuerit), ...values });
+      // After a failed load, an untouched field is empty although its value may be stored.
+      await saveSearchValues(data ? values : changes);
       await client.invalidateQueries({ queryKey: configEntriesQuery(email).queryKey });
       setChanges({});
       onConfigured();
