@@ -49,8 +49,8 @@ export default function ConnectorsSettingsPage() {
   async function showInstalled(installed: { id: string } | { name: string }): Promise<void> {
     const servers = await refresh();
     const { address: latest, isShown } = current.current;
-    // The user may have moved on in the meantime.
-    if (!isShown || !latest.addTab) return;
+    // The user may have moved on in the meantime, perhaps to the form of another connector.
+    if (!isShown || latest.addTab !== addTab || latest.targetId !== targetId) return;
     const server =
       'name' in installed && servers.find(({ mcp_name }) => mcp_name === installed.name);
     const id = 'id' in installed ? installed.id : server && `custom:${server.id}`;
