@@ -1,5 +1,5 @@
 import { File as FileIcon, LoaderCircle, SquarePen, Upload, X } from 'lucide-react';
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatByteSize } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -7,6 +7,7 @@ import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-nam
 import { DialogContentSection } from '#page/kit/components/dialog.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { addSkillArchive, addWrittenSkill } from './add-skills.ts';
 import { describeMarkdown, newSkill, readSkillFile, SKILL_FILE_TYPES } from './skill-file.ts';
 
@@ -27,24 +28,19 @@ export function SkillFileForm({
   const [file, setFile] = useState<File | null>(null);
   const [isOtherType, setIsOtherType] = useState(false);
   const [isAdding, setIsAdding] = useState(false);
-  // The dialog may have been closed and opened again while a file was being added.
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-  const close = () => isShown.current && onDone();
+  const getLeavingSignal = useLeavingSignal();
 
   async function choose(chosen: File | undefined): Promise<void> {
     if (!chosen || isAdding) return;
+    const signal = getLeavingSignal();
+    // The dialog may have been closed and opened again meanwhile.
+    const close = () => signal.aborted || onDone();
     setIsAdding(true);
-    if (await add(chosen)) close();
+    if (await add(chosen, close)) close();
     setIsAdding(false);
   }
 
-  async function add(chosen: File): Promise<boolean> {
+  async function add(chosen: File, close: () => void): Promise<boolean> {
     const content = await readSkillFile(chosen).catch(() => 'unreadable' as const);
     setIsOtherType(content === 'other-type');
     switch (content) {

@@ -5,6 +5,7 @@ import { DialogContentSection } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { addWrittenSkill } from './add-skills.ts';
 import { newSkill } from './skill-file.ts';
 import type { SkillFormProps } from './skill-file-form.tsx';
@@ -20,6 +21,7 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
     }),
   );
   const [isSaving, setIsSaving] = useState(false);
+  const getLeavingSignal = useLeavingSignal();
 
   async function save(): Promise<void> {
     const skill = parseSkillMarkdown(text);
@@ -27,6 +29,7 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
       toast.error(t('agents.upload-error-invalid-yaml'));
       return;
     }
+    const signal = getLeavingSignal();
     setIsSaving(true);
     const isAdded = await addWrittenSkill(
       newSkill(skill, 'SKILL.md', text),
@@ -34,7 +37,8 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
       adding,
     );
     setIsSaving(false);
-    if (isAdded) onDone();
+    // The dialog may have been closed and opened again meanwhile.
+    if (isAdded && !signal.aborted) onDone();
   }
 
   return (

@@ -13,23 +13,24 @@ export function useReplaceQuestion(): {
   question: ReactNode;
 } {
   const { t } = useTranslation();
-  const [current, setCurrent] = useState<Question | null>(null);
+  /** Asked one after the other. */
+  const [questions, setQuestions] = useState<Question[]>([]);
+  const [current] = questions;
 
   function ask(skillName: string): Promise<boolean> {
     return new Promise((resolve) => {
       const answer = (isReplaced: boolean) => {
         resolve(isReplaced);
-        // Another question may have taken its place.
-        setCurrent((shown) => (shown === question ? null : shown));
+        setQuestions((open) => open.filter((other) => other !== question));
       };
       const question = { skillName, answer };
-      setCurrent(question);
+      setQuestions((open) => [...open, question]);
     });
   }
 
   const question = (
     <AlertDialog
-      isOpen={current !== null}
+      isOpen={current !== undefined}
       // This also follows the confirmation, and changes nothing then.
       onClose={() => current?.answer(false)}
       onConfirm={() => current?.answer(true)}
