@@ -18,7 +18,7 @@ test('an installation that ends late leaves the form of the next connector open'
     'GET /api/v1/server/capabilities': {},
     'GET /api/v1/config/info': { First: { env_vars: ['FIRST_KEY'] }, Next: { env_vars: ['KEY'] } },
     'GET /api/v1/configs': [entry],
-    'GET /api/v1/mcp/users': [],
+    'GET /api/v1/mcp/users': { items: [] },
     'PUT /api/v1/configs/{configId}': () => saving.promise,
   });
   const addressOf = (key: string) =>
