@@ -62,7 +62,7 @@ test('who changes a note that another window has changed is told, and sees it', 
   services.answer('GET /memory/entries', { items: [theirs], scope_state: settings });
   services.answer('PATCH /memory/entries/a', () => refusal('Changed in another window', 409));
   const mine = { ...theirs, version: 1 } as MemoryEntry;
-  expect(await act(() => updateMemoryEntry(mine, 'Mine'))).toBe(false);
+  expect(await act('save', () => updateMemoryEntry(mine, 'Mine'))).toBe(false);
   expect(now()).toMatchObject({ error: 'Changed in another window', entries: [theirs] });
 });
 

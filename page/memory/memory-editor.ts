@@ -7,6 +7,7 @@ import type {
 } from '#api/memory.ts';
 import { createTurns } from '#api/turns.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { once } from '#page/foundation/requests/once.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -56,6 +57,7 @@ export function createMemoryEditor(scope: MemoryScope) {
   }));
   const { getState, setState } = store;
   const inTurn = createTurns();
+  const running = new Map<string, Promise<boolean>>();
   let newest = 0;
 
   async function reload({ keepsError = false } = {}): Promise<void> {
@@ -80,8 +82,20 @@ export function createMemoryEditor(scope: MemoryScope) {
     }
   }
 
+  async function makeChange(change: () => Promise<unknown>): Promise<boolean> {
+    setState({ error: '' });
+    try {
+      await change();
+    } catch (error) {
+      await showError(error);
+      return false;
+    }
+    await reload();
+    return true;
+  }
+
   /** After a conflict, shows the other window's version. */
-  async function tell(error: unknown): Promise<void> {
+  async function showError(error: unknown): Promise<void> {
     setState({ error: reasonOf(error, translate('setting.backend-unreachable')) });
     if ((error as { status?: number }).status === 409) await reload({ keepsError: true });
   }
@@ -98,18 +112,12 @@ export function createMemoryEditor(scope: MemoryScope) {
       void reload();
     },
 
-    /** Makes a change and shows its result. Resolves to whether it was made. */
-    async act(change: () => Promise<unknown>): Promise<boolean> {
-      setState({ error: '' });
-      try {
-        await change();
-      } catch (error) {
-        await tell(error);
-        return false;
-      }
-      await reload();
-      return true;
-    },
+    /**
+     * Makes a change and shows its result. Resolves to whether it was made. A second click on the same
+     * button doesn't repeat the change, which `key` identifies.
+     */
+    act: (key: string, change: () => Promise<unknown>): Promise<boolean> =>
+      once(running, key, () => makeChange(change)),
 
     showArchived(showsArchived: boolean): void {
       setState({ showsArchived });
@@ -137,7 +145,7 @@ export function createMemoryEditor(scope: MemoryScope) {
           }));
         } catch (error) {
           show(!value);
-          await tell(error);
+          await showError(error);
         }
       });
     },

@@ -46,12 +46,14 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
   const isFirstLoad = loading && !scopeState;
   const savedCount = entries.filter((entry) => !entry.deleted_at).length;
 
-  const edit = useCallback((id: string, text: string | undefined) => {
-    setEdits((others) => {
-      const next = new Map(others);
-      if (text === undefined) next.delete(id);
-      else next.set(id, text);
-      return next;
+  const edit = useCallback((id: string, text: string) => {
+    setEdits((others) => new Map(others).set(id, text));
+  }, []);
+  const endEdit = useCallback((id: string, savedText?: string) => {
+    setEdits((open) => {
+      // Keeps what was typed while the note was being saved.
+      if (savedText !== undefined && savedText !== open.get(id)) return open;
+      return new Map([...open].filter(([other]) => other !== id));
     });
   }, []);
 
@@ -155,6 +157,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                     editor={editor}
                     editedText={edits.get(entry.memory_id)}
                     onEdit={edit}
+                    onEditEnd={endEdit}
                     onFocus={setFocusedId}
                   />
                 ))}
@@ -182,7 +185,7 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
 
   async function add(): Promise<void> {
     const content = text.trim();
-    await editor.act(async () => {
+    await editor.act(`add ${kind} ${content}`, async () => {
       await createMemoryEntry(scope, { content, kind });
       // What was typed in the meantime is the next note.
       setText((now) => (now.trim() === content ? '' : now));

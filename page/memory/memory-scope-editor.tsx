@@ -79,7 +79,7 @@ function ConflictReview({ editor, conflicts }: ConflictReviewProps) {
       />
       {conflicts.map(({ reconciliation_id: id, local_entry, cloud_entry }) => {
         const decide = (decision: 'local' | 'cloud') =>
-          void editor.act(() => resolveMemoryReconciliation(id, decision));
+          void editor.act(`resolve ${id}`, () => resolveMemoryReconciliation(id, decision));
         const archived = t('setting.memory-archived');
         return (
           <div key={id} className="grid gap-ds-12 p-ds-16 sm:grid-cols-2">

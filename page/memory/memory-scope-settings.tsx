@@ -106,7 +106,7 @@ export function MemoryScopeSettings({ editor, scope }: MemoryScopeSettingsProps)
               variant="secondary"
               size="sm"
               disabled={loading || savedCount < 2}
-              onClick={() => void editor.act(() => consolidateMemoryScope(scope))}
+              onClick={() => void editor.act('organize', () => consolidateMemoryScope(scope))}
             >
               {t('setting.memory-organise-action')}
             </Button>

@@ -27,7 +27,9 @@ interface NoteRowProps {
   editor: MemoryEditor;
   /** Undefined while it isn't being edited. */
   editedText?: string;
-  onEdit: (id: string, text: string | undefined) => void;
+  onEdit: (id: string, text: string) => void;
+  /** Without a text, the edit is discarded. */
+  onEditEnd: (id: string, savedText?: string) => void;
   onFocus: (id: string) => void;
 }
 
@@ -36,6 +38,7 @@ export const NoteRow = memo(function NoteRow({
   editor,
   editedText,
   onEdit,
+  onEditEnd,
   onFocus,
 }: NoteRowProps) {
   const { t } = useTranslation();
@@ -49,8 +52,8 @@ export const NoteRow = memo(function NoteRow({
     t('setting.memory-source', { source: creator }),
     ...(isArchived ? [t('setting.memory-archived')] : []),
   ];
-  const act = (change: (note: MemoryEntry) => Promise<unknown>) =>
-    void editor.act(() => change(entry));
+  const act = (name: string, change: (note: MemoryEntry) => Promise<unknown>) =>
+    void editor.act(`${name} ${id}`, () => change(entry));
 
   const editButton = useRef<HTMLButtonElement>(null);
   const wasEdited = useRef(isEdited);
@@ -63,7 +66,10 @@ export const NoteRow = memo(function NoteRow({
   }, [isEdited]);
 
   async function save(text: string): Promise<void> {
-    if (await editor.act(() => updateMemoryEntry(entry, text.trim()))) onEdit(id, undefined);
+    const isSaved = await editor.act(`save ${id} ${text}`, () =>
+      updateMemoryEntry(entry, text.trim()),
+    );
+    if (isSaved) onEditEnd(id, text);
   }
   return (
     <li
@@ -90,7 +96,7 @@ export const NoteRow = memo(function NoteRow({
             aria-label={t('setting.memory-edit')}
             value={editedText}
             onChange={({ target }) => onEdit(id, target.value)}
-            onKeyDown={({ key }) => key === 'Escape' && onEdit(id, undefined)}
+            onKeyDown={({ key }) => key === 'Escape' && onEditEnd(id)}
             className="mt-1 resize-y bg-ds-neutral-subtle-default"
           />
         ) : (
@@ -127,7 +133,10 @@ export const NoteRow = memo(function NoteRow({
               className="mx-1.5 size-icon-sm fill-current text-ds-warning-text"
             />
           ) : (
-            <IconButton label={t('setting.memory-star')} onClick={() => act(pinMemoryEntry)}>
+            <IconButton
+              label={t('setting.memory-star')}
+              onClick={() => act('star', pinMemoryEntry)}
+            >
               <Star aria-hidden />
             </IconButton>
           ))}
@@ -139,12 +148,14 @@ export const NoteRow = memo(function NoteRow({
           </DropdownMenuTrigger>
           <DropdownMenuContent align="end">
             {!isArchived && !confirmed_by_user && (
-              <DropdownMenuItem onSelect={() => act(confirmMemoryEntry)}>
+              <DropdownMenuItem onSelect={() => act('confirm', confirmMemoryEntry)}>
                 {t('setting.memory-confirm')}
               </DropdownMenuItem>
             )}
             <DropdownMenuItem
-              onSelect={() => act(isArchived ? restoreMemoryEntry : archiveMemoryEntry)}
+              onSelect={() =>
+                isArchived ? act('restore', restoreMemoryEntry) : act('archive', archiveMemoryEntry)
+              }
             >
               {t(isArchived ? 'setting.memory-restore' : 'setting.memory-archive')}
             </DropdownMenuItem>
