@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -33,15 +33,23 @@ export function RenameDialog({
     setAsked(currentName);
     if (currentName !== undefined) setName(currentName);
   }
+  /** Counts how often it was opened and closed. */
+  const changes = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the name says whether it is open.
+  useEffect(() => {
+    changes.current += 1;
+  }, [currentName]);
   const canSave = name.trim() !== '' && !isRenaming;
 
   async function save(): Promise<void> {
     if (!canSave) return;
+    const changesBefore = changes.current;
     setIsRenaming(true);
     try {
       await answerInTime(rename(name.trim()));
       if (successText) toast.success(successText);
-      onClose();
+      // The button has closed it already, and it may now be open for something else.
+      if (changes.current === changesBefore) onClose();
     } catch (error) {
       console.warn(`${failureText}:`, error);
       toast.error(failureText);

@@ -10,7 +10,6 @@ import { heldAnswer, startServices } from '#page/testing/services.ts';
 import ConnectorsSettingsPage from './connectors-settings-page.tsx';
 
 test('an installation that ends late leaves the form of the next connector open', async () => {
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
   authStore.setState({ email: 'ann@example.test', token: 't' });
   const saving = heldAnswer();
   const entry = { id: 1, config_group: 'First', config_name: 'FIRST_KEY', config_value: 'key' };

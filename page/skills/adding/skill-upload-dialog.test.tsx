@@ -8,7 +8,6 @@ import SkillUploadDialog from './skill-upload-dialog.tsx';
 
 test('a skill that is saved late leaves the dialog open that was opened since', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
   vi.stubGlobal(
     'ResizeObserver',
     class {
