@@ -3,7 +3,7 @@ import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TriggerType } from './trigger-records.ts';
-import { fetchProjectTriggers, fetchTrigger, fetchTriggerConfigSchema } from './triggers-api.ts';
+import { fetchTrigger, fetchTriggerConfigSchema, fetchTriggers } from './triggers-api.ts';
 
 const CONFIG_LIFE_MS = 10 * 60_000;
 
@@ -22,7 +22,7 @@ export const triggerKeys = {
 export function useProjectTriggers(projectId: string | null): UseQueryResult<CloudTrigger[]> {
   return useQuery({
     queryKey: triggerKeys.list(projectId ?? ''),
-    queryFn: () => fetchProjectTriggers(projectId ?? ''),
+    queryFn: () => fetchTriggers(projectId ?? ''),
     enabled: projectId !== null,
   });
 }

@@ -7,14 +7,10 @@ import type { TriggerType } from './trigger-records.ts';
 
 type TriggerId = number | string;
 
-export function fetchTriggers(page = 1, size = 20) {
-  return logged('fetch triggers', cloudGet('/api/v1/trigger/', { page, size }));
-}
-
 const PAGE_SIZE = 50;
 
-/** All automations of the session, however many. */
-export async function fetchProjectTriggers(projectId: string): Promise<CloudTrigger[]> {
+/** All of the user's automations, or only those of one session. */
+export async function fetchTriggers(projectId?: string): Promise<CloudTrigger[]> {
   const fetchPage = (page: number) => {
     const query = { page, size: PAGE_SIZE, project_id: projectId };
     return logged('fetch triggers', cloudGet('/api/v1/trigger/', query));

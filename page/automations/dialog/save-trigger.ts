@@ -7,7 +7,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
-import { createTrigger, fetchProjectTriggers, updateTrigger } from '../triggers-api.ts';
+import { createTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';
 import {
   buildTriggerCreateRequest,
   buildTriggerUpdateRequest,
@@ -54,7 +54,7 @@ async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
     return await createTrigger(wanted);
   } catch (error) {
     if (!(error instanceof TypeError)) throw error;
-    const { answer: all } = await untilAnswered(() => fetchProjectTriggers(project_id));
+    const { answer: all } = await untilAnswered(() => fetchTriggers(project_id));
     const made = all.find(
       (one) =>
         !listed.some(({ id }) => id === one.id) &&

@@ -2,7 +2,12 @@ import { Pencil, Power, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
-import { activateTrigger, deactivateTrigger, deleteTrigger } from '#page/automations/index.ts';
+import {
+  activateTrigger,
+  deactivateTrigger,
+  deleteTrigger,
+  shareTriggers,
+} from '#page/automations/index.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
@@ -12,19 +17,14 @@ import { HubTable } from '../hub-table.tsx';
 import { type SortValues, sortItems } from '../list-order.ts';
 import { useWorkspaceEntrances } from '../open-workspace.ts';
 
-interface SpaceAutomationsListProps {
-  automations: CloudTrigger[];
-  onChanged: () => void;
-}
-
-export function SpaceAutomationsList({ automations, onChanged }: SpaceAutomationsListProps) {
+export function SpaceAutomationsList({ automations }: { automations: CloudTrigger[] }) {
   const { t } = useTranslation();
   const { order } = useHomeHub();
   const { openAutomation } = useWorkspaceEntrances();
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
   function change(request: Promise<unknown>, failure: string): void {
-    request.then(onChanged, () => toast.error(failure));
+    request.then(shareTriggers, () => toast.error(failure));
   }
 
   if (sorted.length === 0) {

@@ -1,20 +1,23 @@
 import { useQuery } from '@tanstack/react-query';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { fetchTriggers, shareTriggers, triggerKeys } from '#page/automations/index.ts';
+import { fetchTriggers, triggerKeys } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
-
-const MOST = 100;
 
 /** The user's automations in all Spaces. */
 export function useAutomations() {
   const userId = useAuthStore((state) => state.user_id);
-  const { data, isPending } = useQuery({
+  const { data, isError, isFetching, refetch } = useQuery({
     queryKey: [...triggerKeys.ofUser, userId],
-    queryFn: async () => listOf<CloudTrigger>(await fetchTriggers(1, MOST)),
+    queryFn: () => fetchTriggers(),
   });
-  return { automations: data, isLoading: isPending, reload: shareTriggers };
+  return {
+    /** Undefined until they are known. */
+    automations: data,
+    hasFailed: isError && !data,
+    isLoading: isFetching,
+    retry: () => void refetch(),
+  };
 }
 
 /** An automation without a Space of its own belongs to that of its session. */

@@ -10,6 +10,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
@@ -23,7 +24,7 @@ import { ListSkeleton } from './list-skeleton.tsx';
 import { SpaceSessionsList } from './sessions-list.tsx';
 import { SpaceDetailTabs } from './space-detail-tabs.tsx';
 import { SpaceSummary } from './space-summary.tsx';
-import { SPACE_TABS, spaceTabButtonId, spaceTabPanelId } from './space-tabs.ts';
+import { spaceTabButtonId, spaceTabPanelId } from './space-tabs.ts';
 import { SpaceTasksList } from './tasks-list.tsx';
 
 interface SpaceDetailPageProps {
@@ -80,9 +81,8 @@ interface SpaceDetailsProps extends Pick<SpaceDetailPageProps, 'activeTab' | 'on
   name: string;
 }
 
-function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDetailsProps) {
+function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps) {
   const { sessions, history, automations } = useSpaceContents(space);
-  const activeTab = SPACE_TABS.find(({ id }) => id === askedTab)?.id ?? 'projects';
   const taskCount = sessions.reduce(
     (sum, { tasks, task_count }) => sum + Math.max(tasks.length, task_count || 0),
     0,
@@ -97,7 +97,7 @@ function SpaceDetails({ space, name, activeTab: askedTab, onTabChange }: SpaceDe
           {...{ space, name }}
           sessionCount={history.isLoading ? undefined : sessions.length}
           taskCount={history.hasFailed ? '—' : history.isLoading ? undefined : taskCount}
-          automationCount={automations.list?.length}
+          automationCount={automations.hasFailed ? '—' : automations.list?.length}
         />
         <div>
           <div className="sticky top-0 z-10 border-ds-hairline-default-default border-b bg-ds-neutral-subtle-default">
@@ -122,7 +122,7 @@ function useSpaceContents(space: Space) {
   const history = useSpaceHistory(space);
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
   const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
-  const { automations: all, isLoading, reload } = useAutomations();
+  const { automations: all, ...loading } = useAutomations();
 
   useEffect(() => {
     const { shouldSyncProjects, syncProjectsFromServer } = getSpaceStore();
@@ -134,10 +134,10 @@ function useSpaceContents(space: Space) {
     [spaceId, projectsBySpaceId, projectIdIndex, history.sessions],
   );
   const list = useMemo(
-    () => (isLoading ? undefined : automationsOfSpace(all ?? [], spaceId, sessions)),
-    [isLoading, all, spaceId, sessions],
+    () => all && automationsOfSpace(all, spaceId, sessions),
+    [all, spaceId, sessions],
   );
-  return { sessions, history, automations: { list, reload } };
+  return { sessions, history, automations: { list, ...loading } };
 }
 
 interface TabContentProps extends ReturnType<typeof useSpaceContents> {
@@ -176,13 +176,17 @@ function TabContent({
       }
       return <SpaceTasksList sessions={sessions} />;
     case 'triggers':
+      if (automations.hasFailed) {
+        return (
+          <LoadFailure
+            text={t('triggers.failed-to-load')}
+            isRetrying={automations.isLoading}
+            onRetry={automations.retry}
+          />
+        );
+      }
       if (!automations.list) return <ListSkeleton label={t('layout.automations')} />;
-      return (
-        <SpaceAutomationsList
-          automations={automations.list}
-          onChanged={() => void automations.reload()}
-        />
-      );
+      return <SpaceAutomationsList automations={automations.list} />;
     case 'context':
       return (
         <div className="flex h-[calc(100dvh-11rem)] min-h-128 flex-col overflow-hidden rounded-card border border-ds-hairline-default-default">

@@ -20,7 +20,7 @@ interface SpaceSummaryProps {
   /** Undefined while they aren't known. */
   sessionCount: number | undefined;
   taskCount: number | '—' | undefined;
-  automationCount: number | undefined;
+  automationCount: number | '—' | undefined;
 }
 
 export function SpaceSummary({ space, name, ...counts }: SpaceSummaryProps) {
