@@ -1,7 +1,7 @@
 import { Globe, Link, Plus } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useSearchParams } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import type { PoolBrowser } from '#api/backend.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
@@ -123,6 +123,7 @@ export default function BrowserPoolSettingsPage() {
 /** A link can open the section together with a new browser. */
 function useLaunchOnRequest(launch: () => Promise<void>): void {
   const [query, setQuery] = useSearchParams();
+  const { state } = useLocation();
   const isAsked = query.get('browserAction') === 'launch';
   const answer = useEffectEvent(() => {
     setQuery(
@@ -130,7 +131,7 @@ function useLaunchOnRequest(launch: () => Promise<void>): void {
         current.delete('browserAction');
         return current;
       },
-      { replace: true },
+      { replace: true, state },
     );
     void launch();
   });

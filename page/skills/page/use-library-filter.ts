@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
 import { filterSkillLibrary, type SkillLibraryEntry } from '../library/library-entries.ts';
 
@@ -68,12 +68,13 @@ function useTypedText(inAddress: string, write: (text: string) => void) {
     written.current = inAddress;
     setText(inAddress);
   }, [inAddress]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only what was typed is written.
+  // Another filter may be chosen during the pause, and must stay in the address.
+  const writeToLatest = useEffectEvent(write);
   useEffect(() => {
     if (text === written.current) return;
     const timer = setTimeout(() => {
       written.current = text;
-      write(text);
+      writeToLatest(text);
     }, TYPING_PAUSE_MS);
     return () => clearTimeout(timer);
   }, [text]);
